@@ -56,6 +56,11 @@ void read_channel(const channel_item& item, int v, int h, std::span<uint8_t> val
 
 } // namespace
 
+int16_t strength_source_of_choice(int16_t choice, int16_t first_channel)
+{
+    return to_short(std::max<int>(choice, 0) + int(StrengthSource::FirstChannel) - first_channel);
+}
+
 bool strength_source_exists(int16_t source)
 {
     if (source == int16_t(StrengthSource::CloneLuminance))

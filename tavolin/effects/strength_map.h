@@ -16,6 +16,10 @@ enum class StrengthSource : int16_t {
     FirstChannel = 6,
 };
 
+// The same source as a choice in a menu that lacks the first ones: its channels begin at `first_channel`, and what
+// stands before them ends alike.
+int16_t strength_source_of_choice(int16_t choice, int16_t first_channel);
+
 // Whether there is a clone source or such a channel. Scripts name what may be gone.
 bool strength_source_exists(int16_t source);
 

@@ -90,7 +90,7 @@ void offset_layer(cruiser* moved, int dh, int dv)
         sync_layer_mask_geometry(moved, document->bounds, false);
 }
 
-void select_layer(canvas* document, cruiser* wanted, bool, bool extend, bool)
+void select_layer(canvas* document, cruiser* wanted, bool extend)
 {
     if (document->current_layer && !any_layer_selected(*document))
         clear_current_layer(document, false);
@@ -116,6 +116,13 @@ void select_layer(canvas* document, cruiser* wanted, bool, bool extend, bool)
     deselect_points_of_others(*document);
     update_last_effect_items();
     refresh_layer_interface();
+}
+
+void choose_layer(canvas* document, cruiser* wanted, bool extend)
+{
+    if (!extend && wanted != document->current_layer && current_text_is_empty(*document))
+        clear_current_layer(document, true);
+    select_layer(document, wanted, extend);
 }
 
 void clear_current_layer(canvas* document, bool record)

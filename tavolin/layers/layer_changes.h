@@ -19,7 +19,8 @@ void note_layer_changed(canvas* document, cruiser* changed);
 void offset_layer(cruiser* moved, int dh, int dv);
 
 // `extend` toggles the layer and keeps the others selected.
-void select_layer(canvas* document, cruiser* wanted, bool update_tool_bar, bool extend, bool refresh_shape_tools);
+void select_layer(canvas* document, cruiser* wanted, bool extend = false);
+void choose_layer(canvas* document, cruiser* wanted, bool extend = false); // by the painter, who leaves an empty text
 void clear_current_layer(canvas* document, bool record);
 
 bool any_layer_selected(const cruiser_group& holder);

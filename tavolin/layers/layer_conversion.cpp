@@ -98,22 +98,26 @@ cruiser* new_image_of(canvas& document, cruiser& object, Result wanted)
     return stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);
 }
 
+// Groups have no mask of their own: all their members get it. False: no memory.
+bool take_mask(const canvas& document, cruiser& from, cruiser& made)
+{
+    if (made.type != CruiserType::Group)
+        return copy_layer_mask(&from, &made, document.bounds);
+    const list_members<cruiser> members(static_cast<cruiser_group&>(made).members);
+    return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
+}
+
 // Within the newest undo step. False: no memory, or there is nothing to see.
 bool convert(canvas& document, cruiser& object, Result wanted)
 {
     cruiser* const made = new_image_of(document, object, wanted);
     if (!made)
         return false;
-    constexpr uint32_t kept = cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source;
-    made->flags = object.flags & kept;
     made->name = object.name;
-    made->link_url = object.link_url;
-    if (object.layer_mask && !take_mask(document, object, *made)) {
-        release_cruiser(made);
-        return false;
-    }
-    put_in_place_of(document, object, *made);
-    return true;
+    if (put_converted_in_place_of(document, object, *made))
+        return true;
+    release_cruiser(made);
+    return false;
 }
 
 // A shape that shows nothing stays what it is.
@@ -151,14 +155,6 @@ const ScriptCommands commands = {convert_command};
 
 } // namespace
 
-bool take_mask(const canvas& document, cruiser& from, cruiser& made)
-{
-    if (made.type != CruiserType::Group)
-        return copy_layer_mask(&from, &made, document.bounds);
-    const list_members<cruiser> members(static_cast<cruiser_group&>(made).members);
-    return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
-}
-
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
 {
     const bool was_current = document.current_layer == &old;
@@ -176,6 +172,17 @@ void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
     refresh_channels_palette();
     update_layer_controls(true);
     update_last_effect_items();
+}
+
+bool put_converted_in_place_of(canvas& document, cruiser& old, cruiser& made)
+{
+    if (old.layer_mask && !take_mask(document, old, made))
+        return false;
+    constexpr uint32_t kept = cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source;
+    made.flags = old.flags & kept;
+    made.link_url = old.link_url;
+    put_in_place_of(document, old, made);
+    return true;
 }
 
 void convert_selected_layers()

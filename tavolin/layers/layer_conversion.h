@@ -9,8 +9,9 @@ struct cruiser;
 // if that was.
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made);
 
-// The mask of what an item replaces. Groups have none of their own: all their members get it. False: no memory.
-bool take_mask(const canvas& document, cruiser& from, cruiser& made);
+// The same for what a layer has become: it also gets its mask, its link, and whether it is locked or hidden. False: no
+// memory, and the new one still belongs to the caller.
+bool put_converted_in_place_of(canvas& document, cruiser& old, cruiser& made);
 
 // Groups, shapes, texts, plug-in layers, wet ones and those that show a placed or transformed source. Image layers of
 // their own stay as they are. Tells the user when it fails.

@@ -267,8 +267,7 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
     if (!picked.layer || layer_is_locked(*document, *picked.layer))
         return;
     if (!floated)
-        select_layer(document, picked.layer, current_tool_kind() == ToolKind::LayerAdjuster, press.modifiers & shiftKey,
-                     true);
+        choose_layer(document, picked.layer, press.modifiers & shiftKey);
     if (!floated)
         record_chosen_layers(*document);
     if (!picked.layer->selected)

@@ -232,7 +232,7 @@ void select_all_layers()
         return;
     for (cruiser& member : list_members<cruiser>(document->members))
         if (!member.selected)
-            select_layer(document, &member, false, true, false);
+            select_layer(document, &member, true);
     refresh_channels_palette();
     update_layer_controls(true);
 }

@@ -228,7 +228,7 @@ void play_choice(const std::string& text)
     const TNxStringUTF8 name(text.c_str());
     cruiser* const chosen = text.starts_with('/') ? layer_from_path_text(document, text) : find_layer_by_name(name);
     if (chosen) {
-        select_layer(&document, chosen, true, false, true);
+        select_layer(&document, chosen);
         select_points_with_layer(document, *chosen);
     } else {
         clear_current_layer(&document, false);

@@ -152,7 +152,7 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
     if (has_step)
         undo_entry_add_object(made);
     if (options.select) {
-        select_layer(document, made, true, false, false);
+        select_layer(document, made);
         note_layer_changed(document, made);
         update_last_effect_items();
     }
@@ -177,7 +177,7 @@ void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above
     put_new_layer(*document, *made, above_current, record);
     if (has_step)
         undo_entry_add_object(made);
-    select_layer(document, made, true, false, false);
+    select_layer(document, made);
     note_layer_changed(document, made);
     mark_document_modified(document, true);
     update_last_effect_items();

@@ -218,7 +218,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
             undo_entry_add_object(floater);
         if (floated.masked)
             set_frisket_draw_mode(0);
-        select_layer(document, floater, false, false, false);
+        select_layer(document, floater);
         if (source != document)
             layer_content_bounds(static_cast<layer*>(source), false);
         if (options.with_undo)

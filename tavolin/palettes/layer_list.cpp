@@ -239,7 +239,7 @@ void CFloThumbList::SelectRow(canvas& document, cruiser& item, bool extends)
         unselect_all_layers(&document);
         item.selected = true;
     }
-    select_layer(&document, &item, true, extends, true);
+    choose_layer(&document, &item, extends);
     select_points_with_layer(document, item);
     record_chosen_layers(document);
     const cruiser* const current = document.current_layer;

@@ -186,7 +186,7 @@ void Layers::SelectLayer(const std::wstring& key)
             unselect_all_layers(document);
             clear_current_layer(document, true);
         } else {
-            select_layer(document, object, false, false, true);
+            choose_layer(document, object);
             record_chosen_layers(*document);
         }
         m_rebuilds = true;

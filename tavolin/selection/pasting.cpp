@@ -111,7 +111,7 @@ void insert_pasted(canvas& document, cruiser& pasted)
     clear_current_layer(&document, false);
     list_insert_after(below, &pasted);
     undo_entry_add_object(&pasted);
-    select_layer(&document, &pasted, true, false, false);
+    select_layer(&document, &pasted);
     clear_selection(&document);
     finish_undo_step();
 }

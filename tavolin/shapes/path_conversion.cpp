@@ -143,7 +143,7 @@ void convert_paths_to_shapes()
         for (shape* const one : made) {
             list_append(&document->members, one);
             undo_entry_add_object(one);
-            select_layer(document, one, true, one != made.front(), false);
+            select_layer(document, one, one != made.front());
             note_layer_changed(document, one);
         }
         finish_undo_step();

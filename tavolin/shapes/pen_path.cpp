@@ -91,7 +91,7 @@ public:
         } else {
             OutlineDrag::End();
         }
-        select_layer(&m_document, &m_path, true, false, false);
+        select_layer(&m_document, &m_path);
         if (m_is_new)
             Record();
     }

@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_deletion.h"
@@ -95,15 +96,6 @@ void append_path(shape& object, const shape& other)
 bool is_closed_shape(const cruiser& object)
 {
     return object.type == CruiserType::Shape && !static_cast<const shape&>(object).IsOpen();
-}
-
-// As the Layers list shows them, the topmost first.
-std::vector<cruiser*> selected_rows(canvas& document)
-{
-    std::vector<cruiser*> rows;
-    for_each_selected_layer_in(
-        document, [&](cruiser& object) { rows.insert(rows.begin(), &object); }, false);
-    return rows;
 }
 
 bool fits_inside(const shape& inner, const shape& outer)
@@ -298,7 +290,7 @@ void average_points(canvas& document, bool x, bool y)
 
 bool can_make_compound_path(canvas& document)
 {
-    const std::vector<cruiser*> rows = selected_rows(document);
+    const std::vector<cruiser*> rows = selected_layer_rows(document);
     return rows.size() == 2 && is_closed_shape(*rows[0]) && is_closed_shape(*rows[1]);
 }
 
@@ -306,8 +298,8 @@ void make_compound_path(canvas& document)
 {
     if (!can_make_compound_path(document))
         return;
-    const std::vector<cruiser*> rows = selected_rows(document);
-    auto *outer = static_cast<shape*>(rows[0]), *hole = static_cast<shape*>(rows[1]);
+    const std::vector<cruiser*> rows = selected_layer_rows(document);
+    auto *hole = static_cast<shape*>(rows[0]), *outer = static_cast<shape*>(rows[1]);
     if (!fits_inside(*hole, *outer))
         std::swap(outer, hole);
     {
@@ -318,13 +310,13 @@ void make_compound_path(canvas& document)
         edit.Move(*hole, *outer->children.prev);
         shape_set_winding(*outer, true);
     }
-    select_layer(&document, outer, true, false, false);
+    select_layer(&document, outer);
     record_script_opcode(compound_record.opcode);
 }
 
 bool can_release_compound_path(canvas& document)
 {
-    const std::vector<cruiser*> rows = selected_rows(document);
+    const std::vector<cruiser*> rows = selected_layer_rows(document);
     return rows.size() == 1 && rows[0]->type == CruiserType::Shape &&
            !list_is_empty(&static_cast<shape*>(rows[0])->children);
 }
@@ -333,7 +325,7 @@ void release_compound_path(canvas& document)
 {
     if (!can_release_compound_path(document))
         return;
-    auto& outer = static_cast<shape&>(*selected_rows(document)[0]);
+    auto& outer = static_cast<shape&>(*selected_layer_rows(document)[0]);
     {
         ShapeEdit edit(document, release_record.opcode);
         edit.Change(outer);

@@ -8,6 +8,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
@@ -61,15 +62,6 @@ bool are_alike_items(const cruiser& a, const cruiser& b)
     if (a.type == CruiserType::Shape)
         return are_alike(static_cast<const shape&>(a), static_cast<const shape&>(b));
     return a.type == CruiserType::Group && all_pairs(members_of(a), members_of(b), are_alike_items);
-}
-
-// The topmost first.
-std::vector<cruiser*> selected_rows(canvas& document)
-{
-    std::vector<cruiser*> rows;
-    for_each_selected_layer_in(
-        document, [&](cruiser& object) { rows.insert(rows.begin(), &object); }, false);
-    return rows;
 }
 
 // --- Matching outlines
@@ -472,7 +464,7 @@ private:
 
 bool can_blend_shapes(canvas& document)
 {
-    const std::vector<cruiser*> rows = selected_rows(document);
+    const std::vector<cruiser*> rows = selected_layer_rows(document);
     for (size_t i = 1; i < rows.size(); ++i)
         if (find_parent_group(document, rows[i]) != find_parent_group(document, rows[0]) ||
             !are_alike_items(*rows[0], *rows[i]))
@@ -484,19 +476,19 @@ void blend_shapes(canvas& document, const BlendSettings& settings)
 {
     if (!can_blend_shapes(document))
         return;
-    const std::vector<cruiser*> rows = selected_rows(document);
+    const std::vector<cruiser*> rows = selected_layer_rows(document);
     {
         ShapeEdit edit(document, blend_opcode);
-        for (size_t i = 1; i < rows.size(); ++i) {
-            const owned_cruiser<cruiser> from(copy_layer_to_new_layer(rows[i], nullptr)),
-                to(copy_layer_to_new_layer(rows[i - 1], nullptr));
+        for (size_t i = rows.size() - 1; i > 0; --i) {
+            const owned_cruiser<cruiser> from(copy_layer_to_new_layer(rows[i - 1], nullptr)),
+                to(copy_layer_to_new_layer(rows[i], nullptr));
             cruiser_group* const steps = from && to ? Blender(settings, *from, *to).MakeSteps() : nullptr;
             if (!steps)
                 break;
             steps->name = TNxStringUTF8(name_of_blend());
             steps->selected = true;
             update_group_bounds(*steps);
-            edit.Add(*steps, *rows[i - 1]->prev);
+            edit.Add(*steps, *rows[i]->prev);
         }
     }
     const BlendRecord record(settings);

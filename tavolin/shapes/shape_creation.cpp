@@ -94,7 +94,7 @@ void add_shape_layer(canvas& document, shape& made, uint16_t undo_name)
     list_append(&document.members, &made);
     undo_entry_add_object(&made);
     end_selection(document);
-    select_layer(&document, &made, true, false, false);
+    select_layer(&document, &made);
     mark_document_modified(&document, true);
     note_layer_changed(&document, &made);
     finish_undo_step();

@@ -191,7 +191,7 @@ void duplicate_shapes(canvas& document)
         }
     }
     for (cruiser* const copy : copies) {
-        select_layer(&document, copy, true, copy != copies.front(), false);
+        select_layer(&document, copy, copy != copies.front());
         note_layer_changed(&document, copy);
     }
     record_script_opcode(duplicate_record.opcode);

@@ -79,18 +79,6 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
     return made;
 }
 
-// The new item takes over place, mask and selection of the text, which goes into the open undo step.
-bool replace_text(text_cruiser& text, owned_cruiser<cruiser> made)
-{
-    canvas& document = *text.text->document;
-    if (text.layer_mask && !take_mask(document, text, *made))
-        return false;
-    made->flags |= text.flags & (cruiser_flag::hidden | cruiser_flag::locked);
-    made->link_url = text.link_url;
-    put_in_place_of(document, text, *made.release());
-    return true;
-}
-
 owned_cruiser<cruiser> grouped(owned_cruiser<cruiser> below, owned_cruiser<cruiser> above, const TNxStringUTF8& name)
 {
     owned_cruiser<cruiser_group> group(new_cruiser_group());
@@ -211,7 +199,9 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
         return;
     }
     prepare_undo_layers(int16_t(step), layer.text->document);
-    const bool replaced = replace_text(layer, std::move(made));
+    const bool replaced = put_converted_in_place_of(*layer.text->document, layer, *made);
+    if (replaced)
+        made.release();
     finish_undo_step();
     if (replaced)
         record_script_opcode(uint16_t(step));

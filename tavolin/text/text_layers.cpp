@@ -19,6 +19,12 @@
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 
+bool current_text_is_empty(const canvas& document)
+{
+    const text_cruiser* const layer = current_text_layer(&document);
+    return layer && text_is_empty(*layer->text);
+}
+
 void remove_empty_current_text(canvas& document)
 {
     text_cruiser* const layer = current_text_layer(&document);
@@ -31,7 +37,7 @@ void remove_empty_current_text(canvas& document)
         return;
     }
     unselect_all_layers(&document);
-    select_layer(&document, layer, false, false, false);
+    select_layer(&document, layer);
     delete_selected_layers();
 }
 
@@ -55,7 +61,7 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
     if (made->text->style.justification != 0)
         record_text_parameter_change(*made); // played ones begin on the left
 
-    select_layer(&document, made, false, false, true);
+    select_layer(&document, made);
     set_text_settings_for(TextPart::Fill);
     mark_document_modified(&document, true);
     free_memory_to_desired_level();
@@ -76,7 +82,7 @@ void text_marks_changed(canvas* document)
         return;
     if (caution_alert(empty_text_alert) == remove_button) {
         unselect_all_layers(document); // others may be selected with it
-        select_layer(document, layer, false, false, false);
+        select_layer(document, layer);
         delete_selected_layers();
     } else
         set_current_layer(document, nullptr);

@@ -403,7 +403,7 @@ bool place_image_reference(canvas* source, const placement& where, const TNxStri
         prepare_undo_layers(int16_t(place_opcode), document);
         list_append(&document->members, made);
         undo_entry_add_object(made);
-        select_layer(document, made, true, false, false);
+        select_layer(document, made);
         finish_undo_step();
         new_tool(ToolKind::LayerAdjuster);
     }

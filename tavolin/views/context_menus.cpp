@@ -258,7 +258,7 @@ void run_layer_menu(const DocMouseEvent& event, Point screen_point)
     if (chosen > layers.size())
         clear_current_layer(document, true);
     else if (chosen > 0)
-        select_layer(document, layers[chosen - 1].layer, true, false, true);
+        choose_layer(document, layers[chosen - 1].layer);
 }
 
 } // namespace

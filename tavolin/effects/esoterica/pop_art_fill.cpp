@@ -23,7 +23,7 @@ constexpr Fixed one = 0x10000, smallest = one / 4, largest = 2 * one;
 constexpr double most_contrast = 4;
 
 // Menu 525 offers these, and behind a line the channels of the document.
-enum Source : int16_t { kOriginal = 1, kGradation = 2, kCloneSource = 3, kLine = 4 };
+enum Source : int16_t { kOriginal = 1, kGradation = 2, kCloneSource = 3, kLine = 4, kFirstChannel = 5 };
 
 struct Settings {
     int16_t source = kOriginal;
@@ -44,18 +44,12 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
             double_setting("contrast", settings.contrast, {0, most_contrast})};
 }
 
-// The same channel among the sources of strengths, which begin with one more.
-int16_t strength_source(int16_t source)
-{
-    return int16_t(std::clamp<int>(source, 0, 32766) + 1);
-}
-
 bool source_exists(int16_t source)
 {
     if (source == kCloneSource)
         return strength_source_exists(int16_t(StrengthSource::CloneLuminance));
     return source == kOriginal || source == kGradation ||
-           (source > kLine && strength_source_exists(strength_source(source)));
+           (source > kLine && strength_source_exists(strength_source_of_choice(source, kFirstChannel)));
 }
 
 // --- The screen: dots in diagonal rows, which repeat without seams
@@ -108,7 +102,7 @@ public:
         if (source == kGradation || source == kCloneSource)
             TakePaint(surface, source == kGradation ? FillSource::Gradation : FillSource::CloneSource);
         else if (source > kLine)
-            m_channel.emplace(surface, strength_source(source));
+            m_channel.emplace(surface, strength_source_of_choice(source, kFirstChannel));
     }
 
     std::span<const uint8_t> Row(int v) const // empty: the picture

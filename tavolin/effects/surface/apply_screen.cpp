@@ -15,7 +15,7 @@ constexpr SettingsCommand record = {"apply_screen", 15};
 constexpr int16_t progress_title = 640;
 
 // Menu 95 offers these, and behind a line the channels of the document.
-enum Source : int16_t { kPaper = 1, kLuminance = 2, kCloneLuminance = 3 };
+enum Source : int16_t { kPaper = 1, kLuminance = 2, kCloneLuminance = 3, kFirstChannel = 5 };
 
 struct Settings {
     uint32_t colours[3] = {0xFFFFFF, 0x008000, 0x000000}; // from the brightest on
@@ -33,12 +33,6 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
             short_setting("using", settings.source, {1, 32767}).FirstInText()};
 }
 
-// The same source among those of strengths, where "everywhere" comes first.
-int16_t strength_source(int16_t source)
-{
-    return int16_t(std::clamp<int>(source, 0, 32766) + 1);
-}
-
 int level_of(double threshold)
 {
     return int(std::clamp(threshold * 255 + 0.5, -1.0, 511.0));
@@ -47,7 +41,7 @@ int level_of(double threshold)
 EffectWork screen_with(const Settings& settings)
 {
     return [&settings](EffectSurface& surface) {
-        const StrengthMap screen(surface, strength_source(settings.source));
+        const StrengthMap screen(surface, strength_source_of_choice(settings.source, kFirstChannel));
         const int upper = level_of(settings.thresholds[0]), lower = level_of(settings.thresholds[1]);
         return change_rows(surface, [&](const EffectRow& row) {
             const std::span<const uint8_t> values = screen.Row(row.v);
@@ -66,11 +60,11 @@ EffectWork screen_with(const Settings& settings)
 
 void run_apply_screen(Settings settings)
 {
-    if (settings.source == kCloneLuminance && !strength_source_exists(strength_source(kCloneLuminance)))
+    if (settings.source == kCloneLuminance && !strength_source_exists(int16_t(StrengthSource::CloneLuminance)))
         settings.source = kPaper;
     for (uint32_t& colour : settings.colours)
         colour &= 0xFFFFFF;
-    if (strength_source_exists(strength_source(settings.source)) &&
+    if (strength_source_exists(strength_source_of_choice(settings.source, kFirstChannel)) &&
         run_effect({record.opcode, progress_title}, screen_with(settings)))
         record_settings(record, settings_of(settings));
 }
@@ -95,7 +89,7 @@ void apply_screen_command()
 
     static Settings last;
     Settings settings = last;
-    if (!strength_source_exists(strength_source(settings.source)))
+    if (!strength_source_exists(strength_source_of_choice(settings.source, kFirstChannel)))
         settings.source = kPaper;
     Fixed thresholds[2];
     std::ranges::transform(settings.thresholds, thresholds, [](double value) { return Fixed(value * 65536 + 0.5); });

@@ -18,7 +18,7 @@ constexpr SettingsCommand record = {"distress", 305};
 constexpr int16_t progress_title = 609;
 
 // Menu 530 offers these, and behind a line the channels of the document.
-enum Source : int16_t { kPaper = 1, kCloneLuminance = 2 };
+enum Source : int16_t { kPaper = 1, kCloneLuminance = 2, kFirstChannel = 4 };
 
 struct Settings {
     float edge_size = 12;
@@ -41,10 +41,9 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
 
 int16_t strength_source(int16_t source)
 {
-    constexpr int line_in_menu = 3, line_in_strengths = 5;
     return source == kPaper            ? int16_t(StrengthSource::Paper)
            : source == kCloneLuminance ? int16_t(StrengthSource::CloneLuminance)
-           : source > line_in_menu     ? to_short(source - line_in_menu + line_in_strengths)
+           : source >= kFirstChannel   ? strength_source_of_choice(source, kFirstChannel)
                                        : int16_t(0);
 }
 

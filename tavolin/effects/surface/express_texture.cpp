@@ -20,7 +20,7 @@ constexpr int16_t progress_title = 912;
 constexpr Fixed one = 0x10000;
 constexpr double most = 4;
 
-enum Source : int16_t { kPaper = 1, kCloneLuminance = 3 };
+enum Source : int16_t { kPaper = 1, kCloneLuminance = 3, kFirstChannel = 5 };
 
 struct Settings {
     int16_t source = kPaper;
@@ -40,7 +40,7 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
 // The sources are those of strength maps without the first, "everywhere".
 int16_t strength_source_of(const Settings& settings)
 {
-    return int16_t(std::clamp<int>(settings.source, 0, 32766) + 1);
+    return strength_source_of_choice(settings.source, kFirstChannel);
 }
 
 bool source_exists(const Settings& settings)

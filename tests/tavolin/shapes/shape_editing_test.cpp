@@ -488,7 +488,7 @@ TEST_F(ShapeEditing, PointsAreSelectedWithTheirLayers)
     shape& first = Polygon({at(10, 0), at(20, 0), at(20, 10)});
     shape& second = Polygon({at(40, 0), at(50, 0), at(50, 10)});
     Select(first, {0, 1, 2});
-    select_layer(&*document, &second, true, false, false);
+    select_layer(&*document, &second);
     EXPECT_TRUE(selected_points(*document).empty());
 
     Select(second, {0, 1, 2});
