@@ -4,6 +4,7 @@
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "platform/windows/controls/tooltips.h"
+#include "platform/windows/modal.h"
 
 #include <algorithm>
 #include <map>
@@ -362,6 +363,16 @@ UINT registered_message(const std::wstring& name)
 bool accept_closing(bool accept)
 {
     return std::exchange(closing_accepted, accept);
+}
+
+bool closing_waits()
+{
+    MSG message;
+    const bool before = accept_closing(true);
+    const bool waits = PeekMessage(&message, nullptr, WM_SYSCOMMAND, WM_SYSCOMMAND, PM_NOREMOVE) &&
+                       (message.wParam & ~WPARAM(15)) == SC_CLOSE;
+    accept_closing(before);
+    return waits;
 }
 
 uint32_t GetMessagePos()

@@ -17,3 +17,4 @@ private:
 
 bool is_modal_state(); // whether any scope lives
 bool takes_input(HWND top_level);
+bool closing_waits(); // the program's close button was pressed while nobody accepts it; see accept_closing

@@ -145,6 +145,8 @@ bool revert_to_saved()
         return false;
     if (movie* const shown = current_movie())
         return movie_show_frame(shown, shown->current_frame);
+    if (Drafton::is_sketchbook_page(document))
+        return Drafton::get_sketchbook().RevertPage();
     const TNxStringUTF8& name =
         document->source_file_name.Length() == 0 ? document->file_name : document->source_file_name;
     document_opening opening;

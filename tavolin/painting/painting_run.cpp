@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/modal.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/selection/selection.h"
@@ -13,6 +14,7 @@ namespace
 {
 
 PaintingRun* current_run = nullptr;
+bool ended_by_closing = false;
 
 PauseButton& pause_button()
 {
@@ -69,6 +71,7 @@ PaintingRun::PaintingRun(Stop how) : how(how)
     was_pressed(VK_LBUTTON); // the click that began it
     was_pressed(VK_SPACE);
     current_run = this;
+    ended_by_closing = false;
     tell_pause_button();
 }
 
@@ -86,11 +89,18 @@ const PaintingRun* PaintingRun::Current()
     return current_run;
 }
 
+bool PaintingRun::TakeEndByClosing()
+{
+    return std::exchange(ended_by_closing, false);
+}
+
 void PaintingRun::TakeInput()
 {
     stopped = stopped || user_abort_pressed() || shell_waits();
     if (how == Stop::ByEscapeOnly)
         return;
+    if (!stopped && closing_waits())
+        stopped = ended_by_closing = true;
     const bool clicked = was_pressed(VK_LBUTTON);
     const bool pauses = was_pressed(VK_SPACE) || (clicked && clicks_pause_button());
     if (pauses) {

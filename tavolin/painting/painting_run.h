@@ -23,6 +23,7 @@ public:
     bool IsPaused() const { return paused; }
 
     static const PaintingRun* Current(); // null: none
+    static bool TakeEndByClosing();      // whether the last one ended since the program is to close; told once
 
 private:
     void TakeInput();

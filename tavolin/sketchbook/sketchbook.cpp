@@ -326,6 +326,12 @@ bool Sketchbook::DuplicatePage()
     return copy && InsertPicture(copy);
 }
 
+bool Sketchbook::RevertPage()
+{
+    canvas* const stored = m_picture ? LoadPage(page_of(m_picture)) : nullptr;
+    return stored && ShowPage(stored);
+}
+
 bool Sketchbook::RemoveCurrentPage(bool ask)
 {
     constexpr int yes = 2;

@@ -29,6 +29,7 @@ public:
     bool NewPage(bool after, bool skip_dialog);
     bool ImportPage(const std::wstring& path = {}); // empty: the user chooses
     bool DuplicatePage();
+    bool RevertPage(); // to what the book has of it
     bool RemoveCurrentPage(bool ask);
 
     void ExportPage(); // as a document; the page stays the book's

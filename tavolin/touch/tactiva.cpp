@@ -20,6 +20,7 @@
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva_dialogs.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -261,6 +262,14 @@ bool CTactiva::StartAutoPaintingLater()
             paint_automatically();
         m_startsPainting = false;
     });
+    return true;
+}
+
+// The run has ended with the press on the close button. What it left half done goes, too.
+bool CTactiva::StopAutoPaintingForQuit()
+{
+    if (PaintingRun::TakeEndByClosing())
+        undo_last(true);
     return true;
 }
 

@@ -32,6 +32,7 @@ public:
 
     // --- Painting by itself, from a click that has to end first
     bool StartAutoPaintingLater();
+    bool StopAutoPaintingForQuit(); // true: the program may end
 
     // --- The dialogs; one at a time. What opens one answers it, and null when it has nothing to show.
     template <class Dialog>

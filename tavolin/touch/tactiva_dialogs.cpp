@@ -226,7 +226,7 @@ void CRevertDialog::HandleResult(const std::string& id)
 {
     Close();
     if (id == "idRevert")
-        revert_command();
+        revert_to_saved(); // the dialog itself was the question
 }
 
 // --- Commands

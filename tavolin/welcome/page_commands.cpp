@@ -10,6 +10,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/texts/language.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/cloning/clone_documents.h"
@@ -166,9 +167,12 @@ bool check_command(const std::wstring& address)
     return true;
 }
 
-// There are no messages as long as nothing fetches them.
-bool update_command(const std::wstring&)
+// The painter says whether there may be news and updates.
+bool update_command(const std::wstring& address)
 {
+    constexpr std::wstring_view prefix = L"daubery://update/";
+    if (address.size() > prefix.size() + 1)
+        choose_messages(says_yes(address, prefix));
     return true;
 }
 
@@ -239,6 +243,15 @@ bool frames_command(const std::wstring& address)
 }
 
 } // namespace
+
+std::wstring welcome_channel(bool left)
+{
+    std::wstring address;
+    const CLeftChannelTag left_tag;
+    const CRightChannelTag right_tag;
+    (left ? static_cast<const CChannelTag&>(left_tag) : right_tag).GetChannelUrl(address);
+    return address;
+}
 
 std::vector<CWebControl::UrlHandler> welcome_url_handlers()
 {

@@ -19,6 +19,9 @@ std::vector<CWebControl::UrlHandler> welcome_url_handlers();
 // For the book's keys. False when no book is open.
 bool dispatch_welcome_command(const std::wstring& address);
 
+// The page of the web that a distributor, or else the program, names for a side of the welcome book; may be empty.
+std::wstring welcome_channel(bool left);
+
 // "%" and two digits or capitals become one byte. What is no such escape stays.
 std::string decode_percent_escapes(const std::string& text);
 

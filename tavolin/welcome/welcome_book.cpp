@@ -1,6 +1,7 @@
 #include "tavolin/welcome/welcome_book.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "ostro/exchange/pages.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/paths.h"
@@ -14,6 +15,8 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/messages/messaging.h"
+#include "tavolin/base/texts/language.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/texts/xml_tree.h"
@@ -38,6 +41,7 @@ namespace
 
 constexpr wchar_t window_class[] = L"DauberyX_BrandedWindow";
 constexpr UINT kCloseBook = WM_USER + 123, kTurnPages = WM_USER + 124;
+constexpr uintptr_t kFrameTimer = 1;
 constexpr int16_t book_texts = 9880; // string list
 enum BookText : int16_t { kArtistsFolder = 8, kNoRecent = 10, kNoTemplate = 11 };
 
@@ -108,6 +112,24 @@ std::wstring body_of_page(const std::wstring& path)
     const std::wstring html = utf8_to_w(std::string(std::istreambuf_iterator<char>(stream), {}));
     const size_t start = html.find(L"<body>"), end = html.find(L"</body>");
     return start == html.npos || end == html.npos ? html : html.substr(start + 6, end - start - 6);
+}
+
+// The same of a page that was fetched. Its pictures lie beside it.
+std::wstring body_of_fetched_page(const std::wstring& path)
+{
+    constexpr std::wstring_view picture = L"src=\"picture";
+    std::wstring html = body_of_page(path);
+    const std::wstring folder = path.substr(0, path.rfind(L'/') + 1);
+    for (size_t at = 0; (at = html.find(picture, at)) != html.npos; at += picture.size() + folder.size())
+        html.insert(at + picture.find(L'p'), folder);
+    return html;
+}
+
+std::wstring with_language(const std::wstring& address)
+{
+    TNxStringUTF8 text = address;
+    add_language_query(text);
+    return text;
 }
 
 // An open list follows the mouse, wherever it goes.
@@ -287,7 +309,7 @@ void CWelcomeDialog::OpenPage(Side& side, const std::wstring& page)
         side.view->SetDocumentCompleteCallback(
             [this, &side](const std::wstring& address) { PageComplete(side, address); });
     }
-    side.view->Navigate(page);
+    side.view->Navigate(with_language(page));
 }
 
 // What the fields of a page do.
@@ -302,6 +324,10 @@ void CWelcomeDialog::DefineFunctions(CWebControl& page) const
     });
     page.DefineFunction(L"reloadCopyright", [&page](const std::wstring&) {
         page.SetInnerHTML(L"copyright", escaped(StringTable::Instance().Lookup(L"Branding", L"Copyright")));
+    });
+    page.DefineFunction(L"checkUpdates", [&page](const std::wstring&) {
+        choose_messages(page.IsChecked(L"CheckUpdates"));
+        page.SetCheckBox(L"CheckUpdates", painter_wants_messages());
     });
     page.DefineFunction(L"showAtStart", [&page](const std::wstring&) {
         preference_record().Set(preference_field::welcome_at_start, page.IsChecked(L"showCheck"));
@@ -350,8 +376,12 @@ void CWelcomeDialog::PageComplete(Side& side, const std::wstring& address)
     CWebControl& page = *side.view;
     if (is(L"WelcomeLeft.html") || is(L"WelcomeRight.html"))
         FillWelcomePage(page);
-    if (is(L"WelcomeRight.html"))
+    if (is(L"WelcomeRight.html")) {
         page.SetCheckBox(L"showCheck", preference_record().Get<bool>(preference_field::welcome_at_start));
+        page.SetCheckBox(L"CheckUpdates", painter_wants_messages());
+        if (!has_message_server())
+            page.SetInnerHTML(L"messages", {});
+    }
     if (is(L"AboutLeft.html")) {
         page.SetScriptVariable(L"global_version", program_version);
         page.CallScriptFunction(L"reloadCopyright");
@@ -361,18 +391,25 @@ void CWelcomeDialog::PageComplete(Side& side, const std::wstring& address)
     page.SetScriptVariable(L"global_artists_page", (artist < 10 ? L"0" : L"") + std::to_wstring(artist));
 }
 
-// Nothing here fetches pages of the web, so a frame shows its offline page. The tips stand where no other is named.
+// Its online page, once that is there; until then the offline one. The tips stand where no other is named.
 void CWelcomeDialog::UpdateFrame(Side& side)
 {
     const wchar_t* const name = &side == &m_left ? L"global_left_frame" : L"global_right_frame";
     if (!side.view->FindElement(name))
         return;
+    if (side.frame.IsEmpty()) {
+        side.frame.online = welcome_channel(&side == &m_left);
+        if (FetchFrame(side))
+            WaitForFrames();
+    }
     std::wstring page = side.frame.offline;
     const std::vector<std::wstring> tips = offline_tips();
     const uint16_t tip = preference_record().Get<uint16_t>(preference_field::offline_tip);
     if (page.empty() && tip >= 1 && tip <= tips.size())
         page = tips[size_t(tip - 1)];
-    if (!page.empty())
+    if (!side.fetched.empty())
+        side.view->SetInnerHTML(name, body_of_fetched_page(side.fetched));
+    else if (!page.empty())
         side.view->SetInnerHTML(name, body_of_page(page));
     side.view->CallScriptFunction(&side == &m_left ? L"setLeftFrame" : L"setRightFrame");
 }
@@ -381,9 +418,57 @@ void CWelcomeDialog::SetChannelUrls(const FramePages& left, const FramePages& ri
 {
     m_left.frame = left;
     m_right.frame = right;
-    for (Side* const side : {&m_right, &m_left})
+    bool waits = false;
+    for (Side* const side : {&m_right, &m_left}) {
+        side->fetched.clear();
+        waits |= FetchFrame(*side);
         if (side->view)
             UpdateFrame(*side);
+    }
+    if (waits)
+        WaitForFrames();
+}
+
+// Asks the web, if the painter agreed to that. False: there is no online page.
+bool CWelcomeDialog::FetchFrame(Side& side)
+{
+    if (side.frame.online.empty())
+        return false;
+    const bool whole = side.frame.online.find(L"://") != std::wstring::npos;
+    const std::wstring address = with_language((whole ? L"" : L"http://") + side.frame.online);
+    fetch_page(w_to_utf8(address), Purpose::messages,
+               [this, &side, alive = std::weak_ptr(m_alive)](const std::wstring& file) {
+                   if (alive.expired() || !m_online || file.empty())
+                       return;
+                   side.fetched = file;
+                   if (side.view)
+                       UpdateFrame(side);
+                   if (--m_missing_frames == 0)
+                       KillTimer(m_window, kFrameTimer);
+               });
+    return true;
+}
+
+// What isn't there after a few seconds stays away.
+void CWelcomeDialog::WaitForFrames()
+{
+    constexpr int usual_count = 1, usual_seconds = 5;
+    const ApplicationDefaults& defaults = ApplicationDefaults::Instance();
+    m_online = true;
+    m_missing_frames = std::max(1, defaults.GetInt("WelcomeBook-Win-Frame-Count", usual_count));
+    const int seconds = std::clamp(defaults.GetInt("WelcomeBook-Online-Timeout-Seconds", usual_seconds), 1, 600);
+    SetTimer(m_window, kFrameTimer, UINT(seconds) * 1000, nullptr);
+}
+
+void CWelcomeDialog::GiveUpFrames()
+{
+    KillTimer(m_window, kFrameTimer);
+    m_online = false;
+    for (Side* const side : {&m_right, &m_left}) {
+        side->fetched.clear();
+        if (side->view)
+            UpdateFrame(*side);
+    }
 }
 
 void CWelcomeDialog::TurnPagesSoon(const std::wstring& left, const std::wstring& right)
@@ -425,6 +510,10 @@ LRESULT CWelcomeDialog::Procedure(HWND window, UINT message, WPARAM wparam, LPAR
         dialog->m_right.view.reset();
         dialog->m_window = nullptr;
         DestroyWindow(window);
+        return 0;
+    case WM_TIMER:
+        if (wparam == kFrameTimer)
+            dialog->GiveUpFrames();
         return 0;
     case kTurnPages:
         for (Side* const side : {&dialog->m_left, &dialog->m_right})

@@ -54,6 +54,7 @@ private:
         RECT place = {}; // in pixels of the picture; empty: no page
         std::unique_ptr<CWebControl> view = {};
         FramePages frame = {};
+        std::wstring fetched = {}; // the file of its online page, once it is there
         std::wstring next_page = {};
     };
 
@@ -65,6 +66,9 @@ private:
     void FillRecentList(CWebControl& page) const;
     void FillTemplateList(CWebControl& page) const;
     void UpdateFrame(Side& side);
+    bool FetchFrame(Side& side);
+    void WaitForFrames();
+    void GiveUpFrames();
     void DefineFunctions(CWebControl& page) const;
     std::wstring PageFile(const Side& side) const;
     void ShowEverything();
@@ -77,7 +81,10 @@ private:
     HWND m_window = nullptr;
     float m_scale = 1;
     Side m_left, m_right;
-    std::wstring m_return_action, m_escape_action; // addresses
+    std::wstring m_return_action, m_escape_action;                // addresses
+    bool m_online = false;                                        // frames may show pages of the web
+    int m_missing_frames = 0;                                     // that have to come in time
+    std::shared_ptr<bool> m_alive = std::make_shared<bool>(true); // for pages that come later than that
 };
 
 CWelcomeDialog* welcome_book(); // null: none is open

@@ -3,6 +3,7 @@
 #include "platform/windows/fine_timer.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/modal.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
 
@@ -407,4 +408,19 @@ TEST_F(Windows, TheFrameFollowsTheDesktopAndHearsWhenItRests)
     GetWindowRect(palette, &place);
     EXPECT_LT(place.left, 300);
     EXPECT_LT(place.top, 200);
+}
+
+TEST_F(Windows, TheCloseButtonWaitsWhileNobodyAcceptsIt)
+{
+    record.watched = {WM_CLOSE};
+    record.answers[WM_CLOSE] = 0;
+    accept_closing(false);
+    EXPECT_FALSE(closing_waits());
+    screen.CloseButton();
+    EXPECT_TRUE(closing_waits());
+    EXPECT_TRUE(closing_waits()) << "and goes on waiting";
+    EXPECT_TRUE(record.heard.empty());
+    accept_closing(true);
+    screen.RunUntilIdle();
+    EXPECT_EQ(record.Messages(), std::vector<UINT>{WM_CLOSE});
 }

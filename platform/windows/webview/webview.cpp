@@ -26,6 +26,9 @@ std::wstring path_of(const std::wstring& address)
 {
     std::wstring path = address.starts_with(L"file://") ? address.substr(7) : address;
     std::string plain, utf8 = wide_to_utf8(path.substr(0, path.find(L'#')));
+    std::error_code error;
+    if (const size_t query = utf8.find('?'); query != utf8.npos && !std::filesystem::exists(utf8, error))
+        utf8.resize(query);
     if (!address.starts_with(L"file://"))
         return utf8_to_wide(utf8);
     for (size_t i = 0; i < utf8.size(); ++i) {

@@ -31,6 +31,7 @@
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/touch/tactiva.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -87,6 +88,8 @@ bool quit_application()
         note_welcome_choice(); // the window manager's Alt+F4 means nothing else
     allowed = false;
     if (!quitting) {
+        if (touch_mode_is_on())
+            get_tactiva().StopAutoPaintingForQuit();
         finish_script_recording(); // while there is a picture to show for it
         if (!close_everything())
             return false;

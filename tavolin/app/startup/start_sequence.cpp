@@ -208,7 +208,8 @@ bool go_on_after()
 // In the order in which the subsystems need each other.
 struct StartStep {
     bool (*run)();
-    int16_t failure_text = 0; // 0: the step has told the user itself
+    int16_t failure_text = 0;             // 0: the step has told the user itself
+    const wchar_t* splash_text = nullptr; // for what takes its time
 };
 constexpr StartStep start_steps[] = {
     {show_splash_screen},
@@ -218,15 +219,15 @@ constexpr StartStep start_steps[] = {
     {load_character_table},
     {load_named_sources},
     {prepare_pictures, 13},
-    {go_on_after<open_content_libraries>},
+    {go_on_after<open_content_libraries>, 0, L"Contents"},
     {load_memory_preferences},
     {load_shape_preferences},
     {follow_painters_colours},
-    {load_all_plugins},
+    {load_all_plugins, 0, L"Plug-ins"},
     {brush_engine_start, 8},
     {make_menus, 12},
     {go_on_after<workspace_palettes>},
-    {go_on_after<build_library_files>},
+    {go_on_after<build_library_files>, 0, L"Papers"},
     {load_classic_palettes},
     {finish_interface},
     {restore_medium},
@@ -254,6 +255,8 @@ void tell_failure(int16_t text)
 bool run_step(const StartStep& step)
 {
     bool done = true;
+    if (step.splash_text)
+        splash_set_messages({}, StringTable::Instance().Lookup(L"Splash Screen", step.splash_text));
     run_if_built([&] { done = step.run(); });
     if (!done && step.failure_text)
         tell_failure(step.failure_text);

@@ -80,5 +80,12 @@ void set_painter_wants_messages(bool wants)
 
 bool painter_agrees_to_messages()
 {
-    return message_box_by_key("Messages Consent", MessageBoxType::YesNo) == 1;
+    constexpr int yes = 2;
+    return message_box_by_key("Messages Consent", MessageBoxType::NoYes) == yes;
+}
+
+void choose_messages(bool wants)
+{
+    if (!wants || painter_agrees_to_messages())
+        set_painter_wants_messages(wants);
 }

@@ -15,3 +15,4 @@ bool has_message_server(); // a distributor named one
 bool painter_wants_messages();
 void set_painter_wants_messages(bool wants); // tells when it could not be kept
 bool painter_agrees_to_messages();           // asks, saying what the server gets to know
+void choose_messages(bool wants);            // all of it

@@ -6,6 +6,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/welcome/splash_screen.h"
 
 #include <algorithm>
 
@@ -57,9 +58,11 @@ bool load_plugin(const fs::path& file)
 bool load_all_plugins()
 {
     if (feature_enabled("Plugins"))
-        for (const fs::path& file : plugin_files())
+        for (const fs::path& file : plugin_files()) {
+            splash_set_messages({}, to_wide(file.stem()));
             if (!load_plugin(file))
                 refused().push_back(to_wide(file.filename()));
+        }
     return true;
 }
 

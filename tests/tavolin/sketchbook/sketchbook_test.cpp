@@ -4,6 +4,7 @@
 
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/commands/document_commands.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/upcalls/sketchbook_files.h"
@@ -132,4 +133,15 @@ TEST_F(SketchbookOnScreen, SavesItsPageInTheTouchModeWithoutAFileOfItsOwn)
     touch_save_command();
     EXPECT_FALSE(book.CurrentPicture()->modified);
     EXPECT_FALSE(book.CurrentPicture()->from_file);
+}
+
+TEST_F(SketchbookOnScreen, GoesBackToWhatTheBookHasOfAPage)
+{
+    PaintOnPage(0x224466);
+    ASSERT_TRUE(save_sketchbook(true));
+    PaintOnPage(0xAA0000);
+    EXPECT_TRUE(revert_to_saved());
+    EXPECT_EQ(PaintOfPage(), 0x224466u);
+    EXPECT_EQ(open_documents().size(), 2u);
+    EXPECT_TRUE(book.IsOpen());
 }
