@@ -39,6 +39,7 @@ void UpdateInfoForMarqueeTools(Point top_left, Point bottom_right, bool redraw)
 
 void UpdateInfoForMoveTools(Point top_left, Point bottom_right, bool redraw)
 {
-    if (is_current_tool({ToolKind::LayerAdjuster, ToolKind::ShapeRectangle, ToolKind::ShapeOval}))
+    const ToolKind current = current_tool_kind();
+    if (current == ToolKind::LayerAdjuster || is_shape_tool(current) || edits_texts(current))
         show_corners(top_left, bottom_right, redraw);
 }

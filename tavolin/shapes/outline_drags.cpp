@@ -11,6 +11,7 @@
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/upcalls/position_readouts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -454,6 +455,7 @@ void OutlineDrag::Move(TNxPoint to)
         refresh_shape(pressed.Layer());
         redraw_shape(m_document, pressed.Layer());
     }
+    update_layer_position_readout(true);
 }
 
 void OutlineDrag::End()

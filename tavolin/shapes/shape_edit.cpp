@@ -9,6 +9,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/position_readouts.h"
 
 #include <algorithm>
 
@@ -48,6 +49,7 @@ ShapeEdit::~ShapeEdit()
     finish_undo_step();
     if (m_list_changed)
         layers_changed();
+    update_layer_position_readout(true);
     update_last_effect_items();
 }
 

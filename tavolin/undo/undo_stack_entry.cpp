@@ -15,6 +15,7 @@
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
+#include "tavolin/upcalls/position_readouts.h"
 
 undo_stack_entry::undo_stack_entry(canvas* owner, picture* changed_picture, UndoKind step_kind, int16_t name)
     : kind(step_kind), document(owner), target(changed_picture), created_ticks(TickCount())
@@ -90,6 +91,7 @@ void undo_stack_entry::ShowChange()
     invalidate_picture_rect(document, changes.empty() ? &changed : nullptr);
     mark_document_modified(document, true);
     invalidate_marquee_bitmap();
+    update_layer_position_readout(true);
     update_last_effect_items();
 }
 

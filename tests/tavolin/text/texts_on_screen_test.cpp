@@ -74,6 +74,10 @@ TEST_F(TextsOnScreen, EmptyOnesAreLeftWithoutATrace)
     EXPECT_EQ(list_count(&document->members), 2);
     clear_current_layer(document, true);
     EXPECT_EQ(list_count(&document->members), 1);
+    add_text_layer(*document, {100 << 16, 50 << 16});
+    choose_layer(document, static_cast<cruiser*>(document->members.next));
+    EXPECT_EQ(list_count(&document->members), 1);
+    EXPECT_EQ(document->current_layer, document->members.next);
     undo_last(false); // the letter
     undo_last(false);
     EXPECT_EQ(list_count(&document->members), 0);
