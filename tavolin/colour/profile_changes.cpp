@@ -6,14 +6,18 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_undo.h"
+#include "tavolin/transforms/image_pyramid.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -95,6 +99,48 @@ void convert_picture_pixels(const picture& converted, const CMTransform& transfo
     errors.Rethrow();
 }
 
+// Exchanges what a reference layer shows. Undo keeps the other one.
+class SourceChange : public UndoChange
+{
+public:
+    explicit SourceChange(layer& owner) : reference(owner) {}
+    ~SourceChange() override
+    {
+        release_cruiser(source);
+        release_image_pyramid(pyramid);
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        std::swap(reference.reference_source, source);
+        std::swap(reference.reference_pyramid, pyramid);
+    }
+
+    layer& reference;
+    picture* source = nullptr;
+    image_pyramid* pyramid = nullptr;
+};
+
+// Each transform draws it anew from a picture that other layers, of other documents even, may show as well.
+void convert_reference_source(layer& reference, const CMTransform& transform)
+{
+    auto* const shown = dynamic_cast<layer*>(source_of_reference(reference));
+    owned_cruiser<layer> converted(shown ? copy_layer_as_image_layer(shown) : nullptr);
+    if (!converted)
+        return;
+    convert_picture_pixels(*converted, transform);
+    auto change = std::make_unique<SourceChange>(reference);
+    if (reference.reference_kind == ReferenceKind::Pyramid)
+        change->pyramid = build_image_pyramid(converted.release());
+    else
+        change->source = converted.release();
+    if (!change->pyramid && !change->source)
+        return;
+    Rect unchanged;
+    change->Swap(false, unchanged);
+    undo_entry_add_change(std::move(change));
+}
+
 void convert_shape_colors(shape& converted, const CMTransform& transform)
 {
     undo_entry_save_shape_attributes(&converted);
@@ -145,6 +191,8 @@ void convert_colors(canvas& document, const CMTransform& transform)
             convert_text_colors(*written, transform);
         else if (const auto* const image = dynamic_cast<picture*>(&object))
             convert_picture_pixels(*image, transform);
+        if (auto* const reference = dynamic_cast<layer*>(&object); reference && is_reference_layer(*reference))
+            convert_reference_source(*reference, transform);
     });
     convert_picture_pixels(document, transform);
     undo_entry_remember(document.paper_color);

@@ -4,23 +4,13 @@
 #include "tavolin/colour/profile_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 namespace
 {
 
 constexpr uint32_t red = 0x00FF0000, blue = 0x000000FF;
-
-// sRGB with its first and last colour exchanged.
-std::vector<uint8_t> exchanged_profile()
-{
-    std::vector<uint8_t> profile = make_srgb_profile();
-    for (const auto& [from, to] : {std::pair{"rXYZ", "?XYZ"}, {"bXYZ", "rXYZ"}, {"?XYZ", "bXYZ"}}) {
-        const auto tag = std::search(profile.begin() + 128, profile.end(), from, from + 4);
-        std::copy_n(to, 4, tag);
-    }
-    return profile;
-}
 
 struct DocumentColours : DocumentTest {
     uint32_t OnScreen(uint32_t pixel)

@@ -1,4 +1,5 @@
 #include "platform/toolbox/events.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -8,6 +9,7 @@
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "riplib/picture_database.h"
@@ -119,4 +121,20 @@ TEST_F(ReferenceLayers, StayClearWhereThePlacedPictureIs)
     const auto& object = static_cast<const layer&>(*document->current_layer);
     EXPECT_EQ(object.pixels->GetPixel(20 - object.origin_v, 20 - object.origin_h), blue);
     EXPECT_EQ(object.pixels->GetPixel(80 - object.origin_v, 20 - object.origin_h) >> 24, 255u);
+}
+
+TEST_F(ReferenceLayers, LookTheSameInAnotherProfileHoweverTheyAreTransformedLater)
+{
+    layer* const object = MakeReference({100, 100, 140, 200});
+    const auto lowest = [object] {
+        return object->pixels->GetPixel(135 - object->origin_v, 150 - object->origin_h) & 0xFFFFFF;
+    };
+    const auto exchanged = std::make_shared<CMProfile>();
+    ASSERT_TRUE(exchanged->OpenFromMemory(exchanged_profile()));
+    ASSERT_TRUE(convert_picture_to_profile(*document, exchanged));
+    ASSERT_TRUE(rerender_reference_layer(*object));
+    EXPECT_EQ(lowest(), blue);
+    undo_last(false);
+    ASSERT_TRUE(rerender_reference_layer(*object));
+    EXPECT_EQ(lowest(), red);
 }
