@@ -22,9 +22,10 @@ void make_wet_database(picture_database& handle, picture_record& owner, int widt
                    1);
 }
 
+// Documents are read before the first brush is in hand, too.
 bool paints_marker()
 {
-    return is_marker_method(variant().pen_type);
+    return context.current_variant && is_marker_method(variant().pen_type);
 }
 
 bool is_dry(const IPictureDatabase& wet, int column, int row)

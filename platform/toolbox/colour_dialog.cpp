@@ -3,6 +3,7 @@
 #include "platform/toolbox/control_tracking.h"
 #include "platform/toolbox/dialog_items.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/text.h"
 

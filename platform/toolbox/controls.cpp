@@ -4,6 +4,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
 

@@ -2,7 +2,7 @@
 #include "platform/toolbox/dialog_items.h"
 #include "platform/toolbox/dialog_updates.h"
 #include "platform/toolbox/memory.h"
-#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/modal.h"
 #include "platform/windows/window.h"

@@ -4,6 +4,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/text.h"
 

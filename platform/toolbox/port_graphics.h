@@ -44,16 +44,3 @@ private:
 
 // What a port writes with.
 NativeFont port_font(const GrafPort& port);
-
-// Makes a port current until the end of a block.
-class CurrentPort
-{
-public:
-    explicit CurrentPort(GrafPort* port) : previous(qd.thePort) { qd.thePort = port; }
-    ~CurrentPort() { qd.thePort = previous; }
-    CurrentPort(const CurrentPort&) = delete;
-    CurrentPort& operator=(const CurrentPort&) = delete;
-
-private:
-    GrafPort* previous;
-};

@@ -3,7 +3,8 @@
 #include "platform/screen/back_end.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/pictures.h"
-#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_painter.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/utf16.h"
 

@@ -1,6 +1,7 @@
 #include "platform/toolbox/text_field.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/port_painter.h"
 #include "platform/toolbox/regions.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/textedit.h"
 
 #include <string_view>

@@ -2,6 +2,8 @@
 #include "platform/toolbox/control_tracking.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/memory.h"
+#include "platform/toolbox/port_painter.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/scrap.h"
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/text_field.h"

@@ -2,7 +2,8 @@
 
 #include "platform/toolbox/event_queue.h"
 #include "platform/toolbox/memory.h"
-#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_painter.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/session.h"
 #include "platform/toolbox/text.h"

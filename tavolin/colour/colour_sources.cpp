@@ -1,18 +1,18 @@
 #include "tavolin/colour/colour_sources.h"
 
-#include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/colour/current_colours.h"
 
 namespace
 {
 
-constexpr uint32_t white = 0xFFFFFF;
+using ColourSource = DataBinding::TypedDataSource<uint32_t>;
 
-// Follows the selected colour, and sets it when a panel changes a value.
+// Keeps the named colours and the selected one the same, whoever changes them.
 class ColourSources : public DataBinding::IDataListener
 {
 public:
-    ColourSources()
+    ColourSources(ColourSource& hue_word, ColourSource& rgb_word) : hue_word(hue_word), rgb_word(rgb_word)
     {
         hue_word.AddListener(this, false);
         rgb_word.AddListener(this, false);
@@ -29,8 +29,6 @@ public:
             set_selected_color_rgb(rgb_word.GetValue());
     }
 
-    uint32_t PaperColor() const { return paper.GetValue(); }
-
 private:
     void Follow()
     {
@@ -43,23 +41,25 @@ private:
         following = false;
     }
 
-    DataBinding::DataSource<uint32_t> hue_word{"current-color", 0x55FF8000};
-    DataBinding::DataSource<uint32_t> rgb_word{"current-color-rgb", 0xFF0000};
-    DataBinding::DataSource<uint32_t> paper{"current-paper-color", white, true};
+    ColourSource& hue_word;
+    ColourSource& rgb_word;
     bool following = false;
 };
 
-ColourSources* sources = nullptr;
-
 } // namespace
 
-void make_colour_sources()
+void connect_colour_sources()
 {
-    if (!sources)
-        sources = new ColourSources; // the registry stores and ends its values at quit
+    static ColourSources* connected = nullptr;
+    auto* const hue_word = DataBinding::find_source<uint32_t>("current-color");
+    auto* const rgb_word = DataBinding::find_source<uint32_t>("current-color-rgb");
+    if (!connected && hue_word && rgb_word)
+        connected = new ColourSources(*hue_word, *rgb_word); // until the sources end
 }
 
 uint32_t get_current_paper_color()
 {
-    return sources ? sources->PaperColor() : white;
+    constexpr uint32_t white = 0xFFFFFF;
+    const auto* const paper = DataBinding::find_source<uint32_t>("current-paper-color");
+    return paper ? paper->GetValue() : white;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/regions.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
@@ -10,7 +11,6 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -372,7 +372,7 @@ void EffectDialog::AddOwnItem(int16_t item, OwnItem own)
 
 void EffectDialog::DrawOwnItem(int16_t item)
 {
-    const PortScope port(Dialog());
+    const CurrentPort port(Dialog());
     DrawItem(item);
 }
 
@@ -390,7 +390,7 @@ void EffectDialog::AddPicturePlaces(int16_t cursor, std::function<void(Point pla
         do {
             use(document.WindowToPicturePoint(place));
             SettingChanged();
-            const PortScope port(document.window);
+            const CurrentPort port(document.window);
             if (wait_click_or_drag(place) == MouseWait::Released)
                 break;
         } while (true);
@@ -439,7 +439,7 @@ void EffectDialog::Idle(const EventRecord& event)
 {
     if (DocumentView* const view = m_target ? m_target->Document().GetView() : nullptr)
         draw_selection_marquee(view, true);
-    const PortScope port(Dialog());
+    const CurrentPort port(Dialog());
     const Point place = in_port(event);
     for (const auto& [item, control] : m_controls)
         if (const Rect area = PlaceOf(item); control.hover && MacPtInRect(place, &area)) {

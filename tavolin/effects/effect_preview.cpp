@@ -1,12 +1,12 @@
 #include "tavolin/effects/effect_preview.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/regions.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
@@ -98,7 +98,7 @@ bool is_inside(const EventRecord& event)
 {
     if (!preview)
         return false;
-    const PortScope port(preview->dialog);
+    const CurrentPort port(preview->dialog);
     Point place = event.where;
     GlobalToLocal(&place);
     return MacPtInRect(place, &preview->place);
@@ -159,7 +159,7 @@ void preview_draw()
     if (!preview)
         return;
     State& state = *preview;
-    const PortScope port(state.dialog);
+    const CurrentPort port(state.dialog);
     if (state.shown.empty()) {
         rgb_fore_color(empty_grey);
         PaintRect(&state.place);
@@ -194,7 +194,7 @@ void preview_track_drag(const EventRecord& press)
 {
     if (!is_inside(press) || !preview->document)
         return;
-    const PortScope port(preview->dialog);
+    const CurrentPort port(preview->dialog);
     set_cursor(hand_cursor);
     Point place = press.where;
     GlobalToLocal(&place);

@@ -3,6 +3,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/screen/region.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/regions.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/messages.h"

@@ -1,11 +1,11 @@
 #include "tavolin/layers/annotations.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/dialogs/dialog_fonts.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_set.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
@@ -288,7 +288,7 @@ bool picture_has_annotations(const canvas& document)
 annotation* find_annotation_at(canvas& document, Point window_point)
 {
     annotation* found = nullptr;
-    const PortScope port(document.window);
+    const CurrentPort port(document.window);
     use_label_font();
     for_each_annotation(document, [&](const picture& owner, annotation& note) {
         const Rect label = in_window(document, owner, note).label;

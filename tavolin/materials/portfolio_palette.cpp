@@ -3,6 +3,7 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/texts/string_table.h"

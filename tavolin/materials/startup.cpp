@@ -60,7 +60,7 @@ bool build_library_files()
 
 bool workspace_palettes()
 {
-    make_colour_sources();
+    connect_colour_sources();
     reset_colors();
     load_picker_colors();
     return true;

@@ -5,6 +5,7 @@
 #include "platform/screen/region.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/interface/drag_picture.h"
 #include "tavolin/palettes/custom_palette_changes.h"

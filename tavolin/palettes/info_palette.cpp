@@ -2,11 +2,11 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
@@ -50,7 +50,7 @@ std::optional<Point> find_pointer()
     const DbryEditArea* const area = get_current_edit_area();
     if (!area)
         return {};
-    const PortScope port(area->GetWindow());
+    const CurrentPort port(area->GetWindow());
     Point place;
     GetMouse(&place);
     const Rect inside = area->GetToolRect();

@@ -2,10 +2,10 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/modified.h"
@@ -60,7 +60,7 @@ text_rect layer_rect(const text_cruiser& layer)
 
 Point window_place(const text_cruiser& layer, const EventRecord& press)
 {
-    const PortScope port(layer.text->document->window);
+    const CurrentPort port(layer.text->document->window);
     Point place = press.where;
     GlobalToLocal(&place);
     return place;
@@ -76,7 +76,7 @@ text_point document_place(const text_cruiser& layer, Point in_window)
 template <class Move>
 bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
 {
-    const PortScope port(layer.text->document->window);
+    const CurrentPort port(layer.text->document->window);
     Point last = pressed;
     bool begun = false, changed = false;
     while (StillDown()) {

@@ -1,6 +1,7 @@
 #include "tavolin/transforms/placing.h"
 
 #include "platform/toolbox/fixed.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/windows.h"
@@ -9,7 +10,6 @@
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_opening.h"
@@ -145,7 +145,7 @@ private:
     // Inverted: twice leaves the window as it was.
     void InvertOutline() const
     {
-        const PortScope port(m_document.window);
+        const CurrentPort port(m_document.window);
         const ClipScope clip(m_document.view_state.content_rect);
         const Rect outline = OutlineAt(*m_place);
         PenNormal();

@@ -1,6 +1,7 @@
 #include "tavolin/transforms/resize_dialog.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/binding/value_conversion.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
@@ -14,7 +15,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/interface/object_ids.h"
@@ -161,7 +161,7 @@ private:
     {
         constexpr int16_t new_size = 524;
         ShowText(kNewFrame + 1, list_text(texts, new_size) + " " + memory_text(m_height, m_width));
-        const PortScope port(Dialog());
+        const CurrentPort port(Dialog());
         Rect title = {};
         GetDialogItem(Dialog(), kNewFrame, nullptr, nullptr, &title);
         title.top = int16_t(title.top - theme::scaled(8));

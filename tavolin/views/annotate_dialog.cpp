@@ -1,9 +1,9 @@
 #include "tavolin/views/annotate_dialog.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/layers/annotations.h"
 #include "tavolin/views/view_beside_dialog.h"
@@ -43,7 +43,7 @@ private:
 
     Request SecondaryMouseDown(const EventRecord& event, Point press) override
     {
-        const PortScope port(m_document.window); // the pointer is asked for there
+        const CurrentPort port(m_document.window); // the pointer is asked for there
         if (press_moves_view(m_document, press, event.modifiers))
             return Request::GoOn;
         if (annotation* const hit = find_annotation_at(m_document, press)) {

@@ -1,8 +1,8 @@
 #include "tavolin/views/brush_resize.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/content/application_defaults.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/views/edit_area.h"
@@ -45,7 +45,7 @@ void BrushResize::Cancel()
 
 void BrushResize::InvertCircle() const
 {
-    const PortScope port(m_area->GetWindow());
+    const CurrentPort port(m_area->GetWindow());
     const ClipScope clip(m_area->GetToolRect());
     const int radius = int(std::lround(double(m_radius) * m_area->GetPicture()->view_state.zoom / 65536));
     const Rect circle = {to_short(m_centre.v - radius), to_short(m_centre.h - radius),

@@ -1,12 +1,12 @@
 #include "tavolin/views/document_input.h"
 
 #include "bristlon/store/well.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/brushes/methods.h"
@@ -130,7 +130,7 @@ void edit_area_mouse_down(const DocMouseEvent& event)
     follow_space_bar();
     if (ruler_mouse_down(event) || !in_tool_area(event))
         return;
-    const PortScope port(event.window); // for tools that follow the mouse until its release
+    const CurrentPort port(event.window); // for tools that follow the mouse until its release
     let_palettes_make_way(true);
     current_tool().MouseDown(event);
 }

@@ -1,11 +1,11 @@
 #include "tavolin/views/document_mouse_event.h"
 
 #include "platform/toolbox/port.h"
+#include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/views/edit_area.h"
 
 namespace

@@ -2,9 +2,9 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/fixed.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/rects.h"
@@ -258,7 +258,7 @@ void DbryEditArea::InvalidateWindowRect(const Rect& area)
 
 void DbryEditArea::ShowPixels(const Rect& area, const uint32_t* pixels)
 {
-    const PortScope port(m_window);
+    const CurrentPort port(m_window);
     PixMap map = {};
     map.baseAddr = reinterpret_cast<Ptr>(const_cast<uint32_t*>(pixels));
     map.rowBytes = rect_width(area) * 4;
@@ -274,7 +274,7 @@ void DbryEditArea::ShowPixels(const Rect& area, const uint32_t* pixels)
 
 void DbryEditArea::DrawMarks()
 {
-    const PortScope port(m_window);
+    const CurrentPort port(m_window);
     {
         const ClipScope missing(m_shown);
         draw_guides(*this);
@@ -289,7 +289,7 @@ void DbryEditArea::DrawMarks()
 
 void DbryEditArea::PaintBackground()
 {
-    const PortScope port(m_window);
+    const CurrentPort port(m_window);
     const document_view_state& state = m_document.view_state;
     const uint32_t colour = view_background_color();
     const auto channel = [colour](int shift) { return uint16_t((colour >> shift & 0xFF) * 257); };
@@ -368,7 +368,7 @@ DbryEditArea* find_edit_area_for_window(const WindowRecord* window)
 DbryEditArea* find_edit_area_at_point(Point screen_point)
 {
     const auto holds = [screen_point](const DbryEditArea& area) {
-        const PortScope port(area.GetWindow());
+        const CurrentPort port(area.GetWindow());
         Point local = screen_point;
         GlobalToLocal(&local);
         return MacPtInRect(local, &area.GetWindow()->portRect);

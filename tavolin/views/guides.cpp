@@ -1,6 +1,7 @@
 #include "tavolin/views/guides.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/edit_control_helper.h"
@@ -9,7 +10,6 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"

@@ -1,8 +1,8 @@
 #include "tavolin/views/outline_ghost.h"
 
 #include "bristlon/dabs/preview.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_swap.h"
@@ -66,7 +66,7 @@ bool OutlineGhost::Build()
 // Inverts the window under the mask: twice restores it.
 void OutlineGhost::Invert() const
 {
-    const PortScope port(m_area.GetWindow());
+    const CurrentPort port(m_area.GetWindow());
     const ClipScope clip(m_area.GetToolRect());
     const int corner_h = m_at.h + m_offset.h - m_side / 2, corner_v = m_at.v + m_offset.v - m_side / 2;
     const Rect place = {to_short(corner_v), to_short(corner_h), to_short(corner_v + m_side),

@@ -16,6 +16,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_playback.h"
@@ -53,6 +54,7 @@ struct Look {
     std::string hidden;  // which layers are, and
     bool relief = false; // whether that is shown: no step holds either
     bool flows = false;  // wet paint changes the picture between steps
+    Fixed fringe = 0;    // of washes that are wet: that of the last brush for washes
 };
 
 void tell_members(cruiser_group& group, std::ostringstream& told, Look& look)
@@ -63,8 +65,11 @@ void tell_members(cruiser_group& group, std::ostringstream& told, Look& look)
         look.hidden += object.IsHidden() ? 'h' : ' ';
         if (const water_color_layer* const wet = as_water_color(&object))
             look.flows |= !wet->wet.is_dry;
-        if (const auto* const image = dynamic_cast<const layer*>(&object))
+        if (const auto* const image = dynamic_cast<const layer*>(&object)) {
             told << ":" << image->opacity << ":" << image->composite_method;
+            if (has_wet_paint(*image))
+                look.fringe = wet_fringe();
+        }
         if (auto* const inner = dynamic_cast<cruiser_group*>(&object)) {
             told << "(";
             tell_members(*inner, told, look);
@@ -91,6 +96,7 @@ Look look_of(canvas& document)
     told << document.width << "x" << document.height;
     look.relief = document.impasto_display;
     look.hidden = document.IsHidden() ? 'h' : ' ';
+    look.fringe = has_wet_paint(document) ? wet_fringe() : 0;
     tell_members(document, told, look);
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         told << " [" << channel.name.GetUTF8() << "]";
@@ -365,7 +371,8 @@ private:
 
     void Expect(std::optional<Look>& known, const Look& now, const char* side, const base_undo_stack_entry& entry)
     {
-        const bool same_picture = !known || known->rows == now.rows || known->flows || now.flows;
+        const bool may_differ = known && (known->flows || now.flows || known->fringe != now.fringe);
+        const bool same_picture = !known || known->rows == now.rows || may_differ;
         if (known && (known->layers != now.layers || !same_picture)) {
             std::fprintf(stderr, "!! %s differs %s step %d '%ls' of \"%s\", after %s\n",
                          known->layers == now.layers ? "the picture" : "the stack", side, int(entry.name_id),

@@ -205,7 +205,7 @@ bool copy_document(canvas& document, void (*at_each_step)(), bool memory_is_soun
     } const unfinished;
     const uint64_t change = document.last_change;
     const uint32_t failures = ITileManager::instance().GetFailures();
-    if (!write_document(document, unfinished.file, at_each_step) ||
+    if (!write_document(document, unfinished.file, at_each_step) || !reach_disk(unfinished.file) ||
         (at_each_step && !leaves_room_for_saving(unfinished.file)))
         return false;
     const bool is_whole =

@@ -157,3 +157,12 @@ fs::path copy_name(int number, const std::string& document_name)
     std::ranges::replace(name, '/', '-');
     return std::to_string(number) + " " + name + copy_extension;
 }
+
+bool reach_disk(const fs::path& file)
+{
+    const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool reached = descriptor >= 0 && fdatasync(descriptor) == 0;
+    if (descriptor >= 0)
+        close(descriptor);
+    return reached;
+}

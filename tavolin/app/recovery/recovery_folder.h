@@ -28,3 +28,6 @@ std::vector<std::filesystem::path> collect_lost_copies(const std::filesystem::pa
 
 // The name of a copy, which tells the document's; `number` sets copies of equal names apart.
 std::filesystem::path copy_name(int number, const std::string& document_name);
+
+// What was written is there after a power failure, too; false when the disk refuses it.
+bool reach_disk(const std::filesystem::path& file);

@@ -1,9 +1,9 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 
 #include "platform/toolbox/dialog_focus.h"
+#include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/number_items.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -44,7 +44,7 @@ bool CDialogHandler::RunModal(bool keep_menus)
     if (!m_dialog)
         return false;
     const auto menu_bar = keep_menus ? nullptr : std::make_unique<ModalMenuBar>();
-    const PortScope port(m_dialog);
+    const CurrentPort port(m_dialog);
     InitCursor();
     MacShowWindow(m_dialog);
     const uint64_t change_at_opening = newest_document_change();
@@ -147,7 +147,7 @@ bool CDialogHandler::IsOverSecondary(const EventRecord& event, Point& place) con
     WindowPtr window = nullptr;
     if (!m_secondary || MacFindWindow(event.where, &window) != inContent || window != m_secondary)
         return false;
-    const PortScope port(m_secondary);
+    const CurrentPort port(m_secondary);
     place = event.where;
     GlobalToLocal(&place);
     return true;

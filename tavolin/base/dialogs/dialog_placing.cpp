@@ -2,11 +2,11 @@
 
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/regions.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/windows/monitor_manager.h"
 
 #include <algorithm>
@@ -53,7 +53,7 @@ void move_window_on_screen(WindowPtr window, int h, int v)
 
 Point window_global_origin(WindowPtr window)
 {
-    const PortScope port(window);
+    const CurrentPort port(window);
     Point origin = {0, 0};
     LocalToGlobal(&origin);
     return origin;
@@ -63,7 +63,7 @@ void inval_window_rect(WindowPtr window, const Rect& rect)
 {
     if (!window)
         return;
-    const PortScope port(window);
+    const CurrentPort port(window);
     InvalRect(&rect);
 }
 

@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/number_labels.h"
 

@@ -1,9 +1,9 @@
 #include "tavolin/base/dialogs/preview_control.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 
 #include <algorithm>
 
@@ -44,13 +44,13 @@ void CPreviewCtrl::Draw()
     const auto rect = [&](int top, int left) {
         return Rect{int16_t(top), int16_t(left), int16_t(top + rows.length), int16_t(left + columns.length)};
     };
-    const PortScope port(m_dialog);
+    const CurrentPort port(m_dialog);
     DrawImage(rect(rows.from, columns.from), rect(m_place.top + rows.to, m_place.left + columns.to));
 }
 
 bool CPreviewCtrl::HandleMouseDown(const EventRecord& press)
 {
-    const PortScope port(m_dialog);
+    const CurrentPort port(m_dialog);
     Point place = press.where;
     GlobalToLocal(&place);
     if (!IsScrollable() || !MacPtInRect(place, &m_place))

@@ -1,10 +1,10 @@
 #include "tavolin/base/windows/text_tip.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/dialogs/dialog_fonts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/windows/monitor_manager.h"
 
 #include <algorithm>
@@ -40,7 +40,7 @@ int16_t widest_line_width(const std::vector<std::string>& lines)
 Rect tip_bounds(const std::vector<std::string>& lines, Point place, WindowPtr window)
 {
     constexpr int16_t below = 20, beside = 5, margins = 4;
-    const PortScope port(window);
+    const CurrentPort port(window);
     use_ui_font();
     LocalToGlobal(&place);
     const auto top = int16_t(place.v + below), left = int16_t(place.h + beside);
@@ -62,7 +62,7 @@ WindowPtr show_text_tip_window(const std::string& text, Point place, WindowPtr w
     const WindowPtr tip = NewCWindow(nullptr, &bounds, no_title, true, kBorderlessWindow, nullptr, false, 0);
     if (!tip)
         return nullptr;
-    const PortScope port(tip);
+    const CurrentPort port(tip);
     use_ui_font();
     rgb_back_color(theme::tip);
     rgb_fore_color(theme::text);

@@ -1,6 +1,6 @@
 #include "tavolin/brushes/creator/brush_creator.h"
 
-#include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/regions.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/texts/string_table.h"

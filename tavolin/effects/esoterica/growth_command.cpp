@@ -1,13 +1,13 @@
 #include "bristlon/dynamic/deposit.h"
 #include "bristlon/shared/pixels.h"
 #include "platform/drawing/graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/random_numbers.h"
 #include "tavolin/colour/current_colours.h"
@@ -167,7 +167,7 @@ private:
     void DragOut(Point press)
     {
         const canvas& document = m_dialog.Target()->Document();
-        const PortScope port(document.window);
+        const CurrentPort port(document.window);
         Point place = press;
         int radius = 0;
         const auto invert_circle = [&] {

@@ -2,9 +2,9 @@
 
 #include "bristlon/shared/random.h"
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
@@ -198,7 +198,7 @@ void invert_points(const canvas& document, const SphereView& view, Point origin,
 {
     if (!document.window)
         return;
-    const PortScope port(document.window);
+    const CurrentPort port(document.window);
     const ClipScope clip(document.view_state.content_rect);
     for (const SpacePoint& point : points) {
         const Point place = view.PlaceOf(point);

@@ -1,8 +1,8 @@
 #include "tavolin/effects/focus/blur_path.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/pen_drag.h"
 
@@ -132,7 +132,7 @@ const TNxPoint& BlurPath::At(double part) const
 
 void BlurPath::Draw(const canvas& document, Point press)
 {
-    const PortScope port(document.window);
+    const CurrentPort port(document.window);
     const ClipScope clip(document.view_state.content_rect);
     const auto in_picture = [&document](const BrushSavePnt& sample) {
         return document.WindowFixedToPictureFixed({sample.x, sample.y});

@@ -1,11 +1,11 @@
 #include "tavolin/effects/mosaic/mosaic_dialog.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/colour_variation.h"
@@ -306,7 +306,7 @@ private:
 
     void InvertOutlines(TilePolygon MosaicTile::*polygon)
     {
-        const PortScope port(m_document.window);
+        const CurrentPort port(m_document.window);
         const ClipScope clip(m_document.view_state.visible_rect);
         PenNormal();
         PenMode(patXor);

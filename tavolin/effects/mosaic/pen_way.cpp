@@ -1,8 +1,8 @@
 #include "tavolin/effects/mosaic/pen_way.h"
 
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/pen_drag.h"
 #include "tavolin/shapes/plane_vector.h"
@@ -53,7 +53,7 @@ BrushSavePnt smoothed(const BrushSavePnt& first, const BrushSavePnt& middle, con
 
 void follow_pen_way(const canvas& document, Point press, const std::function<void(const BrushSavePnt& place)>& use)
 {
-    const PortScope port(document.window);
+    const CurrentPort port(document.window);
     PenDrag drag(press);
     BrushSavePnt kept = drag.Where();
     uint32_t kept_time = TickCount();

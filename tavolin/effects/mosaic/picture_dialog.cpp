@@ -1,7 +1,7 @@
 #include "tavolin/effects/mosaic/picture_dialog.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/views/edit_area.h"
 

@@ -1,9 +1,9 @@
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
@@ -156,7 +156,7 @@ private:
     {
         constexpr double spacing = 5, beside = 2; // pixels
         const bool in_pairs = Modifiers() & cmdKey;
-        const PortScope port(m_document.window);
+        const CurrentPort port(m_document.window);
         std::optional<plane_vector> before;
         double to_next = spacing;
         follow_pen_way(m_document, press, [&](const BrushSavePnt& sample) {

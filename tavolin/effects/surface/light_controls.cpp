@@ -4,8 +4,8 @@
 #include "platform/renderer/impasto.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/current_colours.h"
 
 #include <algorithm>
@@ -73,7 +73,7 @@ void LightControls::TakeCurrentColour()
     m_shown.colour = m_current_colour & 0xFFFFFF;
     if (!Take())
         return;
-    const PortScope port(m_dialog.Dialog());
+    const CurrentPort port(m_dialog.Dialog());
     m_dialog.RefreshItem(m_items.colour);
     DrawBall();
     m_lights_changed();

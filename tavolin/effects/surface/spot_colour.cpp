@@ -1,10 +1,10 @@
 #include "tavolin/effects/surface/spot_colour.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
@@ -327,7 +327,7 @@ private:
             return;
         m_settings.ink = m_current_colour = colour;
         m_has_changed = true;
-        const PortScope port(m_dialog.Dialog());
+        const CurrentPort port(m_dialog.Dialog());
         m_dialog.RefreshItem(kInk);
         m_dialog.ShowPreview();
     }

@@ -2,8 +2,8 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/fixed.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/interface/object_ids.h"
@@ -108,7 +108,7 @@ void BrushLines::Draw(const DbryEditArea& area) const
 {
     if (!m_document || area.GetPicture() != m_document)
         return;
-    const PortScope port(area.GetWindow());
+    const CurrentPort port(area.GetWindow());
     const ClipScope clip(area.GetToolRect());
     const Point anchor = m_document->PictureFixedToWindowPoint(m_anchor);
     const auto invert_line = [](Point from, Point to) {

@@ -3,6 +3,7 @@
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/methods.h"
 #include "bristlon/store/well.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
 #include "riplib/tile_manager.h"
@@ -10,7 +11,6 @@
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
@@ -56,7 +56,7 @@ bool clones(const BrushVariant& brush)
 // A sample of the pen in the window's own coordinates.
 BrushSavePnt in_window(const DocMouseEvent& event, BrushSavePnt sample)
 {
-    const PortScope port(event.window);
+    const CurrentPort port(event.window);
     Point origin = {0, 0};
     GlobalToLocal(&origin);
     sample.x += origin.h * 65536;
@@ -337,7 +337,7 @@ void CBrushTool::MouseUp(const DocMouseEvent& event)
 
 void CBrushTool::TrackModal(const DocMouseEvent& press)
 {
-    const PortScope port(press.window);
+    const CurrentPort port(press.window);
     DocMouseEvent event = press;
     Point place = event.WindowPoint();
     for (MouseDown(event); wait_click_or_drag(place) == MouseWait::Moved; MouseMove(event))

@@ -1,9 +1,9 @@
 #include "tavolin/views/tools/clone_point_marks.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -92,7 +92,7 @@ void ClonePointMarks::Draw(const DbryEditArea& area) const
     const int count = m_shown == Kind::None || !has_them ? 0 : points_of(m_shown);
     if (count == 0)
         return;
-    const PortScope port(area.GetWindow());
+    const CurrentPort port(area.GetWindow());
     const ClipScope clip(area.GetToolRect());
     PenNormal();
     PenMode(patXor);

@@ -1,11 +1,11 @@
 #include "tavolin/views/tools/crop_tool.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
@@ -49,7 +49,7 @@ void invert_outline(const DbryEditArea& area)
     const Rect& crop = document.crop_rect;
     if (is_empty_rect(crop))
         return;
-    const PortScope port(area.GetWindow());
+    const CurrentPort port(area.GetWindow());
     const ClipScope clip(area.GetToolRect());
     const Pattern pattern = stripes();
     PenNormal();

@@ -1,7 +1,7 @@
 #include "tavolin/views/tools/dragged_frame.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/views/edit_area.h"
 
@@ -37,7 +37,7 @@ void DraggedFrame::Draw(const DbryEditArea& area) const
 {
     if (&area != m_area || is_empty_rect(m_rect))
         return;
-    const PortScope port(area.GetWindow());
+    const CurrentPort port(area.GetWindow());
     const ClipScope clip(area.GetToolRect());
     const Rect shown = area.GetPicture()->PictureToWindowRect(m_rect);
     PenNormal();

@@ -1,8 +1,8 @@
 #include "tavolin/views/tools/path_drag.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/objects.h"
@@ -315,7 +315,7 @@ void PathDrag::Draw(const DbryEditArea& area) const
     if (&area != m_area)
         return;
     static constexpr Pattern grey = {{0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55}};
-    const PortScope port(area.GetWindow());
+    const CurrentPort port(area.GetWindow());
     const ClipScope clip(area.GetToolRect());
     PenNormal();
     PenMode(patXor);

@@ -1,8 +1,8 @@
 #include "tavolin/views/tools/selection_tools.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/picture_queries.h"
@@ -233,7 +233,7 @@ void COutlineTool::InvertOutline() const
     const std::vector<Place> places = Outline();
     if (places.size() < 2)
         return;
-    const PortScope port(m_area->GetWindow());
+    const CurrentPort port(m_area->GetWindow());
     const ClipScope clip(m_area->GetToolRect());
     const canvas& document = *m_area->GetPicture();
     PenNormal();

@@ -1,8 +1,8 @@
 #include "tavolin/views/tools/shape_tools.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
@@ -74,7 +74,7 @@ void DraggedLine::Draw(const DbryEditArea& area) const
 {
     if (&area != m_area || m_line.size() < 2)
         return;
-    const PortScope port(area.GetWindow());
+    const CurrentPort port(area.GetWindow());
     const ClipScope clip(area.GetToolRect());
     const canvas& document = *area.GetPicture();
     PenNormal();

@@ -3,13 +3,13 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
@@ -425,7 +425,7 @@ void CTransformTool::Drag(const DocMouseEvent& event)
     const transform_quad before = m_quad;
     Point pointer = event.WindowPoint();
     const quad_point beside = PictureAt(pointer) - drag.start;
-    const PortScope port(m_area->GetWindow());
+    const CurrentPort port(m_area->GetWindow());
     m_dragging = true;
     while (wait_click_or_drag(pointer) == MouseWait::Moved) {
         const uint32_t keys = current_key_modifiers();

@@ -1,9 +1,9 @@
 #include "tavolin/views/tools/view_drags.h"
 
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_scope.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/view_rotation.h"
@@ -168,7 +168,7 @@ private:
 
     void InvertMarquee() const
     {
-        const PortScope port(m_start.window);
+        const CurrentPort port(m_start.window);
         const ClipScope clip(m_start.editArea->GetToolRect());
         PenNormal();
         PenMode(patXor);

@@ -3,17 +3,17 @@
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/regions.h"
 
-// Draws in another port until the end of the scope.
-class PortScope
+// Makes a port current until the end of a block.
+class CurrentPort
 {
 public:
-    explicit PortScope(GrafPort* port) : m_before(qd.thePort) { MacSetPort(port); }
-    ~PortScope() { MacSetPort(m_before); }
-    PortScope(const PortScope&) = delete;
-    PortScope& operator=(const PortScope&) = delete;
+    explicit CurrentPort(GrafPort* port) : previous(qd.thePort) { qd.thePort = port; }
+    ~CurrentPort() { qd.thePort = previous; }
+    CurrentPort(const CurrentPort&) = delete;
+    CurrentPort& operator=(const CurrentPort&) = delete;
 
 private:
-    GrafPort* const m_before;
+    GrafPort* const previous;
 };
 
 // Draws inside a part of the current port only, until the end of the scope.
