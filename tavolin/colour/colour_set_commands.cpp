@@ -127,7 +127,7 @@ void new_color_set_from_colors(std::span<const uint32_t> colours)
 {
     if (!new_empty_color_set())
         return;
-    constexpr int small = 16, longest_row = 32;
+    constexpr int small = 8, longest_row = 32;
     ColorSet& set = color_set();
     set.square_width = set.square_height = small;
     for (const uint32_t rgb : colours)

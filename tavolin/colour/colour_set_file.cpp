@@ -6,6 +6,7 @@
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_substitution.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/code_page.h"
 
@@ -136,7 +137,8 @@ std::optional<ColourSquare> parse_square(LineReader line)
     square.saturation = to_share(shares[1]);
     square.value = to_share(shares[2]);
     constexpr size_t longest_name = 255;
-    square.name = cut_to_bytes(line.Rest(), longest_name);
+    CStringSubstitution::Instance().SubstituteString(std::string(line.Rest()), square.name);
+    square.name = cut_to_bytes(square.name, longest_name);
     return square;
 }
 

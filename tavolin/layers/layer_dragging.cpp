@@ -26,6 +26,7 @@
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/transform_handles.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/layer_marks.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -174,7 +175,10 @@ private:
         if (delta.h == shown.h && delta.v == shown.v)
             return;
         const Rect before = moved_rect(area_, shown.h, shown.v), after = moved_rect(area_, delta.h, delta.v);
+        const bool leaves = !shown.h && !shown.v;
         shown = delta;
+        if (leaves)
+            redraw_layer_marks(document_); // they come back with the release
         Redraw(before);
         Redraw(after);
         UpdateInfoForMoveTools({after.top, after.left}, {after.bottom, after.right}, true);

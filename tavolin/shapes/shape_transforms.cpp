@@ -16,8 +16,8 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/upcalls/layer_marks.h"
 #include "tavolin/upcalls/position_readouts.h"
-#include "tavolin/views/edit_area.h"
 
 #include <algorithm>
 #include <cmath>
@@ -308,10 +308,7 @@ int handle_of_selection(canvas& document, Point place)
 void show_now(canvas& document)
 {
     update_layer_position_readout(true);
-    if (auto* const area = dynamic_cast<DbryEditArea*>(document.view)) {
-        area->RefreshLayerMarks();
-        UpdateWindow(area->GetWindow()->native);
-    }
+    redraw_layer_marks(document);
 }
 
 int16_t cursor_of_drag(int handle, bool command)

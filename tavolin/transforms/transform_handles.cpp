@@ -18,7 +18,7 @@
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/views/edit_area.h"
+#include "tavolin/upcalls/layer_marks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -176,7 +176,6 @@ DragKind kind_of_drag(int handle, bool command)
 
 void drag_reference_layer(canvas& document, layer& object, int handle, const EventRecord& press)
 {
-    auto* const area = dynamic_cast<DbryEditArea*>(document.view);
     const DragKind kind = kind_of_drag(handle, press.modifiers & cmdKey);
     const auto place_of = [&document](Point window_point) {
         return document.WindowToPictureFixed(snap_point_to_guides(&document, window_point));
@@ -199,10 +198,7 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
         transform_invert(next);
         changed = next;
         preview_reference_layer(document, object, changed);
-        if (area) {
-            area->RefreshLayerMarks();
-            UpdateWindow(area->GetWindow()->native);
-        }
+        redraw_layer_marks(document);
     }
     if (changed == drag.before)
         return;

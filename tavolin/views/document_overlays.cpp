@@ -2,7 +2,10 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
@@ -16,6 +19,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/layer_marks.h"
 #include "tavolin/views/dialog_overlay.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
@@ -89,7 +93,8 @@ std::array<TNxPoint, 4> corners_of(const transform_quad& frame)
 std::vector<LayerMark> chosen_layers(const canvas& document)
 {
     std::vector<LayerMark> marked;
-    if (!document.current_layer)
+    const Point dragged = layer_drag_offset();
+    if (!document.current_layer || dragged.h || dragged.v) // what is dragged stands elsewhere
         return marked;
     for_each_selected_layer([&](cruiser& object) {
         const bool shapes = holds_only_shapes(object);
@@ -146,6 +151,15 @@ std::vector<LayerMark> layers_to_mark(const canvas& document)
     default:
         return {};
     }
+}
+
+void redraw_layer_marks(canvas& document)
+{
+    auto* const area = dynamic_cast<DbryEditArea*>(document.view);
+    if (!area)
+        return;
+    area->RefreshLayerMarks();
+    UpdateWindow(area->GetWindow()->native);
 }
 
 void set_frisket_outline_shown(DocumentView* view, bool shown)
