@@ -3,6 +3,7 @@
 #include "ostro/store/xml_files.h"
 #include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
+#include "platform/windows/input.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -63,6 +64,16 @@ void CMessageDialog::Resized(SIZE client)
 {
     if (m_content)
         MoveWindow(m_content, 0, 0, client.cx, client.cy, true);
+}
+
+// Links are the page's, not controls of the dialog.
+bool CMessageDialog::PressKey(int key)
+{
+    const bool follows = GetFocus() == m_content && (key == VK_RETURN || key == VK_ENTER);
+    if (!m_content || (key != VK_TAB && !follows))
+        return false;
+    SendMessage(m_content, WM_KEYDOWN, follows ? VK_RETURN : key, 0);
+    return true;
 }
 
 SIZE CMessageWindowDialog::GetInitialSize() const

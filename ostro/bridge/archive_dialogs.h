@@ -28,6 +28,7 @@ protected:
 private:
     void Command(int id, int event, HWND control) override;
     void Resized(SIZE client) override;
+    bool PressKey(int key) override;
 
     HWND m_content = nullptr; // the messaging system's
 };

@@ -241,3 +241,26 @@ TEST_F(ServiceWindows, APushedMessageComesWhenItIsDueAndNotAfterItWasHidden)
     EXPECT_EQ(launch(L"Do not show this again"), L"Hello");
     EXPECT_EQ(launch(L""), L"");
 }
+
+TEST_F(ServiceWindows, PendingJobsGoOnAtTheirOccasion)
+{
+    const std::string heard = folder / "heard";
+    std::ofstream(folder / "program/DIM.exe") << "#!/bin/sh\necho \"$@\" >> " << heard << "\n";
+    std::filesystem::permissions(folder / "program/DIM.exe", std::filesystem::perms::owner_all);
+    const auto add_job = [&](const std::wstring& name, uint32_t state) {
+        const std::wstring jobs = GetCommonAppDataFolder() + L"/Mivex/Downloads/LIC_SRC/" + name;
+        CreateFolderPath(jobs);
+        std::ofstream(wide_to_utf8(jobs) + "/dim_params.xml") << "<dim_params/>";
+        WriteDword(HKEY_CURRENT_USER, L"Maker\\DIM\\PendingJobs\\" + name, L"state", state);
+    };
+    add_job(L"orphan", 0);
+    add_job(L"installed", 3);
+    WriteDword(HKEY_CURRENT_USER, L"Maker\\DIM\\PendingJobs\\..", L"state", 0);
+    EXPECT_EQ(system->LaunchPendingJobs(1), 0);
+    std::string line;
+    for (int i = 0; i < 200 && line.empty(); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        std::getline(std::ifstream(heard) >> std::ws, line);
+    }
+    EXPECT_TRUE(line.ends_with("/LIC_SRC/orphan/dim_params.xml -launch=1")) << line;
+}

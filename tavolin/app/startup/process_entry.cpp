@@ -68,11 +68,12 @@ void rescue_documents()
     save_recovered_documents(false);
 }
 
-// Whatever ends the program out of turn does not end the work.
-void run_until_quit()
+// Whatever ends the program out of turn does not end the work. True: the painter quit.
+bool run_until_quit()
 {
     try {
         AppMain();
+        return quit_was_agreed();
     } catch (const ProgramAbort&) {
         tell("it was told to stop at once");
         save_recovered_documents();
@@ -82,6 +83,7 @@ void run_until_quit()
         save_recovered_documents();
         message_box_by_key("Unexpected End");
     }
+    return false;
 }
 
 } // namespace
@@ -112,11 +114,11 @@ int run_program(int count, char** arguments)
     when_told_to_end(abort_program);
     when_program_fails(rescue_documents);
     tell_window_of_sleep(windows.main);
-    run_until_quit();
+    const bool quit = run_until_quit();
     close_classic_palettes();
     if (windows.main)
         DestroyWindow(windows.main);
-    end_messaging();
+    end_messaging(quit);
     leave_clipboard();
     return 0;
 }

@@ -54,9 +54,9 @@ Mivex::Ostro::IBridge* messaging_bridge()
     return bridge().get();
 }
 
-void end_messaging()
+void end_messaging(bool quit)
 {
-    if (bridge())
+    if (bridge() && quit)
         bridge()->Shutdown();
     bridge().reset();
 }

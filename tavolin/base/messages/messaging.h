@@ -7,7 +7,7 @@
 
 bool start_messaging();                    // start-up step; the program goes on without
 Mivex::Ostro::IBridge* messaging_bridge(); // null: it does not run
-void end_messaging();                      // when the windows are gone
+void end_messaging(bool quit);             // when the windows are gone; what nobody quit may not wait for anybody
 
 bool has_message_server(); // a distributor named one
 
