@@ -17,6 +17,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 
@@ -144,6 +145,21 @@ void clear_current_layer(canvas* document, bool record)
     update_layer_controls(true);
     if (record)
         record_script_opcode(deselect_opcode);
+}
+
+cruiser* leave_current_layer(canvas& document, bool record)
+{
+    remove_empty_current_text(document);
+    cruiser* const left = document.current_layer;
+    clear_current_layer(&document, record);
+    return left;
+}
+
+void let_undo_return_to(canvas& document, cruiser* left)
+{
+    undo_stack_entry* const step = document.undo_suspended ? nullptr : newest_undo_entry(&document);
+    if (step)
+        step->other_current_layer = left;
 }
 
 bool any_layer_selected(const cruiser_group& holder)

@@ -60,8 +60,11 @@ shape* path_to_continue(canvas& document, TNxPoint start)
 class PenDrag : public OutlineDrag
 {
 public:
-    PenDrag(canvas& document, TNxPoint start, shape& path, bool is_new, OutlineState before)
-        : OutlineDrag(document, start, is_new ? pen_opcode : continue_name), m_path(path), m_is_new(is_new)
+    PenDrag(canvas& document, TNxPoint start, shape& path, bool is_new, OutlineState before, cruiser* left = nullptr)
+        : OutlineDrag(document, start, is_new ? pen_opcode : continue_name),
+          m_path(path),
+          m_is_new(is_new),
+          m_left(left)
     {
         Keep(std::move(before));
         deselect_all_points(document);
@@ -85,9 +88,12 @@ public:
         if (m_is_new) {
             list_remove(&m_path);
             refresh_shape(m_path);
-            ShapeEdit edit(m_document, pen_opcode);
-            edit.Add(m_path, *m_document.members.prev);
-            end_selection(m_document);
+            {
+                ShapeEdit edit(m_document, pen_opcode);
+                edit.Add(m_path, *m_document.members.prev);
+                end_selection(m_document);
+            }
+            let_undo_return_to(m_document, m_left);
         } else {
             OutlineDrag::End();
         }
@@ -103,6 +109,8 @@ public:
             return;
         list_remove(&m_path);
         m_path.Release();
+        if (m_left)
+            select_layer(&m_document, m_left);
     }
 
 private:
@@ -167,6 +175,7 @@ private:
 
     shape& m_path;
     const bool m_is_new;
+    cruiser* const m_left; // the layer that was current before a new path
     Step m_step = Step::Add;
 };
 
@@ -210,9 +219,9 @@ std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
     path = new_shape_layer(document);
     open_path(*path);
     take_path_attributes(*path);
-    clear_current_layer(&document, false);
+    cruiser* const left = leave_current_layer(document, false);
     list_append(&document.members, path);
-    return std::make_unique<PenDrag>(document, start, *path, true, OutlineState(*path));
+    return std::make_unique<PenDrag>(document, start, *path, true, OutlineState(*path), left);
 }
 
 std::optional<path_end> continuable_end(canvas& document)

@@ -127,12 +127,13 @@ bool continue_path(canvas& document, shape& made)
 
 void add_curve(canvas& document, shape& made)
 {
-    clear_current_layer(&document, false);
+    cruiser* const left = leave_current_layer(document, false);
     deselect_all_points(document);
     made.points.back().flags |= point_flag::selected;
     take_path_attributes(made);
     refresh_shape(made);
     add_shape_layer(document, made, curve_opcode);
+    let_undo_return_to(document, left);
 }
 
 void play_curve(const std::string& data)

@@ -43,8 +43,7 @@ void remove_empty_current_text(canvas& document)
 
 text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment alignment)
 {
-    unselect_all_layers(&document);
-    clear_current_layer(&document, true);
+    cruiser* const left = leave_current_layer(document, true);
     text_cruiser* const made = new_text_layer(place, &document);
     if (!made)
         return nullptr;
@@ -57,6 +56,7 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
     list_append(&document.members, made);
     undo_entry_add_object(made);
     finish_undo_step();
+    let_undo_return_to(document, left);
     record_text_create(place);
     if (made->text->style.justification != 0)
         record_text_parameter_change(*made); // played ones begin on the left

@@ -380,9 +380,11 @@ void CNewShapeTool::MouseUp(const DocMouseEvent& event)
     canvas& document = *m_line.Area()->GetPicture();
     m_line.End();
     const bool drawn = rect_width(m_area) >= least_side || rect_height(m_area) >= least_side;
-    clear_current_layer(&document, true);
-    if (drawn)
+    cruiser* const left = leave_current_layer(document, true);
+    if (drawn) {
         new_shape_from_rect(document, m_area, Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle);
+        let_undo_return_to(document, left);
+    }
     set_cursor(cursor_arrow);
     CTool::MouseUp(event);
 }

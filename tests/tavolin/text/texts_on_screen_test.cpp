@@ -82,3 +82,19 @@ TEST_F(TextsOnScreen, EmptyOnesAreLeftWithoutATrace)
     undo_last(false);
     EXPECT_EQ(list_count(&document->members), 0);
 }
+
+TEST_F(TextsOnScreen, UndoLeadsBackToTheLayerThatWasLeft)
+{
+    const layer* const paint = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
+    add_text_layer(*document, {200 << 16, 150 << 16});
+    undo_last(false);
+    EXPECT_EQ(document->current_layer, paint);
+    for (const ToolKind tool : {ToolKind::ShapeRectangle, ToolKind::QuickCurve, ToolKind::ShapePen}) {
+        new_tool(tool);
+        screen.RunUntilIdle();
+        Drag({100, 100}, {160, 180});
+        EXPECT_EQ(list_count(&document->members), 2);
+        undo_last(false);
+        EXPECT_EQ(document->current_layer, paint) << int(tool);
+    }
+}
