@@ -37,6 +37,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/point_commands.h"
 #include "tavolin/shapes/shape_blends.h"
+#include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_marks.h"
@@ -87,7 +88,7 @@ Answered ask_document(int16_t condition, canvas* document)
     case kDocumentIsPattern:
         return document && document->wrap_on;
     case kDocumentHasFile:
-        return document && document->from_file;
+        return document && (document->from_file || Drafton::is_sketchbook_page(document));
     case kImpastoShown:
         return document && document->impasto_display;
     case kTracingPaperShown:

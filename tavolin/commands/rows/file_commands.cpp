@@ -43,12 +43,6 @@ void adjust_page_removal(CommandState& state)
 {
     state.enabled = get_sketchbook().CurrentPicture() && get_sketchbook().HasSeveralPages();
 }
-// To the picture's file, or to what the sketchbook has of the page.
-void adjust_going_back(CommandState& state)
-{
-    const canvas* const document = current_document();
-    state.enabled = document && document->modified && (document->from_file || Drafton::is_sketchbook_page(document));
-}
 constexpr CommandLook with_page = always.adjusted(adjust_page_command);
 
 void general_preferences_command()
@@ -118,7 +112,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuPreferences|General", no_number, run<general_preferences_command>},
 
     {"Tactiva|Open", no_number, run<touch_open_command>},
-    {"Tactiva|Revert", no_number, run<touch_revert_command>, always.adjusted(adjust_going_back)},
+    {"Tactiva|Revert", no_number, run<touch_revert_command>, when(kDocumentModified, kDocumentHasFile)},
     {"Tactiva|Save", no_number, run<touch_save_command>},
     {"Tactiva|SaveAs", no_number, run<touch_save_as_command>},
 };
