@@ -113,7 +113,12 @@ void PaintingRun::TakeInput()
 
 bool PaintingRun::GoesOn()
 {
+    constexpr uint32_t ticks_between_drawings = 15; // a quarter of a second
     TakeInput();
+    if (const uint32_t now = TickCount(); now - drawn >= ticks_between_drawings) {
+        redraw_windows();
+        drawn = now;
+    }
     while (paused && !stopped) {
         redraw_windows();
         Delay(1, nullptr);

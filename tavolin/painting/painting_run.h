@@ -31,6 +31,7 @@ private:
     const Stop how;
     bool stopped = false;
     bool paused = false;
+    uint32_t drawn = 0; // when windows were, in ticks
 };
 
 // A palette with a button that lets the run pause tells which clicks are meant for it, and hears when it has changed.
