@@ -142,9 +142,10 @@ bool SFPGetFile(Point, ConstPascal prompt, int16_t type_count, const OSType* typ
     FileDialog dialog;
     dialog.filters = filters_for({types, size_t(std::max<int16_t>(type_count, 0))});
     dialog.flags = FOS_FILEMUSTEXIST;
-    dialog.extra_button = hook ? L"New..." : L"";
+    if (hook)
+        dialog.extra_buttons = {L"New..."};
     const bool chosen = ask(dialog, prompt, reply);
-    if (dialog.extra_pressed)
+    if (dialog.extra_pressed >= 0)
         hook(kNewFileButton, nullptr);
     return chosen;
 }

@@ -77,11 +77,11 @@ struct FileDialog {
     std::wstring default_extension; // without the dot
     std::vector<FileDialogOption> options;
     std::vector<FileDialogCheck> checks;
-    std::string memory_key;     // remembers its folder under this name when not empty
-    uint32_t flags = 0;         // FOS_
-    bool save = false;          // the name gets the extension of its filter; replacing is asked for
-    std::wstring extra_button;  // its title; empty for none
-    bool extra_pressed = false; // it has ended the dialog, which counts as cancelled
+    std::string memory_key;                  // remembers its folder under this name when not empty
+    uint32_t flags = 0;                      // FOS_
+    bool save = false;                       // the name gets the extension of its filter; replacing is asked for
+    std::vector<std::wstring> extra_buttons; // at most two, by their titles
+    int extra_pressed = -1; // this one has ended the dialog, which counts as cancelled, but tells its folder
 
     bool Run(); // false, and nothing changed, when it is cancelled
     std::wstring Path() const { return folder + name; }

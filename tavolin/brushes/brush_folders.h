@@ -53,6 +53,12 @@ bool mirror_category_folders(const std::string& library);
 // Takes back the user's changes of a category, with `previews` also the pictures made of them.
 void restore_category_files(const std::filesystem::path& folder, bool previews);
 
+// By which a workspace knows a category.
+inline std::string make_workspace_key(const std::string& library, const std::string& category)
+{
+    return library + "{89400D24-F441-435a-8AE4-54BD2613A5BB}" + category;
+}
+
 // The variant that was chosen last in a category; reading answers an empty name when there is none.
 bool write_category_data(const std::string& library, const std::string& category, const std::string& variant);
 std::string read_category_data(const std::string& library, const std::string& category);

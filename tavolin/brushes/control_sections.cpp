@@ -1,12 +1,10 @@
 #include "tavolin/brushes/control_sections.h"
 
-#include "nxcore/strings/wide_string.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/commands/menu_texts.h"
-#include "tavolin/materials/material_libraries.h"
-#include "tavolin/materials/nozzle.h"
+#include "tavolin/materials/material_selectors.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_values.h"
@@ -22,7 +20,7 @@ namespace
 {
 
 constexpr int title_height = 28, slider_height = 38, choice_height = 28, check_height = 22, dial_height = 56,
-              preview_height = 104;
+              selector_height = 36, preview_height = 104;
 constexpr float half_turn = std::numbers::pi_v<float>;
 using enum NumberForm;
 
@@ -195,30 +193,6 @@ ChoiceRow clone_types()
             [](int value) { set_clone_type(uint8_t(value), false, false); }, 102};
 }
 
-// Behind those of the libraries stands the one that is made of layers.
-ChoiceRow nozzles()
-{
-    return {L"Nozzle",
-            [] {
-                std::vector<Choice> choices;
-                for (const library_item_place& item : list_material_items(MaterialKind::Nozzles))
-                    choices.push_back({int(choices.size()), utf8_to_w(item.name)});
-                choices.push_back({int(choices.size()), control_text(L"Nozzle of Layers")});
-                return choices;
-            },
-            [] {
-                if (!current_nozzle().nozzle)
-                    return 0; // the brush will take it
-                const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
-                return int(std::ranges::find(items, current_nozzle_place()) - items.begin());
-            },
-            [](int value) {
-                const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
-                value < int(items.size()) ? select_nozzle(items[size_t(value)]) : make_nozzle_from_layers();
-            },
-            234};
-}
-
 const VariantName draw_to_names[] = {{1, "Color"}, {2, "Depth"}, {3, "Color and Depth"}};
 
 // --- The sections
@@ -371,7 +345,7 @@ std::vector<ControlRow> impasto()
 std::vector<ControlRow> image_hose()
 {
     return Rows("MenuWindow|ShowHide_Image_Hose")
-        .Choose(nozzles())
+        .Add(make_nozzle_selector(), selector_height)
         .Choose(52, L"Rank 1", expression_source_names, 236)
         .Check(116, L"Invert", 237)
         .Choose(53, L"Rank 2", expression_source_names, 238)

@@ -5,7 +5,7 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_tracker.h"
-#include "tavolin/brushes/variant_commands.h"
+#include "tavolin/brushes/variant_menu.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/list_menu.h"
 #include "tavolin/interface/number_scale.h"

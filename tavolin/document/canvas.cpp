@@ -1,6 +1,7 @@
 #include "tavolin/document/canvas.h"
 
 #include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/nozzle_cells.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/selection/clipboard.h"
@@ -41,6 +42,7 @@ canvas::~canvas()
         the_current_document = nullptr;
     forget_copied_document(this);
     forget_mosaic(*this);
+    forget_nozzle_cells(*this);
     release_cruiser(clone_document);
     delete frame_of;
     if (paper_texture)

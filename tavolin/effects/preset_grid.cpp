@@ -13,20 +13,20 @@ namespace
 {
 
 constexpr int16_t definition = 1005;
-constexpr int cell_width = 72, cell_height = 80, margin = 5;
+constexpr int margin = 5;
 
 } // namespace
 
-PresetGrid::PresetGrid(DialogPtr dialog, int16_t item) : m_dialog(dialog)
+PresetGrid::PresetGrid(DialogPtr dialog, int16_t item, const CellSize& cells) : m_dialog(dialog), m_cells(cells)
 {
     SetListDefinition(definition, DrawCell);
     Rect place = {};
     GetDialogItem(dialog, item, nullptr, nullptr, &place);
     place.right = int16_t(place.right - theme::scaled(theme::scroll_bar_width));
-    m_columns = std::max(1, rect_width(place) / theme::scaled(cell_width));
-    const Rect cells = {0, 0, 0, int16_t(m_columns)};
-    m_list = LNew(dialog, &place, &cells, {int16_t(theme::scaled(cell_height)), int16_t(rect_width(place) / m_columns)},
-                  definition, true);
+    m_columns = std::max(1, rect_width(place) / theme::scaled(m_cells.width));
+    const Rect no_rows = {0, 0, 0, int16_t(m_columns)};
+    m_list = LNew(dialog, &place, &no_rows,
+                  {int16_t(theme::scaled(m_cells.height)), int16_t(rect_width(place) / m_columns)}, definition, true);
     if (!m_list)
         return;
     (*m_list)->refCon = Ref(this);
@@ -55,6 +55,22 @@ void PresetGrid::Fill(std::vector<Preset> presets, const std::string& chosen)
     }
     LSetDrawingMode(true, m_list);
     LAutoScroll(m_list);
+}
+
+void PresetGrid::Change(size_t index, Preset preset)
+{
+    m_presets[index] = std::move(preset);
+    LDraw({int16_t(int(index) / m_columns), int16_t(int(index) % m_columns)}, m_list);
+}
+
+size_t PresetGrid::FirstOnView() const
+{
+    return m_list ? std::min(size_t((*m_list)->visible.top) * size_t(m_columns), m_presets.size()) : 0;
+}
+
+size_t PresetGrid::EndOfView() const
+{
+    return m_list ? std::min(size_t((*m_list)->visible.bottom) * size_t(m_columns), m_presets.size()) : 0;
 }
 
 const PresetGrid::Preset* PresetGrid::Chosen() const
@@ -109,14 +125,20 @@ void PresetGrid::DrawCell(int16_t, bool selected, const Rect* cell, const void* 
     if (size != sizeof index)
         return;
     std::memcpy(&index, data, sizeof index);
-    const auto& [name, picture] = grid.m_presets[size_t(index)];
-    const int room = theme::scaled(picture_height), top = place.top + theme::scaled(margin);
+    const auto& [name, picture, details] = grid.m_presets[size_t(index)];
+    const int room = theme::scaled(grid.m_cells.picture_height), top = place.top + theme::scaled(margin);
     graphics.DrawBitmap(picture, float((place.left + place.right - picture.Width()) / 2),
                         float(top + (room - picture.Height()) / 2));
     graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
-    graphics.DrawString(utf8_to_wide(name),
-                        {float(place.left + 2), float(top + room), float(place.right - place.left - 4),
-                         float(place.bottom - top - room)},
-                        selected ? theme::accent_text : theme::text,
-                        {Align::Centre, Align::Centre, false, true, false});
+    const bool two_lines = grid.m_cells.height == large_cells.height;
+    const float line = float(place.bottom - top - room) / (two_lines ? 2 : 1);
+    float line_top = float(top + room);
+    for (const std::wstring& text : {utf8_to_wide(name), details}) {
+        graphics.DrawString(text, {float(place.left + 2), line_top, float(place.right - place.left - 4), line},
+                            selected ? theme::accent_text : theme::text,
+                            {Align::Centre, Align::Centre, false, true, false});
+        line_top += line;
+        if (!two_lines)
+            break;
+    }
 }

@@ -13,17 +13,28 @@ class PresetGrid
 public:
     struct Preset {
         std::string name;
-        NativeBitmap picture; // as it is drawn; there is room for picture_width by picture_height, scaled
+        NativeBitmap picture;      // as it is drawn; there is room for picture_width by picture_height, scaled
+        std::wstring details = {}; // a line below the name, in large cells
     };
     static constexpr int picture_width = 62, picture_height = 54;
+    struct CellSize {
+        int width, height, picture_height;
+    };
+    static constexpr CellSize small_cells = {72, 80, picture_height};
+    static constexpr CellSize large_cells = {127, 161, 122}; // for pictures of 120 by 120
 
-    PresetGrid(DialogPtr dialog, int16_t item);
+    PresetGrid(DialogPtr dialog, int16_t item, const CellSize& cells = small_cells);
     ~PresetGrid();
     PresetGrid(const PresetGrid&) = delete;
     PresetGrid& operator=(const PresetGrid&) = delete;
 
     void Fill(std::vector<Preset> presets, const std::string& chosen);
+    void Change(size_t index, Preset preset);
     const Preset* Chosen() const; // null: none
+    const Preset& At(size_t index) const { return m_presets[index]; }
+    size_t IndexOf(const Preset& preset) const { return size_t(&preset - m_presets.data()); }
+    size_t FirstOnView() const;
+    size_t EndOfView() const;
     void Draw();
     void ChooseNone();
     bool Click(Point press, uint16_t modifiers); // true for a double click
@@ -37,6 +48,7 @@ private:
 
     std::vector<Preset> m_presets;
     const DialogPtr m_dialog;
+    const CellSize m_cells;
     int m_columns = 1;
     ListHandle m_list = nullptr;
 };

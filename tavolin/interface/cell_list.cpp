@@ -253,8 +253,8 @@ private:
 class CellChoice
 {
 public:
-    CellChoice(const std::vector<CellInfo>& cells, int current, const RECT& anchor, bool may_drag)
-        : cells(cells), anchor(anchor), may_drag(may_drag), list(cells, current, anchor)
+    CellChoice(const std::vector<CellInfo>& cells, int current, const RECT& anchor, CellDrags drags)
+        : cells(cells), anchor(anchor), drags(drags), list(cells, current, anchor)
     {
     }
 
@@ -306,13 +306,18 @@ private:
         case WM_RBUTTONDOWN:
             opening = false;
             done = !list.Contains(message.pt);
-            pressed = may_drag ? cell : nothing;
+            pressed = drags.out || drags.within ? cell : nothing;
             break;
         case WM_LBUTTONUP:
             if (std::exchange(opening, false) && contains(anchor, message.pt)) // also where the list covers its field
                 break;
-            if (picture && !list.Contains(message.pt)) {
-                answer = {pressed, true, message.pt};
+            if (picture && drags.out && !list.Contains(message.pt)) {
+                answer = {pressed, nothing, true, message.pt};
+                done = true;
+                break;
+            }
+            if (picture && drags.within && cell != nothing && cell != pressed) {
+                answer = {pressed, cell, false, message.pt};
                 done = true;
                 break;
             }
@@ -344,7 +349,8 @@ private:
     {
         if (pressed == nothing)
             return;
-        if (!picture && !list.Contains(mouse))
+        const bool leaves = drags.within ? list.CellAt(mouse) != pressed : !list.Contains(mouse);
+        if (!picture && leaves)
             picture.emplace(cells[size_t(pressed)].picture, cells[size_t(pressed)].label);
         if (picture)
             picture->Follow(mouse);
@@ -389,7 +395,7 @@ private:
 
     const std::vector<CellInfo>& cells;
     const RECT anchor;
-    const bool may_drag;
+    const CellDrags drags;
     const MouseHolder holder; // its window comes first: the list stands above all others
     CellList list;
     CellAnswer answer;
@@ -402,7 +408,7 @@ private:
 
 } // namespace
 
-CellAnswer choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor, bool may_drag)
+CellAnswer choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor, CellDrags drags)
 {
-    return cells.empty() ? CellAnswer() : CellChoice(cells, current, anchor, may_drag).Run();
+    return cells.empty() ? CellAnswer() : CellChoice(cells, current, anchor, drags).Run();
 }

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/interface/cell_order.h"
 #include "tavolin/upcalls/custom_palettes.h"
 
 #include <algorithm>
@@ -53,22 +54,37 @@ void CDropDownListControl::Draw(Graphics& graphics)
                         {Align::Near, Align::Centre, false, true, false});
 }
 
+std::vector<CellInfo> CDropDownListControl::ArrangedCells() const
+{
+    std::vector<CellInfo> cells = Cells();
+    arrange_cells(cells, Order());
+    return cells;
+}
+
 void CDropDownListControl::Click(const EventRecord&)
 {
-    const std::vector<CellInfo> cells = Cells();
+    std::vector<CellInfo> cells = ArrangedCells();
     // Without a name nothing is chosen yet.
     const std::string present = CurrentCell().name;
-    const auto current = present.empty() ? cells.end() : std::ranges::find(cells, present, &CellInfo::name);
     Point corner = {int16_t(Place().top), int16_t(Place().left)};
     LocalToGlobal(&corner);
     const RECT anchor = {corner.h, corner.v, corner.h + Place().right - Place().left,
                          corner.v + Place().bottom - Place().top};
     is_open = true;
     Redraw(true);
-    const std::vector<CellInfo> seen = seen_in(View(), cells);
-    const int present_cell = current == cells.end() ? -1 : int(current - cells.begin());
-    const bool can_leave = !cells.empty() && MakeCommand(cells.front());
-    const CellAnswer answer = choose_cell(seen, present_cell, anchor, can_leave);
+    const CellDrags drags = {!cells.empty() && MakeCommand(cells.front()), !Order().kind.empty()};
+    CellAnswer answer;
+    int present_cell = -1;
+    do {
+        if (answer.place >= 0) {
+            const auto from = cells.begin() + answer.cell, to = cells.begin() + answer.place;
+            from < to ? std::rotate(from, from + 1, to + 1) : std::rotate(to, from, from + 1);
+            keep_cell_order(cells, Order());
+        }
+        const auto current = present.empty() ? cells.end() : std::ranges::find(cells, present, &CellInfo::name);
+        present_cell = current == cells.end() ? -1 : int(current - cells.begin());
+        answer = choose_cell(seen_in(View(), cells), present_cell, anchor, drags);
+    } while (answer.place >= 0);
     is_open = false;
     Redraw(true);
     if (answer.cell < 0)
@@ -84,7 +100,7 @@ bool CDropDownListControl::Take(const palette_obj& sender)
 {
     if (!IsEnabled() || !sender.HasShortValue())
         return false;
-    const std::vector<CellInfo> cells = Cells();
+    const std::vector<CellInfo> cells = ArrangedCells();
     const int cell = sender.GetShortValue();
     if (cell < 0 || cell >= int(cells.size()))
         return false;

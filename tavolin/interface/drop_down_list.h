@@ -14,6 +14,12 @@ struct CellInfo {
     std::shared_ptr<const NativeBitmap> sample;
 };
 
+// Whose cells they are, for the order that the painter gives them: "papers" of a library. Without a kind they stay as
+// they come.
+struct CellOrder {
+    std::string kind, key;
+};
+
 // What an open list shows of its cells.
 enum class CellView : int32_t { Names = 1, Pictures = 2, Everything = 3 };
 
@@ -36,15 +42,22 @@ protected:
 
     // What a cell does as a button of a custom palette, when it is dragged out of the list; null: it stays there.
     virtual PaletteCommand MakeCommand(const CellInfo& /*cell*/) const { return nullptr; }
+    virtual CellOrder Order() const { return {}; } // a cell that is dragged to another place in the list stays there
 
 private:
+    std::vector<CellInfo> ArrangedCells() const;
+
     bool is_open = false;
 };
 
 // Shows a list below (else above) a place on the screen, until something is chosen or it is left.
 struct CellAnswer {
     int cell = -1;        // none
+    int place = -1;       // of another cell, where it was dragged to
     bool dragged = false; // out of the list, and let go there:
     POINT where = {0, 0};
 };
-CellAnswer choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor, bool may_drag);
+struct CellDrags {
+    bool out = false, within = false; // of the list
+};
+CellAnswer choose_cell(const std::vector<CellInfo>& cells, int current, const RECT& anchor, CellDrags drags);

@@ -12,6 +12,7 @@
 #include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/io/picture_folder.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -89,6 +90,24 @@ const movie_type* movie_type_of(const TNxStringUTF8& path)
     return found != std::end(movie_types) && feature_enabled("ft_Movies") ? found : nullptr;
 }
 
+// By its name, or by its looks among the pictures of the folder.
+bool choose_picture(file_choice& choice)
+{
+    const file_dialog_location& location = dialog_location("FileOpen");
+    choice.extra_buttons.insert(choice.extra_buttons.begin(),
+                                StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Folder as Pictures"));
+    while (!choose_file_to_open(choice, location)) {
+        if (choice.extra_pressed != 0)
+            return false;
+        location.SetPath(choice.folder);
+        if (const std::optional<std::wstring> name = browse_picture_folder(choice.folder, choice.types)) {
+            choice.name = *name;
+            return true;
+        }
+    }
+    return true;
+}
+
 bool choose_numbered_file(file_choice& choice, const wchar_t* title)
 {
     choice.title = StringTable::Instance().Lookup(L"SaveOpen Dialog", title);
@@ -97,7 +116,7 @@ bool choose_numbered_file(file_choice& choice, const wchar_t* title)
 
 void open_chosen_numbered_files(file_choice choice)
 {
-    choice.extra_button.clear();
+    choice.extra_buttons.clear();
     if (!choose_numbered_file(choice, L"First Numbered Title"))
         return;
     const std::wstring first = choice.name, folder = choice.folder;
@@ -130,11 +149,11 @@ TNxStringUTF8 choose_document_or_movie()
     if (feature_enabled("ft_Movies")) {
         for (const movie_type& type : movie_types)
             choice.types.insert(choice.types.end() - 1, type.code);
-        choice.extra_button = StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Numbered Files");
+        choice.extra_buttons = {StringTable::Instance().Lookup(L"SaveOpen Dialog", L"Numbered Files")};
     }
-    if (choose_file_to_open(choice, dialog_location("FileOpen")))
+    if (choose_picture(choice))
         return choice.folder + choice.name;
-    if (choice.extra_pressed)
+    if (choice.extra_pressed > 0)
         open_chosen_numbered_files(documents_to_choose());
     return {};
 }
@@ -146,9 +165,7 @@ TNxStringUTF8 choose_document_file(const TNxStringUTF8& title)
     file_choice choice = documents_to_choose();
     if (title.Length() > 0)
         choice.title = title;
-    if (!choose_file_to_open(choice, dialog_location("FileOpen")))
-        return {};
-    return choice.folder + choice.name;
+    return choose_picture(choice) ? choice.folder + choice.name : std::wstring();
 }
 
 canvas* open_document_dialog(const document_opening& request)

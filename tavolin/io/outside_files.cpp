@@ -7,7 +7,8 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/materials/gradient_library.h"
-#include "tavolin/materials/look_library.h"
+#include "tavolin/materials/image_portfolio.h"
+#include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library.h"
@@ -29,26 +30,27 @@ bool open_or_tell(const std::wstring& path)
 }
 
 template <MaterialKind kind>
-bool use_library_of(const std::wstring& path)
+bool open_library_of(const std::wstring& path)
 {
-    return use_library_file(kind, path);
+    return open_material_library(kind, path);
 }
 
 constexpr struct {
     OSType type;
     bool (*open)(const std::wstring& path);
 } owners[] = {
-    {'QWPP', use_paper_library},
-    {'QWPF', open_chosen_path_library},
-    {'QWGZ', use_gradient_library},
-    {'QWWZ', use_weave_library},
-    {'QWLZ', use_lighting_library},
+    {'QWPP', open_paper_library},
+    {'QWPF', open_path_library},
+    {'QWGZ', open_gradient_library},
+    {'QWWZ', open_weave_library},
+    {'QWLZ', open_lighting_library},
     {'QWPB', open_old_brush_library},
-    {'QWBL', open_or_tell<use_look_library>},
+    {'QWBL', open_look_library},
     {'D4SD', open_or_tell<open_script_library>},
     {'QWSE', open_or_tell<open_script_library>},
-    {'PATL', open_or_tell<use_library_of<MaterialKind::Patterns>>},
-    {'NOZL', open_or_tell<use_library_of<MaterialKind::Nozzles>>},
+    {'PICD', open_image_portfolio},
+    {'PATL', open_library_of<MaterialKind::Patterns>},
+    {'NOZL', open_library_of<MaterialKind::Nozzles>},
     {'MSWT', open_or_tell<ReadMixerColorsFile>},
     {'SCRT', open_or_tell<ReadMixerPadFile>},
     {'PWS ', open_workspace_archive},

@@ -2,8 +2,8 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
@@ -29,8 +29,7 @@
 namespace
 {
 
-constexpr int16_t attributes_step = 91, name_is_too_long = 335, whole_text = 32767;
-constexpr size_t longest_name = 31;
+constexpr int16_t attributes_step = 91, whole_text = 32767;
 constexpr uint32_t link_area_flags =
     cruiser_flag::has_link | cruiser_flag::link_rectangle | cruiser_flag::link_circle | cruiser_flag::link_polygon;
 
@@ -112,10 +111,8 @@ protected:
     bool Accept() override
     {
         const std::wstring name = Text(kName);
-        if (name.size() > longest_name && name != m_wanted.name) {
-            show_alert_message(name_is_too_long);
+        if (name != m_wanted.name && !check_name_length(name))
             return false;
-        }
         if (!get_item_short(ItemHandle(kTop), &m_wanted.top, INT16_MIN, INT16_MAX) ||
             !get_item_short(ItemHandle(kLeft), &m_wanted.left, INT16_MIN, INT16_MAX))
             return false;

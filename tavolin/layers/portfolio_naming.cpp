@@ -3,6 +3,7 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
+#include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
@@ -26,9 +27,7 @@ constexpr int16_t naming_dialog = 126;
 constexpr int16_t ok_item = 1;
 constexpr int16_t cancel_item = 2;
 constexpr int16_t name_item = 3;
-constexpr size_t longest_name = 31;
 
-constexpr int16_t name_too_long_message = 335;
 constexpr int16_t not_only_images_message = 540;
 constexpr int16_t holds_plugin_message = 570;
 constexpr int16_t name_exists_alert = 131;
@@ -73,9 +72,7 @@ std::optional<std::string> ask_for_name(const std::string& proposal)
         std::string written = text_of_item(dialog, name_item);
         if (item != ok_item || written.empty())
             continue;
-        if (utf8_to_wide(written).size() > longest_name)
-            show_alert_message(name_too_long_message);
-        else
+        if (check_name_length(utf8_to_wide(written)))
             name = std::move(written);
     }
     DisposeDialog(dialog);

@@ -5,9 +5,9 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/port_colours.h"
@@ -25,9 +25,8 @@
 namespace
 {
 
-constexpr int16_t interface_texts = 400, slider_titles = 2, bad_name = 335;
+constexpr int16_t interface_texts = 400, slider_titles = 2;
 constexpr int16_t whole_text = 32767;
-constexpr size_t longest_name = 31;
 
 std::wstring text_of(int16_t list, int16_t item)
 {
@@ -155,10 +154,7 @@ private:
         uint8_t text[256];
         GetItemText(name_item, text);
         m_name = pstring_to_string(text);
-        if (Channel() || utf8_to_w(m_name).size() <= longest_name)
-            return true;
-        show_alert_message(bad_name);
-        return false;
+        return Channel() || check_name_length(utf8_to_w(m_name));
     }
 
     std::string m_name;
@@ -299,10 +295,8 @@ private:
         uint8_t text[256];
         GetItemText(name_item, text);
         const std::wstring name = pstring_to_wstring(text);
-        if (name.empty() || name.size() > longest_name) {
-            show_alert_message(bad_name);
+        if (name.empty() || !check_name_length(name))
             return false;
-        }
         m_attributes.name = name;
         return true;
     }

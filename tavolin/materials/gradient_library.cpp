@@ -92,6 +92,28 @@ bool capture_gradation(const std::string& name)
 
 constexpr LibraryItemCommand selecting = {"gradation", 107};
 
+// The record of a gradient that the library may lack.
+constexpr LibraryItemCommand carrying = {"gradation_body", 166};
+
+// Nothing: it came with the program.
+std::vector<uint8_t> own_gradation_record()
+{
+    const std::optional<Gradation> gradation = load_gradation(gradients().name);
+    const std::optional<Gradation> shipped = read_gradation(gradients().library.ReadShipped(gradients().name));
+    std::vector<uint8_t> record = gradation ? write_gradation(*gradation) : std::vector<uint8_t>();
+    return shipped && write_gradation(*shipped) == record ? std::vector<uint8_t>() : record;
+}
+
+void record_gradation_choice()
+{
+    const std::string& name = gradients().name;
+    if (name.empty())
+        return;
+    const LibraryItemNames names = {gradients().library.Name(), name};
+    carry_library_item(carrying, names, own_gradation_record);
+    record_library_item(selecting, names);
+}
+
 bool gradation_command(const ScriptCall& call)
 {
     return run_library_item_command(call, selecting, gradation_command, [](const LibraryItemNames& names) {
@@ -99,9 +121,6 @@ bool gradation_command(const ScriptCall& call)
         return select_gradation(names.item) || confirm_missing_library_item(LibraryKind::Gradients, names.item);
     });
 }
-
-// The record of a gradient that the library may lack.
-constexpr LibraryItemCommand carrying = {"gradation_body", 166};
 
 bool body_command(const ScriptCall& call)
 {
@@ -188,15 +207,15 @@ bool open_last_gradient_library()
 bool run_open_gradient_library()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Gradients);
-    return path && use_gradient_library(*path);
+    return path && open_gradient_library(*path);
 }
 
-bool use_gradient_library(const std::wstring& path)
+bool open_gradient_library(const std::wstring& path)
 {
     return gradients().library.Open(path) && select_first_gradient();
 }
 
-void open_default_gradient_library_command()
+void open_default_gradient_library()
 {
     if (message_box_by_key("Default Gradients", MessageBoxType::NoYes) == 2 && gradients().library.OpenDefault())
         select_first_gradient();
@@ -220,13 +239,27 @@ bool select_gradation(const std::string& name)
     gradients().name = name;
     set_current_gradation(*gradation);
     fill_with_chosen(FillSource::Gradation);
-    record_library_item(selecting, {gradients().library.Name(), name});
+    record_gradation_choice();
     return true;
 }
 
 const std::string& current_gradation_name()
 {
     return gradients().name;
+}
+
+void gradation_renamed(const std::string& before, const std::string& now)
+{
+    if (gradients().name != before)
+        return;
+    if (!now.empty()) {
+        gradients().name = now;
+        return record_gradation_choice();
+    }
+    const FillSource fill = fill_source();
+    gradients().name.clear();
+    select_first_gradient();
+    set_fill_source(fill);
 }
 
 void set_gradation_type(GradationType type)
@@ -259,8 +292,7 @@ void record_gradation_options()
 
 void record_current_gradation()
 {
-    if (!gradients().name.empty())
-        record_library_item(selecting, {gradients().library.Name(), gradients().name});
+    record_gradation_choice();
     record_gradation_options();
 }
 

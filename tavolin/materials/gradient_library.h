@@ -9,15 +9,17 @@
 // The gradients that a painter chooses from: records of one resource file. Choosing or changing one makes fills pour
 // it. Scripts know of every choice and change.
 
-bool open_last_gradient_library(); // start-up step; its first gradient becomes the current one
-bool run_open_gradient_library();  // asks which
-bool use_gradient_library(const std::wstring& path);
-void open_default_gradient_library_command();
+// See README.md for the ways to open a library. Its first gradient becomes the current one.
+bool open_last_gradient_library();
+bool run_open_gradient_library();
+bool open_gradient_library(const std::wstring& path);
+void open_default_gradient_library();
 
 std::vector<std::string> gradient_names(); // in the order of the library
 std::optional<Gradation> load_gradation(const std::string& name);
 bool select_gradation(const std::string& name); // false: the library does not have it, or it is damaged
 const std::string& current_gradation_name();
+void gradation_renamed(const std::string& before, const std::string& now); // empty: it was deleted
 
 // How the current one lies. While a control is dragged nothing is recorded; it calls `record_gradation_options` in the
 // end.

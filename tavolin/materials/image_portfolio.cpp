@@ -27,10 +27,21 @@ ScriptRecordHeader place_header(const std::string& name)
     return {place_opcode, 0, 12 + pstring_size(name)};
 }
 
+std::string portfolio_name()
+{
+    const std::shared_ptr<AttrLibrary> library = portfolio_library();
+    return library ? wide_to_utf8(library->GetFileName()) : std::string();
+}
+
+constexpr LibraryItemCommand carrying = {"floater_body", 170};
+
 void record_place(const std::string& name, Point corner)
 {
     if (!is_script_recording())
         return;
+    carry_library_item(carrying, {portfolio_name(), name}, [&name] {
+        return own_portfolio_body({portfolio_library(), name});
+    });
     record_script_header(place_header(name));
     record_script_short(corner.h);
     record_script_short(corner.v);
@@ -55,12 +66,6 @@ bool place_item(const std::string& name, Point corner, bool above_current)
 }
 
 // --- Scripts
-
-std::string portfolio_name()
-{
-    const std::shared_ptr<AttrLibrary> library = portfolio_library();
-    return library ? wide_to_utf8(library->GetFileName()) : std::string();
-}
 
 bool play_change(const std::string& name)
 {
@@ -154,8 +159,6 @@ bool place_command(const ScriptCall& call)
     return false;
 }
 
-constexpr LibraryItemCommand carrying = {"floater_body", 170};
-
 bool body_command(const ScriptCall& call)
 {
     return run_library_body_command(call, carrying, body_command, add_missing_portfolio_item);
@@ -177,17 +180,21 @@ bool image_portfolio_has(const std::string& name)
     return library && library_item_exists(*library, name);
 }
 
-void open_image_portfolio_command()
+bool run_open_image_portfolio()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Portfolio);
-    if (!path)
-        return;
-    if (!open_portfolio_library(*path)) {
-        tell_file_problem(L"Library could not be opened", *path);
-        return;
+    return path && open_image_portfolio(*path);
+}
+
+bool open_image_portfolio(const std::wstring& path)
+{
+    if (!open_portfolio_library(path)) {
+        tell_file_problem(L"Library could not be opened", path);
+        return false;
     }
     record_image_portfolio();
     reload_image_list();
+    return true;
 }
 
 void record_image_portfolio()

@@ -2,11 +2,13 @@
 
 #include "bristlon/host/picture_database.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
@@ -14,6 +16,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 namespace
 {
@@ -45,12 +48,74 @@ Body read_body(const std::vector<uint8_t>& bytes, size_t header_words)
     return body;
 }
 
+// The picture of an item that did not come with the program.
+owned_cruiser<layer> own_picture(const library_item_place& item, StructuredCloneParams* cells = nullptr)
+{
+    if (!item.library || item.library->GetPath().starts_with(GetContentsManager().GetFolderPath(FolderKind::Shipped)))
+        return nullptr;
+    owned_cruiser<cruiser> loaded(load_library_item(*item.library, item.name, {}, cells));
+    return owned_cruiser<layer>(dynamic_cast<layer*>(loaded.get()) ? static_cast<layer*>(loaded.release()) : nullptr);
+}
+
+std::vector<uint8_t> write_body(const layer& picture, std::span<const int32_t> numbers, size_t header_words)
+{
+    const int height = rect_height(picture.bounds), width = rect_width(picture.bounds);
+    big_endian_writer words;
+    words.Add(int32_t(height));
+    words.Add(int32_t(width));
+    for (const int32_t number : numbers)
+        words.Add(number);
+    for (size_t word = numbers.size() + 2; word < header_words; ++word)
+        words.Add(int32_t(0));
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int v = 0; v < height; ++v) {
+        picture.pixels->pb_get(picture.bounds.top - picture.origin_v + v, picture.bounds.left - picture.origin_h, width,
+                               row.data());
+        for (const uint32_t pixel : row)
+            words.Add(pixel);
+    }
+    return words.bytes();
+}
+
 AttrLibrary* library_without(MaterialKind kind, const std::string& item)
 {
     return find_material_item(kind, item).library ? nullptr : material_libraries(kind).user.get();
 }
 
 } // namespace
+
+std::vector<uint8_t> own_nozzle_body(const library_item_place& item)
+{
+    StructuredCloneParams cells;
+    const owned_cruiser<layer> picture = own_picture(item, &cells);
+    if (!picture)
+        return {};
+    const int32_t rows = rect_height(picture->bounds) / std::max<int>(cells.height, 1);
+    const int32_t numbers[] = {cells.width,          cells.height,         cells.rank_dimensions, cells.rank_counts[0],
+                               cells.rank_counts[1], cells.rank_counts[2], cells.columns,         rows,
+                               cells.align_to_grid};
+    return write_body(*picture, numbers, nozzle_words);
+}
+
+std::vector<uint8_t> own_pattern_body(const library_item_place& item)
+{
+    const owned_cruiser<layer> picture = own_picture(item);
+    if (!picture)
+        return {};
+    const int32_t numbers[] = {int32_t(picture->wrap_kind), picture->wrap_shift, picture->wrap_value3,
+                               picture->wrap_value4};
+    return write_body(*picture, numbers, pattern_words);
+}
+
+std::vector<uint8_t> own_portfolio_body(const library_item_place& item)
+{
+    const owned_cruiser<layer> picture = own_picture(item);
+    if (!picture)
+        return {};
+    const int32_t numbers[] = {picture->masking_on, picture->masking_inverted, picture->feathered,
+                               picture->opacity,    picture->feather,          picture->composite_method};
+    return write_body(*picture, numbers, layer_words);
+}
 
 bool add_missing_nozzle(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
 {

@@ -3,9 +3,12 @@
 #include "platform/toolbox/fixed.h"
 #include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace
 {
@@ -18,6 +21,18 @@ ScriptRecordHeader header_of(const LibraryItemCommand& command, const LibraryIte
 BodyScriptCommand body_command_of(const LibraryItemCommand& command)
 {
     return {command.keyword, command.opcode, 2};
+}
+
+// What the program keeps for itself, to bring it back after a script.
+bool is_kept_state(const ScriptSession& session)
+{
+    return session.kind == ScriptStorageKind::Memory && !session.live;
+}
+
+// False: the script has it.
+bool begin_carrying(ScriptSession& session, const LibraryItemCommand& command, const LibraryItemNames& names)
+{
+    return session.storage->carried_items.insert(command.keyword + names.library + '/' + names.item).second;
 }
 
 } // namespace
@@ -80,6 +95,33 @@ void record_library_body(const LibraryItemCommand& command, const LibraryItemNam
     record_script_body(body_command_of(command), {{names.library, names.item}, body});
 }
 
+void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
+                        const std::function<std::vector<uint8_t>()>& read)
+{
+    std::optional<std::vector<uint8_t>> body; // read only where it is needed
+    record_with([&](ScriptSession& session) {
+        const bool is_painters = session.content == ScriptContent::Script && !session.save_without_name;
+        if (!is_painters || is_kept_state(session) || !begin_carrying(session, command, names))
+            return;
+        if (!body)
+            body = read();
+        if (!body->empty())
+            session_put_body(session, body_command_of(command), {{names.library, names.item}, *body});
+    });
+}
+
+void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemCommand& choosing,
+                          const LibraryItemNames& names, const std::vector<uint8_t>& body)
+{
+    record_with([&](ScriptSession& session) {
+        if (is_kept_state(session) || body.size() > size_t(ScriptBody::largest))
+            return;
+        if (begin_carrying(session, carrying, names))
+            session_put_body(session, body_command_of(carrying), {{names.library, names.item}, body});
+        session_put_library_item(session, choosing, names);
+    });
+}
+
 bool run_material_scale_command(const ScriptCall& call, const MaterialScaleCommand& command, ScriptCommandProc proc,
                                 const std::function<void(Fixed scale)>& play_back)
 {
@@ -103,7 +145,8 @@ bool run_material_scale_command(const ScriptCall& call, const MaterialScaleComma
         play_back(std::clamp(value, least, greatest));
         return true;
     case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
+        script_describe_long(command.keyword, session_tell(*call.session), least, greatest);
+        return session_get_long(*call.session, value);
     }
     return false;
 }

@@ -32,6 +32,15 @@ bool run_library_body_command(const ScriptCall& call, const LibraryItemCommand& 
 void record_library_body(const LibraryItemCommand& command, const LibraryItemNames& names,
                          const std::vector<uint8_t>& body); // too large ones are left out
 
+// The painter's recordings may be played elsewhere: each carries an item once, ahead of its first use. `read` answers
+// with nothing for what every library has.
+void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
+                        const std::function<std::vector<uint8_t>()>& read);
+
+// An item that no library has goes into every script that uses it.
+void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemCommand& choosing,
+                          const LibraryItemNames& names, const std::vector<uint8_t>& body);
+
 // Controls that tell at which size an item is used.
 struct MaterialScaleCommand {
     const char* keyword;

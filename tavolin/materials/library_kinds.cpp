@@ -105,10 +105,10 @@ std::optional<std::wstring> open_library_dialog(LibraryKind kind)
     file_choice choice = choice_for(row);
     choice.title = text(L"Open Library");
     if (can_start_empty(kind))
-        choice.extra_button = text(L"New");
+        choice.extra_buttons = {text(L"New")};
     if (row.type != 0 && choose_file_to_open(choice, get_library_location(int16_t(kind))))
         return choice.folder + choice.name;
-    return choice.extra_pressed ? create_library_file(kind) : std::nullopt;
+    return choice.extra_pressed >= 0 ? create_library_file(kind) : std::nullopt;
 }
 
 std::optional<std::wstring> create_library_file(LibraryKind kind)

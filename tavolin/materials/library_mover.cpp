@@ -79,7 +79,10 @@ private:
         int16_t field, name, button;
         std::unique_ptr<MoverLibrary> library; // null: closed
         std::unique_ptr<PresetGrid> grid;
+        std::vector<MoverItem> items = {}; // in the order of the cells
     };
+
+    static const MoverItem& ChosenOf(const Side& side) { return side.items[side.grid->IndexOf(*side.grid->Chosen())]; }
 
     Side& Other(const Side& side) { return m_sides[&side == &m_sides[0] ? 1 : 0]; }
 
@@ -109,11 +112,11 @@ private:
     void List(Side& side, const std::string& chosen)
     {
         const busy_cursor busy;
-        std::vector<PresetGrid::Preset> items;
-        if (side.library)
-            for (const std::string& name : side.library->ItemNames())
-                items.push_back({name, fitted(side.library->Picture(name).get())});
-        side.grid->Fill(std::move(items), chosen);
+        std::vector<PresetGrid::Preset> cells;
+        side.items = side.library ? side.library->Items() : std::vector<MoverItem>();
+        for (const MoverItem& item : side.items)
+            cells.push_back({item.name, fitted(side.library->Picture(item).get())});
+        side.grid->Fill(std::move(cells), chosen);
         side.grid->Draw();
         ShowButtons();
     }
@@ -215,26 +218,30 @@ private:
 
     void CopyChosen(Side& from, Side& to)
     {
-        const std::string name = from.grid->Chosen()->name;
-        if (TellUnless(to.library->MayAdd()) && to.library->Copy(*from.library, name))
+        const MoverItem item = ChosenOf(from);
+        if (TellUnless(to.library->MayAdd()) && to.library->Copy(*from.library, item))
             Changed(to, {});
     }
 
     void DeleteChosen()
     {
         Side* const side = SideWithChoice();
-        const std::string name = side ? side->grid->Chosen()->name : std::string();
-        if (side && TellUnless(side->library->MayChange(name)) && side->library->Delete(name))
-            Changed(*side, {}, name);
+        if (!side)
+            return;
+        const MoverItem item = ChosenOf(*side);
+        if (TellUnless(side->library->MayChange(item)) && side->library->Delete(item))
+            Changed(*side, {}, item.name);
     }
 
     void RenameChosen()
     {
         Side* const side = SideWithChoice();
-        const std::string before = side ? side->grid->Chosen()->name : std::string();
-        if (!side || !TellUnless(side->library->MayChange(before)))
+        if (!side)
             return;
-        std::optional<std::string> name = name_entry_dialog(before, name_dialog);
+        const MoverItem before = ChosenOf(*side);
+        if (!TellUnless(side->library->MayChange(before)))
+            return;
+        std::optional<std::string> name = name_entry_dialog(before.name, name_dialog);
         while (name && std::ranges::count(side->library->ItemNames(), *name) > 0) {
             show_alert_message(kNameTaken);
             name = name_entry_dialog(*name, name_dialog);
@@ -242,7 +249,7 @@ private:
         if (!name || !side->library->Rename(before, *name))
             return;
         const bool changed = m_changed; // a new name does not count
-        Changed(*side, *name, before);
+        Changed(*side, *name, before.name);
         m_changed = changed;
     }
 

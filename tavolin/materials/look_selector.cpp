@@ -53,6 +53,7 @@ protected:
         return std::make_unique<Mivex::Daubery::Commands::CCmdSetBrushLook>(w_to_utf8(look_library_path()), cell.name,
                                                                             cell.name);
     }
+    CellOrder Order() const override { return {"looks", {}}; }
     bool ActsAgain() const override { return true; }
 
 private:

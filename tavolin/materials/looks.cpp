@@ -8,7 +8,6 @@
 #include "platform/toolbox/resources.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
-#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -44,15 +43,13 @@ namespace
 {
 
 constexpr OSType session_type = 'BLKS', page_type = 'BLKC', pixels_type = 'PIKT', picture_type = 'PICT';
-constexpr char library_preference[] = "UserLibraries/look_file"; // empty: the painter's own
 constexpr int picture_rows = 64, picture_columns = 65;
 constexpr size_t bounds_size = 8;
 
-enum LookMessage : int16_t { kCannotBeOpened = 117, kNeedsRectangle = 622, kImportTitle = 240, kExportTitle = 500 };
+enum LookMessage : int16_t { kNeedsRectangle = 622, kImportTitle = 240, kExportTitle = 500 };
 
 struct Looks {
-    int16_t opened = -1; // a library that the painter chose
-    std::wstring path;
+    ResourceLibrary library{LibraryKind::Looks, ContentName::LookLibrary, "UserLibraries/look_file"};
     std::string current;
     int changes = 0;
 };
@@ -72,13 +69,6 @@ void look_became_current(const std::string& name)
     looks().current = name;
     set_ui_state(kHasLook, !name.empty());
     RedrawObjects(objects::current_brush_look, false);
-}
-
-void close_chosen_library()
-{
-    if (looks().opened != -1)
-        CloseResFile(std::exchange(looks().opened, int16_t(-1)));
-    looks().path.clear();
 }
 
 int16_t id_of(Handle resource)
@@ -272,45 +262,26 @@ private:
 
 int16_t look_library_refnum()
 {
-    return looks().opened != -1 ? looks().opened : GetContentsManager().Record(ContentName::LookLibrary).GetRefNum();
+    return looks().library.File();
 }
 
-const std::wstring& look_library_path()
+std::wstring look_library_path()
 {
-    return looks().opened != -1 ? looks().path : GetContentsManager().Record(ContentName::LookLibrary).GetPath();
-}
-
-bool open_look_library(const std::wstring& path)
-{
-    const int16_t file = open_res_file_for_change(path);
-    if (file == -1)
-        return false;
-    if (file == looks().opened)
-        return true;
-    close_chosen_library();
-    if (file == GetContentsManager().Record(ContentName::LookLibrary).GetRefNum())
-        return true; // the painter's copy, chosen by its path
-    looks().opened = file;
-    looks().path = path;
-    return true;
-}
-
-bool use_look_library(const std::wstring& path)
-{
-    if (!open_look_library(path))
-        return false;
-    DataBinding::string_preference(library_preference).Set(path);
-    look_became_current({});
-    return true;
+    return looks().library.Path();
 }
 
 bool open_last_look_library()
 {
-    close_chosen_library();
     look_became_current({});
-    const std::wstring path = DataBinding::string_preference(library_preference).Get();
-    return (!path.empty() && open_look_library(path)) ||
-           GetContentsManager().Record(ContentName::LookLibrary).Open() == 0;
+    return looks().library.OpenLast();
+}
+
+bool open_look_library(const std::wstring& path)
+{
+    if (!looks().library.Open(path))
+        return false;
+    look_became_current({});
+    return true;
 }
 
 std::vector<std::string> look_names()
@@ -352,6 +323,12 @@ void look_library_changed()
     UpdateResFile(look_library_refnum());
     ++looks().changes;
     RedrawObjects(objects::current_brush_look, false);
+}
+
+void look_renamed(const std::string& before, const std::string& now)
+{
+    if (looks().current == before)
+        look_became_current(now);
 }
 
 int look_library_changes()
@@ -436,20 +413,14 @@ void edit_look_command()
         import_text_as_look(current_look(), file);
 }
 
-void open_look_library_command()
+bool run_open_look_library()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Looks);
-    if (path && !use_look_library(*path))
-        show_alert_message(kCannotBeOpened);
+    return path && open_look_library(*path);
 }
 
-void restore_look_library_command()
+void open_default_look_library()
 {
-    if (message_box_by_key("Restore Looks", MessageBoxType::NoYes) != 2)
-        return;
-    close_chosen_library();
-    DataBinding::string_preference(library_preference).Set({});
-    if (!renew_library(ContentName::LookLibrary))
-        show_alert_message(kCannotBeOpened);
-    look_became_current({});
+    if (message_box_by_key("Restore Looks", MessageBoxType::NoYes) == 2 && looks().library.OpenDefault())
+        look_became_current({});
 }

@@ -10,11 +10,16 @@ class NativeBitmap;
 // A look is a way to paint that the painter keeps: the brush with what was changed on it, the paper, the colours and
 // the other materials, as a short script, and a picture of what was painted with it. Looks lie in one resource file.
 
-bool open_last_look_library(); // start-up step
+// See README.md for the ways to open a library.
+bool open_last_look_library();
+bool run_open_look_library();
+bool open_look_library(const std::wstring& path);
+void open_default_look_library();
 
 std::vector<std::string> look_names();
 bool has_look(const std::string& name);
 void look_library_changed();
+void look_renamed(const std::string& before, const std::string& now); // empty: it was deleted
 int look_library_changes(); // counted: a look may be another one under its name
 std::unique_ptr<NativeBitmap> look_picture(const std::string& name);                  // null: it has none
 std::unique_ptr<NativeBitmap> look_picture(int16_t library, const std::string& name); // of any resource file
@@ -27,5 +32,3 @@ void save_look_command();
 void import_look_command(); // from a text file
 void export_look_command(); // the current look, like the next
 void edit_look_command();   // as text, in another program
-void open_look_library_command();
-void restore_look_library_command(); // the shipped one

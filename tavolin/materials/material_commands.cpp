@@ -26,7 +26,7 @@ void tell_missing(bool found)
 void look_in_library(MaterialKind kind, const std::string& library, const std::string& item)
 {
     if (!find_material_item(kind, item).library)
-        use_named_library(kind, library);
+        use_named_material_library(kind, library);
 }
 
 } // namespace
@@ -59,7 +59,7 @@ void CCmdSetGrad::Run()
     const ResourceLibrary* const open = ResourceLibrary::Find(LibraryKind::Gradients);
     const std::wstring path = utf8_to_w(library);
     if (open && !path.empty() && open->Path() != path)
-        use_gradient_library(path);
+        open_gradient_library(path);
     tell_missing(select_gradation(item));
 }
 
@@ -67,7 +67,7 @@ void CCmdSetBrushLook::Run()
 {
     const std::wstring path = utf8_to_w(library);
     if (!path.empty() && look_library_path() != path)
-        use_look_library(path);
+        open_look_library(path);
     tell_missing(apply_look(item));
 }
 

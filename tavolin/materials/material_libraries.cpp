@@ -4,6 +4,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/library_kinds.h"
 
@@ -91,7 +92,7 @@ const library_pair& material_libraries(MaterialKind kind)
     return pair_of(kind);
 }
 
-bool use_default_libraries(MaterialKind kind)
+bool use_default_material_library(MaterialKind kind)
 {
     const KindOfLibrary& description = description_of(kind);
     const std::wstring folder = ContentsManager::GetContentName(description.folder);
@@ -108,17 +109,26 @@ bool use_default_libraries(MaterialKind kind)
     return true;
 }
 
-bool use_library_file(MaterialKind kind, const std::wstring& path)
+static bool use_material_library(MaterialKind kind, const std::wstring& path)
 {
     std::shared_ptr<AttrLibrary> library = open_of_type(to_path(path), description_of(kind).type);
     if (!library)
         return false;
     pair_of(kind).base = std::move(library);
+    return true;
+}
+
+bool open_material_library(MaterialKind kind, const std::wstring& path)
+{
+    if (!use_material_library(kind, path)) {
+        tell_file_problem(L"Library could not be opened", path);
+        return false;
+    }
     DataBinding::string_preference(description_of(kind).preference).Set(path);
     return true;
 }
 
-bool use_named_library(MaterialKind kind, const std::string& file_name)
+bool use_named_material_library(MaterialKind kind, const std::string& file_name)
 {
     const std::wstring name = utf8_to_wide(file_name);
     const KindOfLibrary& description = description_of(kind);
@@ -133,26 +143,26 @@ bool use_named_library(MaterialKind kind, const std::string& file_name)
     return true;
 }
 
-bool open_default_libraries(MaterialKind kind)
+bool open_default_material_library(MaterialKind kind)
 {
-    if (!use_default_libraries(kind))
+    if (!use_default_material_library(kind))
         return false;
     DataBinding::string_preference(description_of(kind).preference).Set({});
     return true;
 }
 
-bool open_other_library(MaterialKind kind)
+bool run_open_material_library(MaterialKind kind)
 {
     const std::optional<std::wstring> path =
         open_library_dialog(kind == MaterialKind::Patterns ? LibraryKind::Patterns : LibraryKind::Nozzles);
-    return path && use_library_file(kind, *path);
+    return path && open_material_library(kind, *path);
 }
 
-bool use_last_libraries(MaterialKind kind)
+bool open_last_material_library(MaterialKind kind)
 {
-    const bool any = use_default_libraries(kind);
+    const bool any = use_default_material_library(kind);
     const std::wstring path = DataBinding::string_preference(description_of(kind).preference).Get();
-    return (!path.empty() && use_library_file(kind, path)) || any;
+    return (!path.empty() && use_material_library(kind, path)) || any;
 }
 
 void close_material_libraries()

@@ -21,16 +21,17 @@ const library_pair& material_libraries(MaterialKind kind);
 
 // The default pair. The painter's library is made when it is missing. False, and nothing changed, without a shipped
 // one.
-bool use_default_libraries(MaterialKind kind);
+bool use_default_material_library(MaterialKind kind);
 
 // Another base library. It comes back at the next start.
-bool use_library_file(MaterialKind kind, const std::wstring& path);
-bool use_named_library(MaterialKind kind, const std::string& file_name); // of the painter's own ones, for scripts
-bool open_default_libraries(MaterialKind kind); // and again the default one from the next start on
-bool open_other_library(MaterialKind kind);     // asks which
+bool open_material_library(MaterialKind kind, const std::wstring& path);
+bool use_named_material_library(MaterialKind kind,
+                                const std::string& file_name); // of the painter's own ones, for scripts
+bool open_default_material_library(MaterialKind kind);         // and again the default one from the next start on
+bool run_open_material_library(MaterialKind kind);             // asks which
 
 // Start-up step: the pair as it was used last.
-bool use_last_libraries(MaterialKind kind);
+bool open_last_material_library(MaterialKind kind);
 void close_material_libraries();
 
 struct library_item_place {

@@ -17,10 +17,12 @@
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_commands.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave_library.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace
 {
@@ -42,6 +44,7 @@ public:
     virtual std::vector<CellInfo> All() const = 0;
     virtual void Choose(const std::string& name) const = 0;
     virtual PaletteCommand CommandFor(const std::string& /*name*/) const { return nullptr; }
+    virtual const char* Kind() const { return ""; } // under which the workspace knows them
 };
 
 // --- Gradients
@@ -74,6 +77,7 @@ public:
         return cells;
     }
     void Choose(const std::string& name) const override { select_gradation(name); }
+    const char* Kind() const override { return "gradients"; }
     PaletteCommand CommandFor(const std::string& name) const override
     {
         const ResourceLibrary* const library = ResourceLibrary::Find(LibraryKind::Gradients);
@@ -82,7 +86,42 @@ public:
     }
 };
 
-// --- Patterns
+// --- Patterns and nozzles: items of two libraries, which may both have one of a name
+
+std::string cell_name(MaterialKind kind, const library_item_place& item)
+{
+    const bool is_own = item.library == material_libraries(kind).user;
+    return (is_own ? "own/" : "base/") + item.name;
+}
+
+CellInfo cell_of(MaterialKind kind, const library_item_place& item)
+{
+    return {cell_name(kind, item), utf8_to_wide(item.name),
+            item.library ? item_picture(*item.library, item.name) : nullptr, nullptr};
+}
+
+std::vector<CellInfo> cells_of(MaterialKind kind)
+{
+    std::vector<CellInfo> cells;
+    for (const library_item_place& item : list_material_items(kind))
+        cells.push_back(cell_of(kind, item));
+    return cells;
+}
+
+std::optional<library_item_place> item_of_cell(MaterialKind kind, const std::string& cell)
+{
+    for (const library_item_place& item : list_material_items(kind))
+        if (cell_name(kind, item) == cell)
+            return item;
+    return {};
+}
+
+template <class Command>
+PaletteCommand command_for(MaterialKind kind, const std::string& cell)
+{
+    const std::string name = cell.substr(cell.find('/') + 1);
+    return std::make_unique<Command>(w_to_utf8(material_libraries(kind).name), name, name);
+}
 
 class Patterns : public Materials
 {
@@ -98,45 +137,60 @@ public:
         }
         if (current_pattern_name().empty())
             return {{}, selector_text(L"No Pattern"), nullptr, nullptr};
-        return CellOf(current_pattern_place());
+        return cell_of(MaterialKind::Patterns, current_pattern_place());
+    }
+
+    std::vector<CellInfo> All() const override { return cells_of(MaterialKind::Patterns); }
+    void Choose(const std::string& cell) const override
+    {
+        if (const std::optional<library_item_place> item = item_of_cell(MaterialKind::Patterns, cell))
+            select_pattern(*item);
+    }
+    PaletteCommand CommandFor(const std::string& cell) const override
+    {
+        return command_for<Mivex::Daubery::Commands::CCmdSetPattern>(MaterialKind::Patterns, cell);
+    }
+    const char* Kind() const override { return "patterns"; }
+};
+
+class Nozzles : public Materials
+{
+public:
+    std::wstring HelpText() const override { return selector_text(L"Nozzle"); }
+
+    CellInfo Current() const override
+    {
+        if (current_nozzle_place().library)
+            return cell_of(MaterialKind::Nozzles, current_nozzle_place());
+        const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
+        if (!current_nozzle().nozzle && !items.empty()) // the brush will take it
+            return cell_of(MaterialKind::Nozzles, items.front());
+        return OfLayers();
     }
 
     std::vector<CellInfo> All() const override
     {
-        std::vector<CellInfo> cells;
-        for (const library_item_place& item : list_material_items(MaterialKind::Patterns))
-            cells.push_back(CellOf(item));
+        std::vector<CellInfo> cells = cells_of(MaterialKind::Nozzles);
+        cells.push_back(OfLayers());
         return cells;
     }
 
     void Choose(const std::string& cell) const override
     {
-        for (const library_item_place& item : list_material_items(MaterialKind::Patterns))
-            if (CellName(item) == cell) {
-                select_pattern(item);
-                return;
-            }
+        if (const std::optional<library_item_place> item = item_of_cell(MaterialKind::Nozzles, cell))
+            select_nozzle(*item);
+        else
+            make_nozzle_from_layers();
     }
     PaletteCommand CommandFor(const std::string& cell) const override
     {
-        const std::string name = cell.substr(cell.find('/') + 1);
-        return std::make_unique<Mivex::Daubery::Commands::CCmdSetPattern>(
-            w_to_utf8(material_libraries(MaterialKind::Patterns).name), name, name);
+        return cell.empty() ? nullptr
+                            : command_for<Mivex::Daubery::Commands::CCmdSetNozzle>(MaterialKind::Nozzles, cell);
     }
+    const char* Kind() const override { return "nozzles"; }
 
 private:
-    // Both libraries may have a pattern of that name.
-    static std::string CellName(const library_item_place& item)
-    {
-        const bool is_own = item.library == material_libraries(MaterialKind::Patterns).user;
-        return (is_own ? "own/" : "base/") + item.name;
-    }
-
-    static CellInfo CellOf(const library_item_place& item)
-    {
-        const std::wstring label = utf8_to_wide(item.name);
-        return {CellName(item), label, item.library ? item_picture(*item.library, item.name) : nullptr, nullptr};
-    }
+    static CellInfo OfLayers() { return {{}, selector_text(L"Nozzle of Layers"), nullptr, nullptr}; }
 };
 
 // --- Weaves
@@ -158,6 +212,7 @@ public:
         select_weave(name);
         set_fill_source(FillSource::Weave);
     }
+    const char* Kind() const override { return "weaves"; }
 
 private:
     static CellInfo CellOf(const std::string& name)
@@ -211,7 +266,7 @@ const Materials& materials_of(FillSource source)
 class MaterialSelector : public CDropDownListControl
 {
 public:
-    MaterialSelector(int16_t object_id, FillSource source) : CDropDownListControl(object_id), m_source(source) {}
+    MaterialSelector(int16_t object_id, const Materials& shown) : CDropDownListControl(object_id), m_shown(shown) {}
     std::wstring HelpText() const override { return Shown().HelpText(); }
 
 protected:
@@ -219,18 +274,20 @@ protected:
     std::vector<CellInfo> Cells() const override { return Shown().All(); }
     void SelectionChanged(const CellInfo& chosen) override { Shown().Choose(chosen.name); }
     PaletteCommand MakeCommand(const CellInfo& cell) const override { return Shown().CommandFor(cell.name); }
+    CellOrder Order() const override { return {Shown().Kind(), {}}; }
 
-    virtual const Materials& Shown() const { return materials_of(m_source); }
+    virtual const Materials& Shown() const { return m_shown; }
 
 private:
-    const FillSource m_source;
+    const Materials& m_shown;
 };
 
 class FillSelector : public MaterialSelector
 {
 public:
     FillSelector()
-        : MaterialSelector(objects::fill_selector, FillSource::Colour), m_listener(listen_to_colors([this] {
+        : MaterialSelector(objects::fill_selector, materials_of(FillSource::Colour)),
+          m_listener(listen_to_colors([this] {
               if (fill_source() == FillSource::Colour || current_gradation().of_current_colours)
                   Redraw(false);
           }))
@@ -256,17 +313,23 @@ private:
 
 std::unique_ptr<PaletteItem> make_gradient_selector()
 {
-    return std::make_unique<MaterialSelector>(objects::current_grad, FillSource::Gradation);
+    return std::make_unique<MaterialSelector>(objects::current_grad, materials_of(FillSource::Gradation));
 }
 
 std::unique_ptr<PaletteItem> make_pattern_selector()
 {
-    return std::make_unique<MaterialSelector>(objects::current_pattern, FillSource::CloneSource);
+    return std::make_unique<MaterialSelector>(objects::current_pattern, materials_of(FillSource::CloneSource));
 }
 
 std::unique_ptr<PaletteItem> make_weave_selector()
 {
-    return std::make_unique<MaterialSelector>(objects::fill_selector, FillSource::Weave);
+    return std::make_unique<MaterialSelector>(objects::fill_selector, materials_of(FillSource::Weave));
+}
+
+std::unique_ptr<PaletteItem> make_nozzle_selector()
+{
+    static const Nozzles nozzles;
+    return std::make_unique<MaterialSelector>(objects::current_nozzle, nozzles);
 }
 
 std::unique_ptr<PaletteItem> make_fill_selector()

@@ -4,15 +4,18 @@
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_libraries.h"
-#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library_script.h"
+#include "tavolin/materials/weave_library.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_storage.h"
@@ -33,7 +36,7 @@ public:
 
     std::wstring Name() const override { return m_files.back()->GetFileName(); }
     bool MayAdd() const override { return MayWrite(*m_files.front()); }
-    bool MayChange(const std::string& item) const override
+    bool MayChange(const MoverItem& item) const override
     {
         const AttrLibrary* const file = FileWith(item);
         return file && MayWrite(*file);
@@ -53,36 +56,45 @@ public:
         return names;
     }
 
-    std::shared_ptr<const NativeBitmap> Picture(const std::string& item) const override
+    std::vector<MoverItem> Items() const override
     {
-        const AttrLibrary* const file = FileWith(item);
-        return file ? item_picture(*file, item) : nullptr;
+        std::vector<MoverItem> items;
+        for (int file = 0; file < int(m_files.size()); ++file)
+            for (const std::string& name : library_item_names(*m_files[size_t(file)]))
+                items.emplace_back(name, file);
+        return items;
     }
 
-    bool Copy(const MoverLibrary& source, const std::string& item) override
+    std::shared_ptr<const NativeBitmap> Picture(const MoverItem& item) const override
+    {
+        const AttrLibrary* const file = FileWith(item);
+        return file ? item_picture(*file, item.name) : nullptr;
+    }
+
+    bool Copy(const MoverLibrary& source, const MoverItem& item) override
     {
         const AttrLibrary* const from = static_cast<const LayerMoverLibrary&>(source).FileWith(item);
         StructuredCloneParams cells;
-        const owned_cruiser<cruiser> copied(from ? load_library_item(*from, item, {}, &cells) : nullptr);
+        const owned_cruiser<cruiser> copied(from ? load_library_item(*from, item.name, {}, &cells) : nullptr);
         const bool is_nozzle = m_files.front()->GetType() == AttrLibrary::nozzle_type;
-        if (!copied || !save_library_item(*m_files.front(), *copied, item, is_nozzle ? &cells : nullptr))
+        if (!copied || !save_library_item(*m_files.front(), *copied, item.name, is_nozzle ? &cells : nullptr))
             return false;
-        copy_item_preview(*from, *m_files.front(), item);
+        copy_item_preview(*from, *m_files.front(), item.name);
         return true;
     }
 
-    bool Rename(const std::string& item, const std::string& name) override
+    bool Rename(const MoverItem& item, const std::string& name) override
     {
         AttrLibrary* const file = FileWith(item);
-        return file && rename_item(*file, item, name);
+        return file && rename_item(*file, item.name, name);
     }
 
-    bool Delete(const std::string& item) override
+    bool Delete(const MoverItem& item) override
     {
         AttrLibrary* const file = FileWith(item);
         if (!file)
             return false;
-        delete_item_by_name(*file, item);
+        delete_item_by_name(*file, item.name);
         return true;
     }
 
@@ -93,10 +105,12 @@ private:
                !file.GetPath().starts_with(GetContentsManager().GetFolderPath(FolderKind::Shipped));
     }
 
-    AttrLibrary* FileWith(const std::string& item) const
+    AttrLibrary* FileWith(const MoverItem& item) const
     {
-        const auto found =
-            std::ranges::find_if(m_files, [&](const auto& file) { return library_item_exists(*file, item); });
+        const auto has_it = [&](const auto& file) { return library_item_exists(*file, item.name); };
+        if (item.file != MoverItem::any_file)
+            return has_it(m_files[size_t(item.file)]) ? m_files[size_t(item.file)].get() : nullptr;
+        const auto found = std::ranges::find_if(m_files, has_it);
         return found == m_files.end() ? nullptr : found->get();
     }
 
@@ -131,7 +145,7 @@ public:
 
     std::wstring Name() const override { return m_name; }
     bool MayAdd() const override { return true; }
-    bool MayChange(const std::string&) const override { return true; }
+    bool MayChange(const MoverItem&) const override { return true; }
     bool SharesFile(const MoverLibrary& other) const override
     {
         return m_file == static_cast<const ScriptMoverLibrary&>(other).m_file;
@@ -145,10 +159,10 @@ public:
         return names;
     }
 
-    std::shared_ptr<const NativeBitmap> Picture(const std::string& item) const override
+    std::shared_ptr<const NativeBitmap> Picture(const MoverItem& item) const override
     {
         constexpr size_t header = 8; // its bounds
-        const std::vector<uint8_t> thumbnail = m_file->ReadThumbnail(m_file->FindNamed(item));
+        const std::vector<uint8_t> thumbnail = m_file->ReadThumbnail(m_file->FindNamed(item.name));
         if (thumbnail.size() != ScriptLibrary::thumbnail_size)
             return nullptr;
         auto picture = std::make_shared<NativeBitmap>(script_thumbnail_side, script_thumbnail_side);
@@ -159,15 +173,15 @@ public:
         return picture;
     }
 
-    bool Copy(const MoverLibrary& source, const std::string& item) override
+    bool Copy(const MoverLibrary& source, const MoverItem& item) override
     {
         ScriptLibrary& from = *static_cast<const ScriptMoverLibrary&>(source).m_file;
-        const int entry = from.FindNamed(item), before = m_file->FindNamed(item);
+        const int entry = from.FindNamed(item.name), before = m_file->FindNamed(item.name);
         const std::unique_ptr<ScriptStorage> original = entry < 0 ? nullptr : from.Read(entry);
         if (!original)
             return false;
         std::vector<uint8_t> script(from.Find(entry)->size);
-        const std::unique_ptr<ScriptStorage> copy = original->Read(script) ? m_file->WriteNew(item) : nullptr;
+        const std::unique_ptr<ScriptStorage> copy = original->Read(script) ? m_file->WriteNew(item.name) : nullptr;
         if (!copy)
             return false;
         if (!copy->Write(script) || !copy->Finish()) {
@@ -181,15 +195,15 @@ public:
         return true;
     }
 
-    bool Rename(const std::string& item, const std::string& name) override
+    bool Rename(const MoverItem& item, const std::string& name) override
     {
-        const int entry = m_file->FindNamed(item);
+        const int entry = m_file->FindNamed(item.name);
         return entry >= 0 && m_file->Rename(entry, name);
     }
 
-    bool Delete(const std::string& item) override
+    bool Delete(const MoverItem& item) override
     {
-        const int entry = m_file->FindNamed(item);
+        const int entry = m_file->FindNamed(item.name);
         return entry >= 0 && m_file->Delete(entry);
     }
 
@@ -233,15 +247,50 @@ std::unique_ptr<MoverLibrary> open_mover_library(LibraryKind kind, const std::ws
     return nullptr;
 }
 
-void current_library_changed(LibraryKind kind, const std::string& before, const std::string& now)
+namespace
 {
-    constexpr int16_t gradients = 139, patterns = 144, nozzle = 234, fill = 365;
+
+// What is in use has another name, or is gone.
+bool is_lost(const library_item_place& item)
+{
+    return item.library && !library_item_exists(*item.library, item.name);
+}
+
+void follow_item(LibraryKind kind, const std::string& before, const std::string& now)
+{
     switch (kind) {
     case LibraryKind::Papers:
-        paper_library_changed();
-        if (!before.empty() && before == get_current_paper().name)
-            now.empty() ? void(select_start_paper()) : rename_current_paper(now);
+        return paper_renamed(before, now);
+    case LibraryKind::Selections:
+        return library_path_renamed(before, now);
+    case LibraryKind::Looks:
+        return look_renamed(before, now);
+    case LibraryKind::Gradients:
+        return gradation_renamed(before, now);
+    case LibraryKind::Weaves:
+        return weave_renamed(before, now);
+    case LibraryKind::Patterns:
+        if (is_lost(current_pattern_place()))
+            current_pattern_renamed(now);
         return;
+    case LibraryKind::Nozzles:
+        if (is_lost(current_nozzle_place()))
+            current_nozzle_renamed(now);
+        return;
+    default: // scripts know each other by more than their names
+        return;
+    }
+}
+
+} // namespace
+
+void current_library_changed(LibraryKind kind, const std::string& before, const std::string& now)
+{
+    if (!before.empty())
+        follow_item(kind, before, now);
+    switch (kind) {
+    case LibraryKind::Papers:
+        return paper_library_changed();
     case LibraryKind::Selections:
         path_library_changed();
         return;
@@ -250,16 +299,14 @@ void current_library_changed(LibraryKind kind, const std::string& before, const 
     case LibraryKind::Looks:
         return look_library_changed();
     case LibraryKind::Gradients:
-        RedrawObjects(gradients, false);
-        return RedrawObjects(fill, false);
+        RedrawObjects(objects::current_grad, false);
+        return RedrawObjects(objects::fill_selector, false);
     case LibraryKind::Weaves:
-        return RedrawObjects(fill, false);
+        return RedrawObjects(objects::fill_selector, false);
     case LibraryKind::Patterns:
-        if (!before.empty() && before == current_pattern_name())
-            current_pattern_renamed(now);
-        return RedrawObjects(patterns, false);
+        return RedrawObjects(objects::current_pattern, false);
     case LibraryKind::Nozzles:
-        return RedrawObjects(nozzle, false);
+        return RedrawObjects(objects::current_nozzle, false);
     case LibraryKind::Portfolio:
         return reload_image_list();
     case LibraryKind::Lighting:

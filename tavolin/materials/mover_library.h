@@ -8,6 +8,16 @@
 
 class NativeBitmap;
 
+// One of the items of a library. Two files that make up one library may each have an item of a name.
+struct MoverItem {
+    MoverItem(std::string name, int file = any_file) : name(std::move(name)), file(file) {}
+    MoverItem(const char* name) : name(name) {}
+
+    static constexpr int any_file = -1;
+    std::string name;
+    int file = any_file; // from 0
+};
+
 // A library as the mover shows it: items with names and pictures, whatever its file is made of.
 class MoverLibrary
 {
@@ -16,16 +26,21 @@ public:
 
     virtual std::wstring Name() const = 0; // of its file
     virtual bool MayAdd() const = 0;
-    virtual bool MayChange(const std::string& item) const = 0;    // shipped files stay as they are
+    virtual bool MayChange(const MoverItem& item) const = 0;      // shipped files stay as they are
     virtual bool SharesFile(const MoverLibrary& other) const = 0; // of the same kind, like the next
 
     virtual std::vector<std::string> ItemNames() const = 0;
-    virtual std::shared_ptr<const NativeBitmap> Picture(const std::string& item) const = 0; // null: none
+    virtual std::vector<MoverItem> Items() const
+    {
+        const std::vector<std::string> names = ItemNames();
+        return {names.begin(), names.end()};
+    }
+    virtual std::shared_ptr<const NativeBitmap> Picture(const MoverItem& item) const = 0; // null: none
 
     // Each writes at once. False: nothing has changed.
-    virtual bool Copy(const MoverLibrary& source, const std::string& item) = 0; // in the place of one of that name
-    virtual bool Rename(const std::string& item, const std::string& name) = 0;
-    virtual bool Delete(const std::string& item) = 0;
+    virtual bool Copy(const MoverLibrary& source, const MoverItem& item) = 0; // in the place of one of that name
+    virtual bool Rename(const MoverItem& item, const std::string& name) = 0;
+    virtual bool Delete(const MoverItem& item) = 0;
 };
 
 std::unique_ptr<MoverLibrary> current_mover_library(LibraryKind kind); // the one that the program works with

@@ -119,7 +119,7 @@ public:
 
     std::wstring Name() const override { return m_file.name; }
     bool MayAdd() const override { return access(to_path(m_file.path).c_str(), W_OK) == 0; }
-    bool MayChange(const std::string&) const override { return MayAdd(); }
+    bool MayChange(const MoverItem&) const override { return MayAdd(); }
     bool SharesFile(const MoverLibrary& other) const override
     {
         return m_file.number == static_cast<const ResourceMoverLibrary&>(other).m_file.number;
@@ -134,17 +134,18 @@ public:
         return names;
     }
 
-    std::shared_ptr<const NativeBitmap> Picture(const std::string& item) const override
+    std::shared_ptr<const NativeBitmap> Picture(const MoverItem& item) const override
     {
         if (m_kind == LibraryKind::Looks)
-            return look_picture(m_file.number, item);
-        const std::optional<Item> found = Read(item);
-        return found ? picture_of_record(m_kind, found->pages.front(), item) : nullptr;
+            return look_picture(m_file.number, item.name);
+        const std::optional<Item> found = Read(item.name);
+        return found ? picture_of_record(m_kind, found->pages.front(), item.name) : nullptr;
     }
 
     // The old item goes once the new one is read, and comes back when that cannot be written.
-    bool Copy(const MoverLibrary& source, const std::string& name) override
+    bool Copy(const MoverLibrary& source, const MoverItem& copied) override
     {
+        const std::string& name = copied.name;
         const std::optional<Item> item = static_cast<const ResourceMoverLibrary&>(source).Read(name);
         const std::optional<Item> before = Read(name);
         if (!item || (before && !Delete(name)))
@@ -158,30 +159,30 @@ public:
         return false;
     }
 
-    bool Rename(const std::string& item, const std::string& name) override
+    bool Rename(const MoverItem& item, const std::string& name) override
     {
         const ResFileScope scope(m_file.number);
-        const Handle record = Find(m_type, item);
+        const Handle record = Find(m_type, item.name);
         if (!record)
             return false;
         SetName(record, name);
         for (const OSType type : m_companions.pictures)
-            if (const Handle picture = Find(type, item))
+            if (const Handle picture = Find(type, item.name))
                 SetName(picture, name);
         UpdateResFile(m_file.number);
         return ResError() == 0;
     }
 
-    bool Delete(const std::string& item) override
+    bool Delete(const MoverItem& item) override
     {
         const ResFileScope scope(m_file.number);
-        const Handle record = Find(m_type, item);
+        const Handle record = Find(m_type, item.name);
         if (!record)
             return false;
         int16_t id = IdOf(record);
         delete_resource(record);
         for (const OSType type : m_companions.pictures)
-            delete_resource(Find(type, item));
+            delete_resource(Find(type, item.name));
         if (m_companions.pages)
             for (Handle page = Get1Resource(m_companions.pages, ++id); page;
                  page = Get1Resource(m_companions.pages, ++id))
@@ -278,22 +279,12 @@ private:
 
 OpenFile file_in_use(LibraryKind kind)
 {
-    const auto named_by_path = [](int16_t number, const std::wstring& path) {
-        return OpenFile{number, path, to_wide(to_path(path).filename()), false};
-    };
-    switch (kind) {
-    case LibraryKind::Papers:
+    if (kind == LibraryKind::Papers)
         return {paper_library_refnum(), GetContentsManager().Record(ContentName::PaperLibrary).GetPath(),
                 utf8_to_wide(paper_library_name()), false};
-    case LibraryKind::Selections:
-        return named_by_path(path_library_file(), path_library_path());
-    case LibraryKind::Looks:
-        return named_by_path(look_library_refnum(), look_library_path());
-    default: {
-        const ResourceLibrary* const library = ResourceLibrary::Find(kind);
-        return library ? named_by_path(library->File(), library->Path()) : OpenFile{-1, {}, {}, false};
-    }
-    }
+    const ResourceLibrary* const library = ResourceLibrary::Find(kind);
+    return library ? OpenFile{library->File(), library->Path(), utf8_to_wide(library->Name()), false}
+                   : OpenFile{-1, {}, {}, false};
 }
 
 } // namespace

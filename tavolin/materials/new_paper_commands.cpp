@@ -4,6 +4,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
+#include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -25,9 +26,8 @@ namespace
 {
 
 constexpr Fixed one = 0x10000;
-constexpr size_t longest_name = 31;
 constexpr int16_t messages = 1, slider_titles = 2;
-enum PaperMessage : int16_t { kUntitled = 6, kNoMemory = 11, kNoRoom = 246, kNameTooLong = 335, kReadOnly = 563 };
+enum PaperMessage : int16_t { kUntitled = 6, kNoMemory = 11, kNoRoom = 246, kReadOnly = 563 };
 
 // Asks for the name of a new paper besides what it is made of.
 class NewPaperDialog : public CDialogHandler
@@ -51,10 +51,7 @@ private:
         uint8_t text[256];
         GetItemText(kName, text);
         m_name = pstring_to_string(text);
-        if (utf8_to_wide(m_name).size() <= longest_name)
-            return !m_name.empty();
-        show_alert_message(kNameTooLong);
-        return false;
+        return !m_name.empty() && check_name_length(utf8_to_wide(m_name));
     }
 
     std::string m_name;

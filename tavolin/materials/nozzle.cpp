@@ -80,6 +80,7 @@ bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::s
     nozzle().scale = one;
     nozzle().name = name;
     nozzle().place = {};
+    RedrawObjects(objects::current_nozzle, false);
     RedrawObjects(objects::nozzle_name, false);
     RedrawObjects(objects::nozzle_scale, false);
     return true;
@@ -88,6 +89,19 @@ bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::s
 const library_item_place& current_nozzle_place()
 {
     return nozzle().place;
+}
+
+void current_nozzle_renamed(const std::string& name)
+{
+    if (!name.empty()) {
+        nozzle().name = nozzle().place.name = name;
+        return record_nozzle_change();
+    }
+    const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
+    if (std::ranges::none_of(items, select_nozzle)) { // it goes on without a place
+        nozzle().name.clear();
+        nozzle().place = {};
+    }
 }
 
 bool select_nozzle_by_name(const std::string& name)

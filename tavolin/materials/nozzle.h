@@ -5,6 +5,7 @@
 
 #include <string>
 
+struct canvas;
 struct layer;
 struct library_item_place;
 
@@ -21,6 +22,7 @@ bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::s
 bool select_nozzle(const library_item_place& item);
 bool select_nozzle_by_name(const std::string& name);
 const library_item_place& current_nozzle_place();
+void current_nozzle_renamed(const std::string& name); // in its library; empty: it was deleted, the first follows
 
 // The one in use, else the first of the libraries.
 bool ensure_nozzle();
@@ -34,6 +36,9 @@ std::wstring nozzle_document_name(const StructuredCloneParams& cells);
 
 // The cells that such a name tells; of any other picture it is all one.
 StructuredCloneParams cells_of_document(const std::wstring& name, int height, int width);
+
+// Names the document like that, and keeps the cells with it.
+void make_nozzle_document(canvas& document, const StructuredCloneParams& cells);
 
 // A nozzle with a cell for each member of the selected group, or for each layer of the document, as they look. Its
 // picture is also opened as a document, behind the current one, for the painter to save. False: there is nothing to

@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/nozzle_cells.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
@@ -103,6 +104,13 @@ StructuredCloneParams cells_of_document(const std::wstring& name, int height, in
     return cells;
 }
 
+void make_nozzle_document(canvas& document, const StructuredCloneParams& cells)
+{
+    document.name = nozzle_document_name(cells);
+    document.SetFileName(document.name);
+    set_nozzle_cells(document, cells);
+}
+
 void check_out_nozzle_command()
 {
     static int percent = 100;
@@ -138,8 +146,7 @@ bool check_out_nozzle(Fixed scale)
     }
     cells.height = int16_t(height / rows);
     cells.width = int16_t(width / columns);
-    document->name = nozzle_document_name(cells);
-    document->SetFileName(document->name);
+    make_nozzle_document(*document, cells);
     if (!open_document_window(document))
         return false;
     record_nozzle_check_out();
@@ -160,7 +167,8 @@ void add_document_to_nozzles_command()
     if (!name ||
         (library_item_exists(*library, *name) && message_box_by_key("Replace Nozzle", MessageBoxType::NoYes) != 2))
         return;
-    const StructuredCloneParams cells = cells_of_document(document->name, document->height, document->width);
+    const StructuredCloneParams cells = nozzle_cells_of(*document).value_or(
+        cells_of_document(document->name, document->height, document->width)); // of files that do not keep them
     if (save_document_as_item(*library, *document, *name, &cells))
         select_nozzle(own_material_item(MaterialKind::Nozzles, *name));
 }

@@ -80,13 +80,12 @@ void put_into_cell(const Cell& cell, picture& nozzle, const Rect& place)
     }
 }
 
-void open_behind(canvas* nozzle_document, const std::wstring& name)
+void open_behind(canvas* nozzle_document, const StructuredCloneParams& cells)
 {
     canvas* const front = current_document();
     if (!open_document_window(nozzle_document))
         return;
-    nozzle_document->name = name;
-    nozzle_document->SetFileName(name); // which tells the cells, also when it is opened again
+    make_nozzle_document(*nozzle_document, cells);
     mark_document_modified(nozzle_document, true);
     nozzle_document->UpdateView();
     set_current_picture(front);
@@ -128,6 +127,6 @@ bool make_nozzle_from_layers()
                                         .height = int16_t(height),
                                         .rank_counts = {int16_t(count), 1, 1},
                                         .rank_dimensions = 1};
-    open_behind(shown, nozzle_document_name(size));
+    open_behind(shown, size);
     return use_nozzle(nozzle, size);
 }

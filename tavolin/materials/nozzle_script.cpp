@@ -18,7 +18,7 @@ bool change_command(const ScriptCall& call)
 {
     return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
         if (!find_material_item(MaterialKind::Nozzles, names.item).library)
-            use_named_library(MaterialKind::Nozzles, names.library);
+            use_named_material_library(MaterialKind::Nozzles, names.library);
         if (names.item != current_nozzle_name() && !select_nozzle_by_name(names.item))
             return confirm_missing_library_item(LibraryKind::Nozzles, names.item);
         if (call.node && call.node->mapping.active)
@@ -57,9 +57,12 @@ const ScriptCommands commands = {change_command, body_command, check_out_command
 
 void record_nozzle_change()
 {
-    if (!current_nozzle_name().empty())
-        record_library_item(changing,
-                            {wide_to_utf8(material_libraries(MaterialKind::Nozzles).name), current_nozzle_name()});
+    if (current_nozzle_name().empty())
+        return;
+    const LibraryItemNames names = {wide_to_utf8(material_libraries(MaterialKind::Nozzles).name),
+                                    current_nozzle_name()};
+    carry_library_item(carrying, names, [] { return own_nozzle_body(current_nozzle_place()); });
+    record_library_item(changing, names);
 }
 
 void record_nozzle_scale()

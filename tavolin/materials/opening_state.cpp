@@ -10,6 +10,8 @@
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/nozzle_script.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/pattern_script.h"
@@ -72,6 +74,7 @@ void record_all(std::span<const Recorder> parts)
 
 struct PaintersState {
     std::unique_ptr<ScriptSession> materials;
+    std::optional<PaperTexture> paper; // of a document, which no library has
     ClonePointState cloning;
     FillSource fill = FillSource::Colour;
     bool comes_back = false; // at the moment
@@ -91,6 +94,7 @@ void keep_painters_state()
     state.materials = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     state.cloning = clone_points();
     state.fill = fill_source();
+    state.paper = get_current_paper().not_listed;
     const RecordInto only(*state.materials);
     record_all(materials);
     record_current_colors();
@@ -106,6 +110,8 @@ void bring_back_painters_state(bool scripts_had_their_own)
     if (!scripts_had_their_own)
         return;
     state.comes_back = true;
+    if (state.paper)
+        select_paper(*state.paper); // its settings follow
     play_script_now(session_reopen(*kept), PlaybackMode::Look);
     state.comes_back = false;
     if (clone_points().clone_source == state.cloning.clone_source)

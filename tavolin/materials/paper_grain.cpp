@@ -112,6 +112,7 @@ bool install_paper_texture(const PaperTexture& stored)
         invert_grain_map(paper);
     SetObjectsShortValue(objects::paper_height, paper.height, false);
     SetObjectsShortValue(objects::paper_width, paper.width, false);
+    RedrawObjects(objects::paper_preview, false);
     return true;
 }
 
@@ -142,6 +143,7 @@ void set_paper_inverted(bool inverted)
     SetObjectsState(objects::paper_inverted, inverted, true);
     if (paper.width > 0)
         invert_grain_map(paper);
+    RedrawObjects(objects::paper_preview, false);
 }
 
 void set_paper_directional(bool directional)

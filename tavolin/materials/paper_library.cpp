@@ -23,6 +23,7 @@
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/library_kinds.h"
+#include "tavolin/materials/library_mover.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/paper_settings.h"
@@ -85,11 +86,19 @@ bool holds_papers(const std::wstring& path)
     return any;
 }
 
+// Papers that the painter added would go with the library. They may be taken elsewhere first.
 bool may_replace_papers()
 {
-    const InPaperLibrary papers;
-    return !Get1Resource(changed_mark, changed_mark_id) ||
-           message_box_by_key("Replace Papers", MessageBoxType::YesNo) == 1;
+    constexpr int16_t question = 1545, stay = 2, move = 3;
+    {
+        const InPaperLibrary papers;
+        if (!Get1Resource(changed_mark, changed_mark_id))
+            return true;
+    }
+    const int16_t answer = caution_alert(question);
+    if (answer == move)
+        run_library_mover(LibraryKind::Papers);
+    return answer != stay && answer != move;
 }
 
 // Without reading the records.
@@ -159,8 +168,7 @@ bool use_paper(const PaperTexture& texture, const std::string& name)
     }
     paper.name = name;
     paper.not_listed = name.empty() ? std::optional(texture) : std::nullopt;
-    if (!name.empty())
-        record_paper_selection();
+    record_paper_selection();
     if (canvas* const document = current_document())
         keep_current_paper(*document);
     DataBinding::set_source_value("current-texture-preview", TNxStringUTF8(utf8_to_wide(name)));
@@ -180,14 +188,14 @@ int16_t paper_library_refnum()
     return library().GetRefNum();
 }
 
-bool open_default_paper_library()
+bool open_last_paper_library()
 {
     if (paper_library_refnum() != -1 || library().Open() == 0)
         return true;
     return refuse(ContentsManager::GetContentName(ContentName::PaperLibrary));
 }
 
-bool open_paper_library(const std::wstring& path)
+static bool replace_papers(const std::wstring& path)
 {
     std::error_code error;
     if (!fs::exists(to_path(path), error))
@@ -213,11 +221,11 @@ bool open_paper_library(const std::wstring& path)
     fs::rename(copy, installed, error);
     if (error) {
         fs::rename(replaced, installed, error);
-        open_default_paper_library();
+        open_last_paper_library();
         return refuse(path);
     }
     DataBinding::string_preference(name_preference).Set(to_wide(to_path(path).filename()));
-    if (!open_default_paper_library())
+    if (!open_last_paper_library())
         return false;
     rebuild_paper_icons();
     return true;
@@ -234,17 +242,17 @@ bool run_open_paper_library()
     if (!may_replace_papers())
         return false;
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Papers);
-    return path && open_paper_library(*path) && select_start_paper();
+    return path && replace_papers(*path) && select_start_paper();
 }
 
-bool use_paper_library(const std::wstring& path)
+bool open_paper_library(const std::wstring& path)
 {
-    return may_replace_papers() && open_paper_library(path) && select_start_paper();
+    return may_replace_papers() && replace_papers(path) && select_start_paper();
 }
 
-bool run_default_paper_library()
+bool open_default_paper_library()
 {
-    return use_paper_library(find_shipped_file(ContentsManager::GetContentName(ContentName::PaperLibrary)));
+    return open_paper_library(find_shipped_file(ContentsManager::GetContentName(ContentName::PaperLibrary)));
 }
 
 std::vector<std::string> paper_names()
@@ -276,7 +284,10 @@ bool select_paper(const std::string& name)
                          utf8_to_wide(name));
         return false;
     }
-    return use_paper(*texture, name);
+    if (!use_paper(*texture, name))
+        return false;
+    DataBinding::string_preference(chosen_preference).Set(utf8_to_wide(name)); // papers of documents do not count
+    return true;
 }
 
 bool select_paper(const PaperTexture& texture)
@@ -302,18 +313,10 @@ bool reload_paper()
 bool select_start_paper()
 {
     const std::vector<std::string> names = paper_names();
-    return !names.empty() && select_paper(names.front());
-}
-
-bool select_last_paper()
-{
-    const std::string last = wide_to_utf8(DataBinding::string_preference(chosen_preference).Get());
-    return (load_paper_texture(last) && select_paper(last)) || select_start_paper();
-}
-
-void save_last_paper()
-{
-    DataBinding::string_preference(chosen_preference).Set(utf8_to_wide(get_current_paper().name));
+    if (names.empty())
+        return false;
+    const auto chosen = std::ranges::find(names, wide_to_utf8(DataBinding::string_preference(chosen_preference).Get()));
+    return select_paper(chosen == names.end() ? names.front() : *chosen);
 }
 
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace)
@@ -351,16 +354,20 @@ void paper_library_changed()
         listener();
 }
 
-void rename_current_paper(const std::string& name)
+void paper_renamed(const std::string& before, const std::string& now)
 {
-    get_current_paper().name = name;
-    remember_grain_state();
+    rename_grain_state(before, now);
+    PaperRecord& paper = get_current_paper();
+    if (before != paper.name)
+        return;
+    if (now.empty()) {
+        paper.name.clear(); // nothing is kept for it
+        select_start_paper();
+        return;
+    }
+    paper.name = now;
+    DataBinding::string_preference(chosen_preference).Set(utf8_to_wide(now));
     record_paper_selection();
-    if (canvas* const document = current_document())
-        keep_current_paper(*document);
-    const std::vector<std::function<void()>> told = listeners();
-    for (const auto& listener : told)
-        listener();
 }
 
 void rebuild_paper_icons()

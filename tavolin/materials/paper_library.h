@@ -9,16 +9,14 @@
 
 // The papers that the painter chooses from: records of one resource file, the user's own copy of the shipped one.
 
-// Opens the library that is installed; another one replaces it. False after a message; the open one stays then.
-bool open_default_paper_library();
+// See README.md for the ways to open a library. The chosen one takes the place of the painter's, which stays beside it
+// as "NAME.before"; the painter is asked about papers that were added there.
+bool open_last_paper_library();
+bool run_open_paper_library();
 bool open_paper_library(const std::wstring& path);
+bool open_default_paper_library();
 int16_t paper_library_refnum();   // -1: none is open
 std::string paper_library_name(); // of the file that was opened
-
-// Asks about papers of the painter's own that would go with the open library; the first one asks which to open, too.
-bool run_open_paper_library();
-bool use_paper_library(const std::wstring& path);
-bool run_default_paper_library(); // the shipped papers again
 
 std::vector<std::string> paper_names(); // in the order of the library
 std::optional<PaperTexture> load_paper_texture(const std::string& name);
@@ -29,10 +27,8 @@ bool select_paper(const PaperTexture& texture); // the library may lack it
 bool reload_paper();                            // after a setting changed
 std::optional<PaperTexture> current_paper_texture();
 
-// Start-up step: the first paper of the library.
+// The one that was chosen last, else the first of the library.
 bool select_start_paper();
-bool select_last_paper(); // of the last session, when the library still has it
-void save_last_paper();
 
 // `replace` allows for a paper of that name.
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace);
@@ -41,6 +37,7 @@ bool add_paper_to_library(const PaperTexture& texture, const std::string& name, 
 void rebuild_paper_icons();
 void paper_library_changed(); // its file, by others
 
+void paper_renamed(const std::string& before, const std::string& now); // empty: it was deleted
+
 // Runs after another paper became current.
-void rename_current_paper(const std::string& name); // as its library now calls it
 void listen_to_papers(std::function<void()> listener);

@@ -1,16 +1,21 @@
 #include "tavolin/materials/paper_script.h"
 
 #include "platform/toolbox/fixed.h"
+#include "platform/toolbox/text.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/resource_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
+#include <cstdio>
 
 namespace
 {
@@ -18,6 +23,7 @@ namespace
 constexpr uint16_t grain_position_opcode = 86;
 constexpr int16_t farthest_grain = 30000;
 
+constexpr OSType grey_paper = 'QWPG';
 constexpr LibraryItemCommand texture = {"texture", 8};
 
 bool texture_command(const ScriptCall& call)
@@ -44,7 +50,6 @@ bool body_command(const ScriptCall& call)
 {
     return run_library_body_command(
         call, carrying, body_command, [](const LibraryItemNames& names, std::vector<uint8_t> body) {
-            constexpr OSType grey_paper = 'QWPG';
             if (names.item.empty() || std::ranges::count(paper_names(), names.item) > 0)
                 return true;
             swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(body.size()), body.data());
@@ -52,6 +57,32 @@ bool body_command(const ScriptCall& call)
                 add_paper_to_library(*paper, names.item, false);
             return true;
         });
+}
+
+// Libraries that take it keep grey papers.
+std::vector<uint8_t> paper_body(const PaperTexture& texture)
+{
+    return write_paper_texture(texture.colour ? in_grey(texture) : texture);
+}
+
+// Nothing: it came with the program.
+std::vector<uint8_t> own_paper_body(const std::string& name)
+{
+    const std::optional<PaperTexture> texture = load_paper_texture(name);
+    const std::optional<PaperTexture> shipped =
+        read_paper_texture(read_shipped_record(ContentName::PaperLibrary, grey_paper, name), false);
+    return texture && texture != shipped ? paper_body(*texture) : std::vector<uint8_t>();
+}
+
+// The same for the same paper, so that scripts add it to a library once.
+std::string name_of_unlisted(const PaperTexture& texture)
+{
+    uint32_t mark = 2166136261u;
+    for (const uint8_t pixel : texture.pixels)
+        mark = (mark ^ pixel) * 16777619u;
+    char digits[9];
+    std::snprintf(digits, sizeof digits, "%08X", mark);
+    return wide_to_utf8(StringTable::Instance().Lookup(L"Papers Palette", L"Not Listed")) + ' ' + digits;
 }
 
 // --- grain_position oper N row N column N: where the paper begins
@@ -207,7 +238,10 @@ bool control_command(const ScriptCall& call)
         record_paper_control(row.control);
         return true;
     case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
+        if (row.is_switch)
+            return session_skip_record(*call.session, call.header);
+        script_describe_long(row.keyword, session_tell(*call.session), 0x4000, 0x40000);
+        return session_get_long(*call.session, value);
     }
     return false;
 }
@@ -219,8 +253,15 @@ const ScriptCommands commands = {texture_command,    body_command,       grain_p
 
 void record_paper_selection()
 {
-    if (!get_current_paper().name.empty()) // a document's own paper has none
-        record_library_item(texture, {paper_library_name(), get_current_paper().name});
+    const PaperRecord& paper = get_current_paper();
+    if (!paper.name.empty()) {
+        const LibraryItemNames names = {paper_library_name(), paper.name};
+        carry_library_item(carrying, names, [&paper] { return own_paper_body(paper.name); });
+        record_library_item(texture, names);
+    } else if (paper.not_listed) {
+        record_unlisted_item(carrying, texture, {paper_library_name(), name_of_unlisted(*paper.not_listed)},
+                             paper_body(*paper.not_listed));
+    }
 }
 
 void record_paper_control(PaperControl control)

@@ -79,6 +79,7 @@ protected:
     {
         return std::make_unique<Mivex::Daubery::Commands::CCmdSetPaper>(paper_library_name(), cell.name, cell.name);
     }
+    CellOrder Order() const override { return {"papers", {}}; }
 
 private:
     mutable CellInfo current; // drawn often

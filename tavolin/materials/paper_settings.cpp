@@ -101,6 +101,17 @@ GrainState fetch_grain_state(const std::string& paper)
     return state;
 }
 
+void rename_grain_state(const std::string& before, const std::string& now)
+{
+    remember_grain_state();
+    auto state = states().extract(before);
+    if (!state || now.empty())
+        return;
+    states().erase(now);
+    state.key() = now;
+    states().insert(std::move(state));
+}
+
 void save_grain_states()
 {
     remember_grain_state();

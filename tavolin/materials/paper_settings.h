@@ -14,6 +14,7 @@ struct GrainState {
 
 void remember_grain_state(); // of the current paper
 GrainState fetch_grain_state(const std::string& paper);
+void rename_grain_state(const std::string& before, const std::string& now); // empty: the paper was deleted
 
 void save_grain_states();   // while the library is open
 void forget_grain_states(); // another library follows

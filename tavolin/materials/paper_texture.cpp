@@ -118,6 +118,15 @@ PaperTexture in_colour(const PaperTexture& texture)
     return coloured;
 }
 
+PaperTexture in_grey(const PaperTexture& texture)
+{
+    PaperTexture grey = {texture.width, texture.height, false, {}};
+    for (int v = 0; v < texture.height; ++v)
+        for (int h = 0; h < texture.width; ++h)
+            grey.pixels.push_back(texture.Grey(v, h));
+    return grey;
+}
+
 PaperTexture scale_paper_texture(const PaperTexture& texture, Fixed factor)
 {
     const auto scaled = [factor](int side) {

@@ -26,6 +26,7 @@ std::optional<PaperTexture> read_paper_texture(std::span<const uint8_t> block, b
 std::vector<uint8_t> write_paper_texture(const PaperTexture& texture); // with high bytes first, as files have it
 
 PaperTexture in_colour(const PaperTexture& texture); // the same greys as coloured pixels
+PaperTexture in_grey(const PaperTexture& texture);
 
 // In another size, still seamless.
 PaperTexture scale_paper_texture(const PaperTexture& texture, Fixed factor);

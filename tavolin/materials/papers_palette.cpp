@@ -1,7 +1,9 @@
 #include "tavolin/materials/papers_palette.h"
 
+#include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -19,11 +21,81 @@ namespace
 {
 
 constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, button_size = 28;
+constexpr int preview_height = 96, readout_width = 72, readout_height = 34;
 
 std::wstring paper_text(const wchar_t* key)
 {
     return StringTable::Instance().Lookup(L"Papers Palette", key);
 }
+
+// The grain as brushes meet it. The painter moves it about, which does not move the paper.
+class PaperPreview : public PaletteItem
+{
+public:
+    PaperPreview() : PaletteItem(objects::paper_preview) {}
+    std::wstring HelpText() const override { return paper_text(L"Preview"); }
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        NativeBitmap picture(place.right - place.left, place.bottom - place.top);
+        for (int v = 0; v < picture.Height(); ++v) {
+            uint32_t* const row = picture.Row(v);
+            std::fill_n(row, picture.Width(), theme::trough);
+            get_grain_run_words(to_short(v + m_moved.v), m_moved.h, to_short(picture.Width()), row);
+            std::for_each_n(row, picture.Width(), [](uint32_t& pixel) { pixel |= 0xFF000000; });
+        }
+        graphics.DrawBitmap(picture, float(place.left), float(place.top));
+        graphics.FrameRect(place, theme::border);
+    }
+
+    int16_t CursorAt(Point) const override
+    {
+        constexpr int16_t hand = 205;
+        return hand;
+    }
+
+    void Click(const EventRecord& event) override
+    {
+        Point before = event.where, mouse = before;
+        while (follow_mouse(mouse)) {
+            m_moved = {to_short(m_moved.v + before.v - mouse.v), to_short(m_moved.h + before.h - mouse.h)};
+            before = mouse;
+            Redraw(true);
+        }
+    }
+
+private:
+    Point m_moved = {};
+};
+
+// How large the paper is until it repeats.
+class SizeReadout : public PaletteItem
+{
+public:
+    SizeReadout(const wchar_t* title, int16_t object, int16_t PaperRecord::*side)
+        : PaletteItem(object), title(paper_text(title)), side(side)
+    {
+    }
+
+    bool HasShortValue() const override { return true; }
+    int16_t GetShortValue() const override { return get_current_paper().*side; }
+
+    void Draw(Graphics& graphics) override
+    {
+        const RECT& place = Place();
+        const FRect area = {float(place.left), float(place.top), float(place.right - place.left),
+                            float(place.bottom - place.top)};
+        graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+        graphics.DrawString(title, area, theme::text, {Align::Near, Align::Near, false, true, false});
+        graphics.DrawString(std::to_wstring(GetShortValue()), area, theme::text,
+                            {Align::Near, Align::Far, false, false, false});
+    }
+
+private:
+    const std::wstring title;
+    int16_t PaperRecord::*const side;
+};
 
 struct PaperSetting {
     PaperControl control;
@@ -47,7 +119,13 @@ protected:
         return {setting.least, setting.greatest, NumberForm::Percent, NumberScale::Way::ByFactors};
     }
     float Number() const override { return float(get_current_paper().*setting.value / 65536.0); }
-    void Change(float number) override { setting.set(Fixed(number * 65536 + 0.5)); }
+    void Change(float number) override
+    {
+        setting.set(Fixed(number * 65536 + 0.5));
+        reload_paper();
+        for (const int16_t object : {objects::paper_preview, objects::paper_width, objects::paper_height})
+            RedrawObjects(object, true);
+    }
     void Finish() override
     {
         reload_paper();
@@ -82,6 +160,9 @@ PapersPalette::PapersPalette()
           "InvertPaper", paper_text(L"Invert"), [](const EventRecord&) { invert_paper_command(); },
           objects::paper_inverted))),
       directional(Add(std::make_unique<DirectionalButton>())),
+      preview(Add(std::make_unique<PaperPreview>())),
+      paper_width(Add(std::make_unique<SizeReadout>(L"Width", objects::paper_width, &PaperRecord::width))),
+      paper_height(Add(std::make_unique<SizeReadout>(L"Height", objects::paper_height, &PaperRecord::height))),
       scale(Add(std::make_unique<SettingSlider>(
           L"Scale", objects::paper_scale,
           PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25f, 4}))),
@@ -96,7 +177,7 @@ PapersPalette::PapersPalette()
 
 int PapersPalette::HeightFor(int) const
 {
-    return theme::scaled(2 * margin + selector_height + 2 * (gap + slider_height));
+    return theme::scaled(2 * margin + selector_height + gap + preview_height + 2 * (gap + slider_height));
 }
 
 MenuHandle PapersPalette::Menu() const
@@ -115,13 +196,18 @@ void PapersPalette::Layout(int width, int)
     invert->SetPlace({right - 2 * button - between, top, right - button - between, bottom});
     directional->SetPlace({right - button, top, right, bottom});
 
-    const auto next_row = [&] {
+    const auto next_row = [&](int height) {
         top = bottom + between;
-        bottom = top + theme::scaled(slider_height);
+        bottom = top + theme::scaled(height);
     };
-    next_row();
+    next_row(preview_height);
+    const int beside = right - theme::scaled(readout_width), readout = theme::scaled(readout_height);
+    preview->SetPlace({edge, top, beside - between, bottom});
+    paper_width->SetPlace({beside, top, right, top + readout});
+    paper_height->SetPlace({beside, top + readout + between, right, top + 2 * readout + between});
+    next_row(slider_height);
     scale->SetPlace({edge, top, right, bottom});
-    next_row();
+    next_row(slider_height);
     contrast->SetPlace({edge, top, middle - between, bottom});
     brightness->SetPlace({middle + between, top, right, bottom});
 }

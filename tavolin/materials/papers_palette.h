@@ -18,6 +18,9 @@ private:
     PaletteItem* selector;
     PaletteItem* invert;
     PaletteItem* directional;
+    PaletteItem* preview;
+    PaletteItem* paper_width;
+    PaletteItem* paper_height;
     PaletteItem* scale;
     PaletteItem* contrast;
     PaletteItem* brightness;

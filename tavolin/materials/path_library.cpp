@@ -4,7 +4,6 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -16,10 +15,10 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/io/file_messages.h"
 #include "tavolin/materials/library_icons.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/path_library_script.h"
+#include "tavolin/materials/resource_library.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/frisket_block.h"
@@ -35,16 +34,14 @@
 namespace
 {
 
-constexpr OSType path_type = 'QWKT', icon_type = 'QWPI';             // an icon has the id and the name of its path
-constexpr char library_preference[] = "UserLibraries/sel_port_file"; // empty: the painter's copy of the shipped one
+constexpr OSType path_type = 'QWKT', icon_type = 'QWPI'; // an icon has the id and the name of its path
 constexpr int16_t place_step = 233;
 constexpr uint32_t block_mark = uint32_t('Q') << 24 | uint32_t('W') << 16 | uint32_t('K') << 8 | 'T';
 
 enum LibraryMessage : int16_t { kUntitled = 6, kNotSaved = 20, kNoRoom = 246 };
 
 struct Paths {
-    int16_t opened = -1; // a library that the painter chose
-    std::wstring path;
+    ResourceLibrary library{LibraryKind::Selections, ContentName::SelectionsLibrary, "UserLibraries/sel_port_file"};
     std::string last; // that was placed
 };
 
@@ -143,19 +140,13 @@ bool store_path(const std::vector<uint32_t>& words, const std::string& name)
     return true;
 }
 
-bool use_library(const std::wstring& path)
+bool show_library(bool is_open)
 {
-    const int16_t file = open_res_file_for_change(path);
-    if (file == -1)
-        return false;
-    const bool is_own = file == GetContentsManager().Record(ContentName::SelectionsLibrary).GetRefNum();
-    if (paths().opened != -1 && paths().opened != file)
-        CloseResFile(paths().opened);
-    paths().opened = is_own ? int16_t(-1) : file;
-    paths().path = is_own ? std::wstring() : path;
-    renew_icons();
-    RedrawObjects(objects::selection_list, false);
-    return true;
+    if (is_open) {
+        renew_icons();
+        RedrawObjects(objects::selection_list, false);
+    }
+    return is_open;
 }
 
 std::string proposed_name(const canvas& document)
@@ -194,49 +185,36 @@ bool read_library_path(const std::vector<uint32_t>& words, const std::string& na
 
 int16_t path_library_file()
 {
-    return paths().opened != -1 ? paths().opened
-                                : GetContentsManager().Record(ContentName::SelectionsLibrary).GetRefNum();
+    return paths().library.File();
 }
 
-std::wstring path_library_path()
+std::string path_library_name()
 {
-    return !paths().path.empty() ? paths().path : GetContentsManager().Record(ContentName::SelectionsLibrary).GetPath();
-}
-
-bool open_path_library(const std::wstring& path)
-{
-    return use_library(path);
+    return paths().library.Name();
 }
 
 bool open_last_path_library()
 {
-    if (paths().opened != -1)
-        CloseResFile(std::exchange(paths().opened, int16_t(-1)));
-    paths().path.clear();
-    const std::wstring path = DataBinding::string_preference(library_preference).Get();
-    if (!path.empty() && use_library(path))
-        return true;
-    if (GetContentsManager().Record(ContentName::SelectionsLibrary).Open() != 0)
-        return false;
-    renew_icons();
-    return true;
+    return show_library(paths().library.OpenLast());
 }
 
-void open_path_library_command()
+bool run_open_path_library()
 {
-    if (const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Selections))
-        open_chosen_path_library(*path);
+    const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Selections);
+    return path && open_path_library(*path);
 }
 
-bool open_chosen_path_library(const std::wstring& path)
+bool open_path_library(const std::wstring& path)
 {
-    if (!use_library(path)) {
-        tell_file_problem(L"Library could not be opened", path);
+    if (!show_library(paths().library.Open(path)))
         return false;
-    }
-    DataBinding::string_preference(library_preference).Set(path);
     record_path_library_change();
     return true;
+}
+
+bool use_path_library(const std::string& name)
+{
+    return show_library(paths().library.OpenNamed(name));
 }
 
 std::vector<std::string> library_path_names()
@@ -287,6 +265,12 @@ bool path_library_changed()
 bool load_library_path(const std::string& name, frisket_list& list)
 {
     return read_library_path(library_path_record(name), name, list);
+}
+
+void library_path_renamed(const std::string& before, const std::string& now)
+{
+    if (paths().last == before)
+        paths().last = now;
 }
 
 const std::string& last_library_path()

@@ -12,9 +12,10 @@ struct frisket_list;
 
 // The library of selections: named paths in one resource file. Names are at most 31 characters long.
 
-bool open_last_path_library();    // start-up step
-void open_path_library_command(); // asks which
-bool open_chosen_path_library(const std::wstring& path);
+// See README.md for the ways to open a library.
+bool open_last_path_library();
+bool run_open_path_library();
+bool open_path_library(const std::wstring& path);
 
 std::vector<std::string> library_path_names();                        // in the order of the library
 bool load_library_path(const std::string& name, frisket_list& paths); // as picked paths; false: missing or damaged

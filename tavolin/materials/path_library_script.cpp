@@ -1,7 +1,5 @@
 #include "tavolin/materials/path_library_script.h"
 
-#include "platform/toolbox/paths.h"
-#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/library_kinds.h"
@@ -10,23 +8,11 @@
 #include "tavolin/scripts/script_text.h"
 
 #include <cstdio>
-#include <filesystem>
 
 namespace
 {
 
 constexpr uint16_t place_opcode = 233, library_opcode = 238;
-
-std::string library_name()
-{
-    return wide_to_utf8(to_wide(to_path(path_library_path()).filename()));
-}
-
-// Names of files come from scripts, which must not reach other folders.
-bool is_plain_file_name(const std::string& name)
-{
-    return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\") == name.npos;
-}
 
 // --- place_path "NAME" x X y Y
 
@@ -113,9 +99,7 @@ bool body_command(const ScriptCall& call)
 
 bool play_library(const std::string& name)
 {
-    if (!is_plain_file_name(name))
-        return false;
-    if (name != library_name() && open_path_library(to_wide(to_path(path_library_path()).parent_path() / name)))
+    if (name != path_library_name() && use_path_library(name))
         record_path_library_change();
     return true;
 }
@@ -166,12 +150,12 @@ void record_path_body(const std::string& name)
     for (const uint32_t word : library_path_record(name))
         for (const int shift : {24, 16, 8, 0})
             bytes.push_back(uint8_t(word >> shift));
-    record_library_body(path_body, {library_name(), name}, bytes);
+    record_library_body(path_body, {path_library_name(), name}, bytes);
 }
 
 void record_path_library_change()
 {
-    const std::string name = library_name();
+    const std::string name = path_library_name();
     if (name.empty() || !is_script_recording())
         return;
     record_script_header({library_opcode, 0, 8 + pstring_size(name)});

@@ -39,9 +39,8 @@ namespace
 {
 
 constexpr Fixed one = 0x10000;
-constexpr size_t longest_name = 31;
 constexpr int16_t messages = 1, untitled = 6;
-enum PatternMessage : int16_t { kNoMemory = 249, kNameTooLong = 335, kLibraryIsReadOnly = 563 };
+enum PatternMessage : int16_t { kNoMemory = 249, kLibraryIsReadOnly = 563 };
 
 struct PatternSettings {
     WrapKind kind = WrapKind::Plain;
@@ -201,10 +200,7 @@ private:
         uint8_t name[256];
         GetItemText(kName, name);
         m_settings.name = pstring_to_string(name);
-        if (utf8_to_wide(m_settings.name).size() <= longest_name)
-            return !m_settings.name.empty();
-        show_alert_message(kNameTooLong);
-        return false;
+        return !m_settings.name.empty() && check_name_length(utf8_to_wide(m_settings.name));
     }
 
     PatternSettings& m_settings;

@@ -31,7 +31,7 @@ bool change_command(const ScriptCall& call)
 {
     return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
         if (!find_material_item(MaterialKind::Patterns, names.item).library)
-            use_named_library(MaterialKind::Patterns, names.library);
+            use_named_material_library(MaterialKind::Patterns, names.library);
         const picture* const source = clone_points().clone_source;
         const bool in_use = names.item == current_pattern_name() && source && !source->is_canvas;
         if (!in_use && !select_pattern(names.item, keeps_clone_source(call)))
@@ -89,8 +89,10 @@ const ScriptCommands commands = {change_command, body_command, check_out_command
 
 void record_pattern_change()
 {
-    record_library_item(changing,
-                        {wide_to_utf8(material_libraries(MaterialKind::Patterns).name), current_pattern_name()});
+    const LibraryItemNames names = {wide_to_utf8(material_libraries(MaterialKind::Patterns).name),
+                                    current_pattern_name()};
+    carry_library_item(carrying, names, [] { return own_pattern_body(current_pattern_place()); });
+    record_library_item(changing, names);
 }
 
 void record_pattern_check_out()

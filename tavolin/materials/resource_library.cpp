@@ -28,7 +28,29 @@ std::map<LibraryKind, const ResourceLibrary*>& libraries()
     return all;
 }
 
+std::vector<uint8_t> read_named_record(int16_t file, OSType type, const std::string& name)
+{
+    if (file == -1)
+        return {};
+    const ResFileScope library(file);
+    const Handle record = Get1NamedResource(type, PascalName(name).text);
+    return record && *record ? std::vector<uint8_t>(*record, *record + GetHandleSize(record)) : std::vector<uint8_t>();
+}
+
 } // namespace
+
+std::vector<uint8_t> read_shipped_record(ContentName content, OSType type, const std::string& name)
+{
+    const std::wstring path = find_shipped_file(ContentsManager::GetContentName(content));
+    if (path.empty())
+        return {};
+    const int16_t open = ResourceFileAlreadyOpenW(path);
+    const int16_t file = open != -1 ? open : OpenResFileW(path, kReadResources);
+    std::vector<uint8_t> record = read_named_record(file, type, name);
+    if (open == -1 && file != -1)
+        CloseResFile(file);
+    return record;
+}
 
 bool renew_library(ContentName content)
 {
@@ -66,11 +88,18 @@ int16_t ResourceLibrary::File() const
     return m_opened != -1 ? m_opened : GetContentsManager().Record(m_content).GetRefNum();
 }
 
+bool ResourceLibrary::Uses(int16_t file) const
+{
+    return m_opened == file || GetContentsManager().Record(m_content).GetRefNum() == file;
+}
+
+// One file may be the library of several kinds.
 void ResourceLibrary::CloseOpened()
 {
-    if (m_opened != -1)
-        CloseResFile(std::exchange(m_opened, int16_t(-1)));
+    const int16_t file = std::exchange(m_opened, int16_t(-1));
     m_path.clear();
+    if (file != -1 && std::ranges::none_of(libraries(), [file](const auto& each) { return each.second->Uses(file); }))
+        CloseResFile(file);
 }
 
 bool ResourceLibrary::Use(const std::wstring& path)
@@ -164,11 +193,12 @@ std::vector<std::string> ResourceLibrary::ItemNames() const
 
 std::vector<uint8_t> ResourceLibrary::Read(const std::string& item) const
 {
-    if (File() == -1)
-        return {};
-    const ResFileScope library(File());
-    const Handle record = Get1NamedResource(ItemType(), PascalName(item).text);
-    return record && *record ? std::vector<uint8_t>(*record, *record + GetHandleSize(record)) : std::vector<uint8_t>();
+    return read_named_record(File(), ItemType(), item);
+}
+
+std::vector<uint8_t> ResourceLibrary::ReadShipped(const std::string& item) const
+{
+    return read_shipped_record(m_content, ItemType(), item);
 }
 
 bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> record) const

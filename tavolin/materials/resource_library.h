@@ -13,6 +13,8 @@ class NativeBitmap;
 // False, and nothing changed: that cannot be had.
 bool renew_library(ContentName content);
 
+std::vector<uint8_t> read_shipped_record(ContentName content, OSType type, const std::string& name); // empty: none
+
 // A library whose items are the named records of one resource file: the painter's copy of the shipped one, until
 // another is opened. It comes back at the next start.
 class ResourceLibrary
@@ -23,6 +25,7 @@ public:
 
     bool OpenLast();
     bool Open(const std::wstring& path); // false after a message, and the one of before stays
+    bool Use(const std::wstring& path);  // the same in silence, and only until the program ends
     bool OpenDefault();                  // as it is shipped, see renew_library
 
     std::wstring Path() const;
@@ -30,6 +33,7 @@ public:
     bool OpenNamed(const std::string& file_name); // beside the present one, for scripts; true also for the present one
     std::vector<std::string> ItemNames() const;
     std::vector<uint8_t> Read(const std::string& item) const;                   // empty: there is none
+    std::vector<uint8_t> ReadShipped(const std::string& item) const;            // as it came with the program
     bool Write(const std::string& item, std::span<const uint8_t> record) const; // in the place of one of that name
 
     // Beside an item of that name, for programs that show what there is by its pictures.
@@ -40,7 +44,7 @@ public:
 private:
     OSType ItemType() const { return library_kind(m_kind).item; }
     void CloseOpened();
-    bool Use(const std::wstring& path);
+    bool Uses(int16_t file) const;
 
     const LibraryKind m_kind;
     const ContentName m_content;

@@ -41,7 +41,30 @@ bool weaving_command(const ScriptCall& call)
     });
 }
 
-const ScriptCommands commands = {weaving_command};
+// The record of a weave that the library may lack.
+constexpr LibraryItemCommand carrying = {"weaving_body", 168};
+
+bool body_command(const ScriptCall& call)
+{
+    return run_library_body_command(call, carrying, body_command,
+                                    [](const LibraryItemNames& names, const std::vector<uint8_t>& body) {
+                                        const ResourceLibrary& library = weaves().library;
+                                        if (library.Read(names.item).empty() && read_weaving_draft(body))
+                                            library.Write(names.item, body);
+                                        return true;
+                                    });
+}
+
+// Nothing: it came with the program.
+std::vector<uint8_t> own_weave_record()
+{
+    const std::optional<WeavingDraft> draft = load_weaving_draft(weaves().name);
+    const std::optional<WeavingDraft> shipped = read_weaving_draft(weaves().library.ReadShipped(weaves().name));
+    std::vector<uint8_t> record = draft ? write_weaving_draft(*draft) : std::vector<uint8_t>();
+    return shipped && write_weaving_draft(*shipped) == record ? std::vector<uint8_t>() : record;
+}
+
+const ScriptCommands commands = {weaving_command, body_command};
 
 } // namespace
 
@@ -55,10 +78,10 @@ bool open_last_weave_library()
 bool run_open_weave_library()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Weaves);
-    return path && use_weave_library(*path);
+    return path && open_weave_library(*path);
 }
 
-bool use_weave_library(const std::wstring& path)
+bool open_weave_library(const std::wstring& path)
 {
     return weaves().library.Open(path) && select_first_weave();
 }
@@ -106,8 +129,24 @@ void save_weave_command()
 
 void record_current_weave()
 {
-    if (!weaves().name.empty())
-        record_library_item(weaving, {weaves().library.Name(), weaves().name});
+    if (weaves().name.empty())
+        return;
+    const LibraryItemNames names = {weaves().library.Name(), weaves().name};
+    carry_library_item(carrying, names, own_weave_record);
+    record_library_item(weaving, names);
+}
+
+void weave_renamed(const std::string& before, const std::string& now)
+{
+    if (weaves().name != before)
+        return;
+    weaves().name = now;
+    if (now.empty() && !select_first_weave()) {
+        weaves().cloth.reset();
+        set_ui_state(kWeaveLoaded, 0);
+    }
+    if (!now.empty())
+        record_current_weave();
 }
 
 bool weave_is_loaded()

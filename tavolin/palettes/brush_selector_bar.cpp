@@ -8,6 +8,7 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/brushes/brush_command.h"
+#include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/interface/button_item.h"
@@ -105,6 +106,22 @@ protected:
         select_brush_variant(chosen.name);
         take_up_brush();
     }
+
+    // The brush that was used last there.
+    PaletteCommand MakeCommand(const CellInfo& cell) const override
+    {
+        const std::string& library = current_brush().library;
+        if (cell.name == current_brush().category)
+            return std::make_unique<Mivex::Daubery::Commands::CCmdSetBrush>(library, cell.name, current_brush_label(),
+                                                                            current_brush().variant);
+        std::string brush = read_category_data(library, cell.name);
+        if (const std::vector<std::string> all = list_brush_variants(library, cell.name);
+            std::ranges::count(all, brush) == 0)
+            brush = all.empty() ? std::string() : all.front();
+        return brush.empty() ? nullptr
+                             : std::make_unique<Mivex::Daubery::Commands::CCmdSetBrush>(library, cell.name, "", brush);
+    }
+    CellOrder Order() const override { return {"brushlibrary", current_brush().library}; }
 };
 
 class CVariantSelector : public BrushList
@@ -133,6 +150,10 @@ protected:
     {
         return std::make_unique<Mivex::Daubery::Commands::CCmdSetBrush>(
             current_brush().library, current_brush().category, w_to_utf8(cell.label), cell.name);
+    }
+    CellOrder Order() const override
+    {
+        return {"brushcategory", make_workspace_key(current_brush().library, current_brush().category)};
     }
 
 private:

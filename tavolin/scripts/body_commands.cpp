@@ -115,6 +115,11 @@ bool run_body_script_command(const ScriptCall& call, const BodyScriptCommand& co
 
 void record_script_body(const BodyScriptCommand& command, const ScriptBody& body)
 {
+    record_with([&](ScriptSession& session) { session_put_body(session, command, body); });
+}
+
+void session_put_body(ScriptSession& session, const BodyScriptCommand& command, const ScriptBody& body)
+{
     if (body.bytes.size() <= size_t(ScriptBody::largest))
-        record_with([&](ScriptSession& session) { write(session, command, body); });
+        write(session, command, body);
 }

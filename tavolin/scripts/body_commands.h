@@ -19,11 +19,13 @@ struct ScriptBody {
     std::vector<std::string> names;
     std::vector<uint8_t> bytes; // an odd count gets another byte
 
-    static constexpr int32_t largest = 1000000;
+    static constexpr int32_t largest = 0xFFFFFF - 1024; // records have room for no more
 };
 
 // In all its modes. False from `play_back` ends the playback.
 using BodyPlayback = std::function<bool(const ScriptBody& body)>;
 bool run_body_script_command(const ScriptCall& call, const BodyScriptCommand& command, ScriptCommandProc proc,
                              const BodyPlayback& play_back);
-void record_script_body(const BodyScriptCommand& command, const ScriptBody& body); // not one that is too large
+// Not one that is too large.
+void record_script_body(const BodyScriptCommand& command, const ScriptBody& body);
+void session_put_body(ScriptSession& session, const BodyScriptCommand& command, const ScriptBody& body);

@@ -83,11 +83,12 @@ void session_save_recording(std::unique_ptr<ScriptSession> session)
 
 } // namespace
 
-std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state)
+std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool is_painters)
 {
     std::unique_ptr<ScriptSession> session = session_create(script_storage_kind(), ScriptContent::Script);
     if (!session)
         return nullptr;
+    session->save_without_name = !is_painters;
     const RecordInto only(*session);
     record_script_version();
     record_artist_name();
@@ -127,14 +128,13 @@ bool start_background_session()
 {
     if (!feature_enabled("Scripting") || !current_script_library())
         return true;
-    std::unique_ptr<ScriptSession> session = record_script_start(true);
+    std::unique_ptr<ScriptSession> session = record_script_start(true, false);
     if (!session) {
         show_alert_message(no_memory);
         return true;
     }
     const int32_t id = session->storage->Id();
     constexpr uint16_t flags = ScriptLibrary::EntryFlags::Automatic | ScriptLibrary::EntryFlags::BeingWritten;
-    session->save_without_name = true;
     current_script_library()->Rename(id, script_time_text(GetDateTime(nullptr)));
     current_script_library()->SetFlags(id, flags);
     recordings().background = std::move(session);

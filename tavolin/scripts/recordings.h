@@ -7,8 +7,8 @@
 // Recording: whatever the painter does is also written into every live session.
 
 // A new script, which begins with what the brushes need to paint the same again, if asked. Null: there is no library
-// for it, or no room.
-std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state);
+// for it, or no room. The painter names it, unless it is the program's own.
+std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool is_painters = true);
 
 // --- The painter's recording. Its name is asked for at the end; without one it is thrown away.
 bool start_script_recording(bool with_opening_state); // false, after a message: it cannot begin

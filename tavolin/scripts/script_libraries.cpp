@@ -100,6 +100,52 @@ bool rename_resource_script(int16_t file, int16_t id, const std::string& name)
     return ResError() == 0;
 }
 
+// Into the pages that there are.
+bool fill_pages(int16_t file, const std::vector<Handle>& pages, std::span<const uint8_t> bytes)
+{
+    for (const Handle page : pages) {
+        const std::span<const uint8_t> part = bytes.first(std::min(bytes.size(), size_t(ScriptStorage::page_size)));
+        bytes = bytes.subspan(part.size());
+        if (part.empty() && page != pages.front()) {
+            delete_resource(page);
+            continue;
+        }
+        SetHandleSize(page, int64_t(part.size()));
+        if (GetHandleSize(page) != int64_t(part.size()))
+            return false;
+        std::ranges::copy(part, *page);
+        ChangedResource(page);
+    }
+    UpdateResFile(file);
+    return ResError() == 0;
+}
+
+// What needs more pages moves behind all others, with its name and picture.
+std::optional<StoredScript> rewrite_resource_script(const StoredScript& script, std::span<const uint8_t> bytes)
+{
+    const int16_t file = script.place.file->Number();
+    const ResFileScope current(file);
+    const std::vector<Handle> pages = pages_of(int16_t(script.id));
+    if (pages.empty())
+        return {};
+    if (bytes.size() <= pages.size() * size_t(ScriptStorage::page_size))
+        return fill_pages(file, pages, bytes) ? std::optional(script) : std::nullopt;
+    const std::unique_ptr<ScriptStorage> moved = new_resource_script(script.place.file);
+    if (!moved->Write(bytes) || !moved->Finish()) {
+        moved->Discard();
+        return {};
+    }
+    const StoredScript result = moved->Stored();
+    if (const std::optional<std::vector<uint8_t>> picture =
+            read_resource_bytes(file, thumbnail_type, int16_t(script.id))) {
+        auto number = int16_t(result.id);
+        write_resource_bytes(file, *picture, thumbnail_type, number, {}, true);
+    }
+    const std::string name = info_of(pages.front()).name;
+    delete_resource_script(file, int16_t(script.id));
+    return rename_resource_script(file, int16_t(result.id), name) ? std::optional(result) : std::nullopt;
+}
+
 // --- Which library is open
 
 bool use_library(ScriptPlace place, const std::wstring& path)
@@ -284,6 +330,25 @@ bool delete_script(const StoredScript& script)
                                                                                            int16_t(script.id)));
     refresh_script_selector();
     return deleted;
+}
+
+bool script_can_be_changed(const StoredScript& script)
+{
+    const auto is_written = [&script](const ScriptSession* session) {
+        return session->content == ScriptContent::Script && session->storage->Stored() == script;
+    };
+    return script.Exists() && std::ranges::none_of(writing_sessions(), is_written) &&
+           (!script.place.library ||
+            !(script.place.library->Find(script.id)->flags & ScriptLibrary::EntryFlags::BeingWritten));
+}
+
+std::optional<StoredScript> rewrite_script(const StoredScript& script, std::span<const uint8_t> bytes)
+{
+    if (!script.Exists())
+        return {};
+    if (script.place.file)
+        return rewrite_resource_script(script, bytes);
+    return script.place.library->Rewrite(script.id, bytes) ? std::optional(script) : std::nullopt;
 }
 
 void refresh_script_selector()

@@ -4,6 +4,7 @@
 #include "tavolin/scripts/stored_script.h"
 
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -34,6 +35,10 @@ std::unique_ptr<ScriptSession> open_script_named(const std::string& name);
 
 bool rename_script(const StoredScript& script, const std::string& name);
 bool delete_script(const StoredScript& script); // not while it is being written
+bool script_can_be_changed(const StoredScript& script);
+
+// Another content; in a resource file the script may get another number. Nothing: it cannot be written, and stays.
+std::optional<StoredScript> rewrite_script(const StoredScript& script, std::span<const uint8_t> bytes);
 
 // Whatever shows scripts looks again.
 void refresh_script_selector();

@@ -85,10 +85,7 @@ void show_script(const StoredScript& stored)
 // Nobody reads or writes it at the moment.
 bool can_be_changed()
 {
-    const StoredScript& script = shown().script;
-    const ScriptLibrary::Entry* const entry =
-        script.Exists() && script.place.library ? script.place.library->Find(script.id) : nullptr;
-    if (entry && !(entry->flags & ScriptLibrary::EntryFlags::BeingWritten) && running_playbacks() == 0)
+    if (script_can_be_changed(shown().script) && running_playbacks() == 0)
         return true;
     SysBeep(1);
     return false;
@@ -96,11 +93,12 @@ bool can_be_changed()
 
 void store_changed(ScriptBytes bytes)
 {
-    const StoredScript& script = shown().script;
-    if (!script.Exists() || !script.place.library->Rewrite(script.id, bytes)) {
+    const std::optional<StoredScript> stored = rewrite_script(shown().script, bytes);
+    if (!stored) {
         message_box_ind_string(kCannotBeWritten);
         return;
     }
+    shown().script = *stored;
     shown().bytes = std::move(bytes);
     shown().items = script_scan_values(shown().bytes);
     list_changed();

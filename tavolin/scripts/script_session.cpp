@@ -109,6 +109,12 @@ ScriptRead get_older_header(ScriptSession& session, ScriptRecordHeader& header)
 
 } // namespace
 
+std::unique_ptr<ScriptStorage> new_resource_script(const std::shared_ptr<ScriptResourceFile>& file)
+{
+    const ResourceScriptStorage::Place place = script_place_in(file);
+    return std::make_unique<ResourceScriptStorage>(place, next_script_id(place, ScriptContent::Script));
+}
+
 const std::vector<ScriptSession*>& writing_sessions()
 {
     return open_for_writing();

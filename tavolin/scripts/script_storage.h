@@ -3,7 +3,9 @@
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/stored_script.h"
 
+#include <set>
 #include <span>
+#include <string>
 
 // Where the bytes of a script lie.
 class ScriptStorage
@@ -23,6 +25,8 @@ public:
 
     virtual bool Finish() = 0; // false: the end could not be written
     virtual void Discard() = 0;
+
+    std::set<std::string> carried_items; // of libraries: the script has them in it
 
     virtual StoredScript Stored() const { return {}; } // the script that it is for others
     int32_t Id() const { return Stored().id; }
@@ -95,6 +99,9 @@ private:
     std::vector<uint8_t> page;
     size_t offset = 0;
 };
+
+// A new one behind all others of the file.
+std::unique_ptr<ScriptStorage> new_resource_script(const std::shared_ptr<ScriptResourceFile>& file);
 
 // An entry of the open scripts library; null when there is none, or no room.
 std::unique_ptr<ScriptStorage> new_library_script();

@@ -30,8 +30,8 @@ enum ControlId : int {
     list_id,
     name_id,
     type_id,
-    extra_id,
-    first_option_id,
+    first_extra_id,
+    first_option_id = first_extra_id + 10,
     first_check_id = 200
 };
 
@@ -91,7 +91,6 @@ protected:
     {
         switch (id) {
         case IDCANCEL:
-        case extra_id:
             End(id);
             break;
         case IDOK:
@@ -124,7 +123,9 @@ protected:
                 TakeSelection();
             break;
         default:
-            if (id >= first_check_id && size_t(id - first_check_id) < checks.size())
+            if (id >= first_extra_id && size_t(id - first_extra_id) < wanted.extra_buttons.size())
+                End(id);
+            else if (id >= first_check_id && size_t(id - first_check_id) < checks.size())
                 checks[size_t(id - first_check_id)].checked = SendMessage(Item(id), BM_GETCHECK, 0, 0) != 0;
             break;
         }
@@ -164,8 +165,8 @@ protected:
         place(type_id, {left, second, fields_end, second + line});
         place(IDOK, {right - button, first, right, first + line});
         place(IDCANCEL, {right - button, second, right, second + line});
-        if (!wanted.extra_button.empty())
-            place(extra_id, {margin, second, margin + button, second + line});
+        for (int i = 0, above = second; i < int(wanted.extra_buttons.size()); ++i, above = first)
+            place(first_extra_id + i, {margin, above, margin + button, above + line});
         PlaceOptions({left, second + line + gap, fields_end, second + 2 * line + gap});
         int check_top = second + (1 + option_rows) * (line + gap);
         for (size_t i = 0; i < checks.size(); ++i, check_top += line + gap)
@@ -226,8 +227,8 @@ private:
             Add(L"Button", checks[i].title, WS_TABSTOP | BS_AUTOCHECKBOX, later, first_check_id + int(i));
         Add(L"Button", wanted.save ? L"Save" : L"Open", WS_TABSTOP | BS_DEFPUSHBUTTON, later, IDOK);
         Add(L"Button", L"Cancel", WS_TABSTOP, later, IDCANCEL);
-        if (!wanted.extra_button.empty())
-            Add(L"Button", wanted.extra_button, WS_TABSTOP, later, extra_id);
+        for (size_t i = 0; i < wanted.extra_buttons.size(); ++i)
+            Add(L"Button", wanted.extra_buttons[i], WS_TABSTOP, later, first_extra_id + int(i));
         Add(L"ListBox", L"", WS_TABSTOP | LBS_NOTIFY | LBS_HASSTRINGS, later, places_id);
         Add(L"Button", L"\u2191", WS_TABSTOP, later, up_id);
         Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, path_id);
@@ -503,7 +504,9 @@ bool FileDialog::Run()
         return answer_from_queue(*this);
     FileDialogWindow dialog(*this);
     const int pressed = dialog.Run();
-    extra_pressed = pressed == extra_id;
+    extra_pressed = pressed >= first_extra_id ? pressed - first_extra_id : -1;
+    if (extra_pressed >= 0)
+        folder = dialog.Folder();
     if (pressed != IDOK)
         return false;
     for (size_t i = 0; i < options.size(); ++i)

@@ -1,11 +1,11 @@
 #include "tavolin/app/startup/quit.h"
-#include "tavolin/materials/paper_library.h"
 
 #include "bristlon/engine/engine.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/resources.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/app/recovery/recovery.h"
+#include "tavolin/app/startup/painters_contents.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/binding/string_preference.h"
@@ -24,7 +24,6 @@
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/data/palette_visibility.h"
 #include "tavolin/io/movies/movie_navigation.h"
-#include "tavolin/materials/startup.h"
 #include "tavolin/plugins/host/plugin_host.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_playback.h"
@@ -119,7 +118,6 @@ bool quit_was_agreed()
 static void save_state_of_work()
 {
     save_last_brush();
-    save_last_paper();
     save_usual_painting_settings();
     write_brush_tracker_lists();
     save_picker_colors();

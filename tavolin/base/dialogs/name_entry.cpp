@@ -12,7 +12,6 @@ namespace
 constexpr int16_t messages = 1, labels = 400; // string lists
 constexpr int16_t untitled = 6, name_is_too_long = 596;
 constexpr int16_t name_dialog = 519;
-constexpr size_t short_name = 31, long_name = 63; // characters
 
 class NameDialog : public CDialogHandler
 {
@@ -68,13 +67,8 @@ private:
     bool Accept() override
     {
         name = Entered();
-        if (name.empty() || utf8_to_w(name).size() <= most)
+        if (name.empty() || check_name_length(utf8_to_w(name), most))
             return !name.empty();
-        std::wstring message;
-        get_ind_string_w(message, messages, name_is_too_long);
-        if (const size_t place = message.find(L"%d"); place != std::wstring::npos)
-            message.replace(place, 2, std::to_wstring(most));
-        show_message_box(message);
         Propose({});
         return false;
     }
@@ -84,10 +78,22 @@ private:
 
 } // namespace
 
+bool check_name_length(const std::wstring& name, size_t most)
+{
+    if (name.size() <= most)
+        return true;
+    std::wstring message;
+    get_ind_string_w(message, messages, name_is_too_long);
+    if (const size_t place = message.find(L"%d"); place != std::wstring::npos)
+        message.replace(place, 2, std::to_wstring(most));
+    show_message_box(message);
+    return false;
+}
+
 std::optional<std::string> name_entry_dialog(const std::string& name, NameKind kind)
 {
     const bool is_short = kind == NameKind::Short;
-    NameDialog dialog(name, name_dialog, is_short ? short_name : long_name);
+    NameDialog dialog(name, name_dialog, is_short ? short_name_length : long_name_length);
     if (dialog.IsOpen())
         dialog.SetLabels(is_short ? 89 : 91);
     return dialog.RunModal() ? std::optional(dialog.name) : std::nullopt;
@@ -95,6 +101,6 @@ std::optional<std::string> name_entry_dialog(const std::string& name, NameKind k
 
 std::optional<std::string> name_entry_dialog(const std::string& name, int16_t dialog)
 {
-    NameDialog entry(name, dialog, short_name);
+    NameDialog entry(name, dialog, short_name_length);
     return entry.RunModal() ? std::optional(entry.name) : std::nullopt;
 }

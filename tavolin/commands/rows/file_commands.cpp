@@ -4,7 +4,7 @@
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/old_libraries.h"
-#include "tavolin/brushes/variant_commands.h"
+#include "tavolin/brushes/variant_menu.h"
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/colour/profile_settings.h"
 #include "tavolin/commands/document_commands.h"

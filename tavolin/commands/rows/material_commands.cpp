@@ -50,12 +50,13 @@ constexpr CommandTableRow rows[] = {
      when(kCanPaint, !kSeveralLayers, unless(kGroupSelected), unless(kLayerMaskIsTarget), !kTransformTool)},
     {"MenuGradientsPal|Gradient_Mover", 148, run<run_library_mover, LibraryKind::Gradients>},
     {"MenuGradientsPal|Open_Grad_Library", 226, run<run_open_gradient_library>},
-    {"MenuGradientsPal|Open_Images_Library", no_number, run<open_image_portfolio_command>},
+    {"MenuGradientsPal|Open_Images_Library", no_number, run<run_open_image_portfolio>},
     {"MenuGradientsPal|Open_Paper_Library", no_number, run<run_open_paper_library>},
-    {"MenuGradientsPal|Open_Pattern_Lib", no_number, run<open_other_library, MaterialKind::Patterns>},
-    {"MenuGradientsPal|Open_Selections_Lib", 709, run<open_path_library_command>},
+    {"MenuGradientsPal|Open_Pattern_Lib", no_number, run<run_open_material_library, MaterialKind::Patterns>},
+    {"MenuGradientsPal|Open_Selections_Lib", 709, run<run_open_path_library>},
     {"MenuGradientsPal|Save_Gradient", 286, run<save_gradient_command>},
 
+    {"MenuWeavePal|Open_Weave_Library", no_number, run<run_open_weave_library>},
     {"MenuWeavePal|Save_Weave", 294, run<save_weave_command>, when(kWeaveLoaded)},
     {"MenuWeavePal|Weave_Mover", no_number, run<run_library_mover, LibraryKind::Weaves>},
 

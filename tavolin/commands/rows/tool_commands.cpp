@@ -1,6 +1,6 @@
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/tracker_palette.h"
-#include "tavolin/brushes/variant_commands.h"
+#include "tavolin/brushes/variant_menu.h"
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/cloning/underpainting.h"
@@ -146,13 +146,13 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|FloaterLayerMaskAttr", 689, run<layer_mask_options_command>, when(!kNoLayerMask)},
     {"MenuUnknown|InvokeCurrentPlugin", 173, run<repeat_last_plugin>,
      when(kCanPaint, kPluginCanRunAgain, kPluginChosen, !kGroupSelected)},
-    {"MenuUnknown|OpenDefaultGradLibrary", 231, run<open_default_gradient_library_command>},
-    {"MenuUnknown|OpenBrushLooksLibrary", 223, run<open_look_library_command>},
-    {"MenuUnknown|OpenDefaultLooksLibrary", 230, run<restore_look_library_command>},
-    {"MenuUnknown|OpenDefaultNozzleLibrary", no_number, run<open_default_libraries, MaterialKind::Nozzles>},
-    {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<run_default_paper_library>},
-    {"MenuUnknown|OpenDefaultPatternLib", no_number, run<open_default_libraries, MaterialKind::Patterns>},
-    {"MenuUnknown|OpenNozzleLibrary", no_number, run<open_other_library, MaterialKind::Nozzles>},
+    {"MenuUnknown|OpenDefaultGradLibrary", 231, run<open_default_gradient_library>},
+    {"MenuUnknown|OpenBrushLooksLibrary", 223, run<run_open_look_library>},
+    {"MenuUnknown|OpenDefaultLooksLibrary", 230, run<open_default_look_library>},
+    {"MenuUnknown|OpenDefaultNozzleLibrary", no_number, run<open_default_material_library, MaterialKind::Nozzles>},
+    {"MenuUnknown|OpenDefaultPaperLibrary", no_number, run<open_default_paper_library>},
+    {"MenuUnknown|OpenDefaultPatternLib", no_number, run<open_default_material_library, MaterialKind::Patterns>},
+    {"MenuUnknown|OpenNozzleLibrary", no_number, run<run_open_material_library, MaterialKind::Nozzles>},
     {"MenuUnknown|Nozzle_Mover", no_number, run<run_library_mover, LibraryKind::Nozzles>},
     {"MenuUnknown|SourceImageSelect", no_number, run<select_source_image>},
     {"MenuUnknown|ToggleAutoBuildBrush", 521, run<toggle_auto_build_brush>, always.checked(kDabsFollowSettings)},

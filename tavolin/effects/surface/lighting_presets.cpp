@@ -26,10 +26,10 @@ bool open_last_lighting_library()
 bool run_open_lighting_library()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Lighting);
-    return path && use_lighting_library(*path);
+    return path && open_lighting_library(*path);
 }
 
-bool use_lighting_library(const std::wstring& path)
+bool open_lighting_library(const std::wstring& path)
 {
     return library().Open(path);
 }

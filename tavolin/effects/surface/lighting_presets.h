@@ -12,7 +12,7 @@ class NativeBitmap;
 
 bool open_last_lighting_library(); // start-up step
 bool run_open_lighting_library();  // asks which
-bool use_lighting_library(const std::wstring& path);
+bool open_lighting_library(const std::wstring& path);
 std::vector<std::string> lighting_names(); // in the order of the library
 std::optional<Lighting> load_lighting(const std::string& name);
 

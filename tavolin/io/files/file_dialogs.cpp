@@ -58,9 +58,11 @@ bool run(file_choice& choice, const file_dialog_location& location, uint32_t fla
     dialog.checks = choice.checks;
     dialog.flags = flags;
     dialog.save = save;
-    dialog.extra_button = choice.extra_button;
+    dialog.extra_buttons = choice.extra_buttons;
     if (!dialog.Run()) {
         choice.extra_pressed = dialog.extra_pressed;
+        if (choice.extra_pressed >= 0)
+            choice.folder = dialog.folder;
         return false;
     }
     choice.folder = dialog.folder;

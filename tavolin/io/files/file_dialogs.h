@@ -17,10 +17,10 @@ struct file_choice {
     std::wstring title;
     std::wstring name; // without its folder; proposed, and chosen
     std::vector<FileDialogOption> options;
-    std::vector<FileDialogCheck> checks; // their choices by the place in `types`
-    std::wstring folder;                 // chosen; ends with "/"
-    std::wstring extra_button;           // beside the others; empty: none
-    bool extra_pressed = false;          // it counts as cancelled
+    std::vector<FileDialogCheck> checks;     // their choices by the place in `types`
+    std::wstring folder;                     // chosen, or shown when an extra button was pressed; ends with "/"
+    std::vector<std::wstring> extra_buttons; // beside the others, at most two
+    int extra_pressed = -1;                  // it counts as cancelled
 };
 
 // False, and nothing changed, when the user cancels.

@@ -57,10 +57,9 @@ void make_nozzle_from_movie()
     nozzle->paper_color = 0xFFFFFF;
     if (!open_document_window(nozzle))
         return;
-    nozzle->name = nozzle_document_name({.width = int16_t(width),
-                                         .height = int16_t(height),
-                                         .rank_counts = {int16_t(count), 1, 1},
-                                         .rank_dimensions = 1});
-    nozzle->SetFileName(nozzle->name); // which tells the cells, also when it is opened again
+    make_nozzle_document(*nozzle, {.width = int16_t(width),
+                                   .height = int16_t(height),
+                                   .rank_counts = {int16_t(count), 1, 1},
+                                   .rank_dimensions = 1});
     mark_document_modified(nozzle, true);
 }

@@ -4,6 +4,7 @@
 #include "tavolin/cloning/auto_painting_settings.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/nozzle_cells.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/formats/embedded_profile.h"
@@ -84,6 +85,37 @@ void read_wrap(canvas& document, const block& bytes)
     document.wrap_shift = get_native<int16_t>(bytes, 4);
     document.wrap_value3 = get_native<int16_t>(bytes, 6);
     document.wrap_value4 = get_native<int16_t>(bytes, 8);
+}
+
+// Of a document that is the picture of a nozzle.
+block nozzle_block(canvas& document)
+{
+    const std::optional<StructuredCloneParams> cells = nozzle_cells_of(document);
+    if (!cells)
+        return {};
+    big_endian_writer out;
+    out.Add(cells->width);
+    out.Add(cells->height);
+    out.Add(cells->rank_dimensions);
+    for (const int16_t count : cells->rank_counts)
+        out.Add(count);
+    out.Add(int16_t(cells->align_to_grid));
+    return out.bytes();
+}
+
+void read_nozzle_block(canvas& document, const block& bytes)
+{
+    big_endian_reader in(bytes);
+    StructuredCloneParams cells;
+    cells.width = in.Get<int16_t>();
+    cells.height = in.Get<int16_t>();
+    cells.rank_dimensions = in.Get<int16_t>();
+    for (int16_t& count : cells.rank_counts)
+        count = in.Get<int16_t>();
+    cells.align_to_grid = in.Get<int16_t>() != 0;
+    if (!in.ended_early() && cells.width > 0 && cells.height > 0 && cells.rank_dimensions >= 1 &&
+        cells.rank_dimensions <= 3)
+        set_nozzle_cells(document, cells);
 }
 
 constexpr size_t ruler_block_size = 14;
@@ -338,6 +370,7 @@ constexpr document_block paper_blocks[] = {
 constexpr document_block setting_blocks[] = {
     {resource_type("WRAP"), "", wrap_block, read_wrap},
     {resource_type("MOSA"), "", mosaic_block, read_mosaic_block},
+    {resource_type("NZCL"), "", nozzle_block, read_nozzle_block},
     {resource_type("RULR"), "", ruler_block, read_rulers},
     {resource_type("GUID"), "", guides_block, read_guides},
     {resource_type("EIMP"), "", impasto_block, read_impasto},

@@ -4,6 +4,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/nozzle_cells.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/document_preview.h"
 #include "tavolin/io/document_readers.h"
@@ -135,6 +136,20 @@ TEST_F(NativeDocuments, ComeBackWithAllTheirLayers)
         EXPECT_EQ(same.composite_method, 12);
         EXPECT_EQ(read->current_layer, &same);
     }
+}
+
+TEST_F(NativeDocuments, KnowTheCellsOfANozzle)
+{
+    EXPECT_FALSE(nozzle_cells_of(*SaveAndOpen()));
+    set_nozzle_cells(*document, {.width = 100, .height = 100, .rank_counts = {5, 3, 1}, .rank_dimensions = 2});
+    const Owned<canvas> read = SaveAndOpen();
+    const std::optional<StructuredCloneParams> cells = nozzle_cells_of(*read);
+    ASSERT_TRUE(cells);
+    EXPECT_EQ(cells->rank_counts[1], 3);
+    EXPECT_EQ(cells->columns, 5);
+    read->height = 150; // resized
+    read->width = 250;
+    EXPECT_EQ(nozzle_cells_of(*read)->width, 50);
 }
 
 TEST_F(NativeDocuments, KeepWhatLiesInTheDeepestGroup)

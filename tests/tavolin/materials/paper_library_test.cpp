@@ -6,6 +6,7 @@
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/materials/applied_textures.h"
 #include "tavolin/materials/document_paper.h"
+#include "tavolin/materials/mover_library.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
@@ -29,7 +30,7 @@ protected:
     {
         Contents::SetUp();
         CreateResFileW(to_wide(Shipped("Papers.papers")));
-        ASSERT_TRUE(open_default_paper_library());
+        ASSERT_TRUE(open_last_paper_library());
         ASSERT_TRUE(add_paper_to_library(even_paper(100), "Smooth", false));
         ASSERT_TRUE(add_paper_to_library(even_paper(200), "Rough", false));
     }
@@ -95,35 +96,45 @@ TEST_F(PaperLibrary, KeepsItsPapersWhenAnotherOneIsNone)
     EXPECT_EQ(paper_names(), (std::vector<std::string>{"Smooth", "Rough"}));
 }
 
-TEST_F(PaperLibrary, IsNamedInScriptsWithThePaper)
+TEST_F(PaperLibrary, ScriptsBringPapersAlongThatDidNotShip)
 {
     session_init();
-    std::string printed;
-    set_script_text_sink([&](std::string_view text) { printed += text; });
-    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-    session->live = true;
-    select_paper("Rough");
-    session->live = false;
-    select_paper("Smooth");
-    for (const ScriptMode mode : {ScriptMode::PrintText, ScriptMode::PlayBack}) {
-        const auto script = session_reopen(*session);
+    const auto play = [](const ScriptSession& recorded) {
+        const auto script = session_reopen(recorded);
         ScriptRecordHeader header;
-        ASSERT_EQ(session_get_header(*script, header), ScriptRead::Done);
-        EXPECT_TRUE(script_opcode(header.opcode).proc({.mode = mode, .session = script.get(), .header = header}));
-        EXPECT_EQ(session_get_header(*script, header), ScriptRead::End);
+        while (session_get_header(*script, header) == ScriptRead::Done)
+            EXPECT_TRUE(script_opcode(header.opcode)
+                            .proc({.mode = ScriptMode::PlayBack, .session = script.get(), .header = header}));
+    };
+    for (const bool is_listed : {true, false}) {
+        const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        session->live = true;
+        ASSERT_TRUE(is_listed ? select_paper("Rough") : select_paper(even_paper(50)));
+        session->live = false;
+        select_paper("Smooth");
+        current_mover_library(LibraryKind::Papers)->Delete("Rough");
+        play(*session);
+        EXPECT_EQ(Grain(), is_listed ? 200 : 50);
     }
-    set_script_text_sink(nullptr);
-    EXPECT_EQ(printed, "texture \"Papers.papers\" \"Rough\"\n");
-    EXPECT_EQ(get_current_paper().name, "Rough");
+    EXPECT_EQ(paper_names().size(), 2u) << "Smooth, and that of a document";
 }
 
-TEST_F(PaperLibrary, GoesOnWithAPaperUnderItsNewName)
+TEST_F(PaperLibrary, GoesOnWithAPaperUnderItsNewNameAlsoAtTheNextStart)
 {
+    const auto rename = [](const char* before, const char* now) {
+        ASSERT_TRUE(current_mover_library(LibraryKind::Papers)->Rename(before, now));
+        current_library_changed(LibraryKind::Papers, before, now);
+    };
     ASSERT_TRUE(select_paper("Rough"));
     set_paper_scale(0x20000);
-    rename_current_paper("Coarse");
+    rename("Rough", "Coarse");
     EXPECT_EQ(get_current_paper().name, "Coarse");
-    EXPECT_EQ(fetch_grain_state("Coarse").scale, 0x20000);
+    ASSERT_TRUE(select_paper("Smooth") && select_paper("Coarse"));
+    EXPECT_EQ(get_current_paper().scale, 0x20000);
+    rename("Smooth", "Even");
+    get_current_paper().name.clear();
+    ASSERT_TRUE(select_start_paper());
+    EXPECT_EQ(get_current_paper().name, "Coarse") << "not the first";
 }
 
 TEST_F(PaperLibrary, ShowsPapersAsTextures)

@@ -89,9 +89,8 @@ TEST_F(PathLibrary, ScriptsBringTheirPathsAlong)
     recorded->live = false;
     select_nothing(document.get());
 
-    const std::wstring other = to_wide(Shipped("Empty.selections"));
-    CreateResFileW(other);
-    ASSERT_TRUE(open_path_library(other));
+    CreateResFileW(GetContentsManager().GetFolderPath(FolderKind::User) + L"Empty.selections");
+    ASSERT_TRUE(use_path_library("Empty.selections"));
     EXPECT_TRUE(library_path_names().empty());
     const auto session = session_reopen(*recorded);
     ScriptRecordHeader header;

@@ -8,6 +8,7 @@
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/mover_library.h"
 #include "tavolin/painting/brush_engine_host.h"
 #include "tavolin/selection/selection_shapes.h"
 
@@ -27,7 +28,7 @@ struct Patterns : Contents {
         tile->bounds = {0, 0, 100, 300};
         set_wrap_shift(*tile, WrapKind::ShiftedRows, 0x4000);
         ASSERT_TRUE(save_library_item(*AttrLibrary::Open(path), *tile, "Stone"));
-        ASSERT_TRUE(use_default_libraries(MaterialKind::Patterns));
+        ASSERT_TRUE(use_default_material_library(MaterialKind::Patterns));
     }
     void TearDown() override
     {
@@ -81,4 +82,20 @@ TEST_F(Patterns, AreCapturedFromTheSelection)
     EXPECT_EQ(clone_points().clone_source, document.get());
     EXPECT_TRUE(document->wrap_on);
     forget_clone_source(document.get());
+}
+
+TEST_F(Patterns, OfOneNameInTwoLibrariesAreToldApart)
+{
+    Owned<layer> tile(new_layer(10, 10, 0x00112233));
+    tile->bounds = {0, 0, 10, 10};
+    ASSERT_TRUE(save_library_item(*material_libraries(MaterialKind::Patterns).user, *tile, "Stone"));
+    ASSERT_TRUE(select_pattern(own_material_item(MaterialKind::Patterns, "Stone")));
+    const std::unique_ptr<MoverLibrary> mover = current_mover_library(LibraryKind::Patterns);
+    const std::vector<MoverItem> items = mover->Items();
+    ASSERT_EQ(items.size(), 2u);
+    EXPECT_TRUE(mover->MayChange(items[0]));
+    EXPECT_FALSE(mover->MayChange(items[1])) << "it came with the program";
+    ASSERT_TRUE(mover->Delete(items[0]));
+    current_library_changed(LibraryKind::Patterns, "Stone", {});
+    EXPECT_EQ(get_current_pattern()->width, 300) << "the other one follows";
 }

@@ -1,7 +1,9 @@
 #include "tavolin/scripts/script_library.h"
 
+#include "platform/toolbox/resources.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tests/tavolin/materials/contents.h"
 
 namespace
@@ -132,4 +134,32 @@ TEST_F(ScriptLibraries, ChangeValuesInPlace)
     session_overwrite_bytes(*script, &seven, sizeof seven, ScriptValueType::Longs);
     Reopen();
     EXPECT_EQ(SumOf(*session_open(Stored(current_script_library()->Entries().front()))), 3 * records + 4);
+}
+
+TEST_F(ScriptLibraries, RewriteScriptsOfOlderPrograms)
+{
+    const fs::path old = path.native() + ".SSK";
+    fs::remove(old);
+    CreateResFileW(old.wstring());
+    const int16_t file = OpenResFileW(old.wstring(), kChangeResources);
+    const ScriptPlace place = {nullptr, std::make_shared<ScriptResourceFile>(file)};
+    const auto add = [&place](const char* name, size_t size) {
+        const std::unique_ptr<ScriptStorage> script = new_resource_script(place.file);
+        EXPECT_TRUE(script->Write(std::vector<uint8_t>(size, uint8_t(name[0]))) && script->Finish());
+        EXPECT_TRUE(rename_script(script->Stored(), name));
+        return script->Stored();
+    };
+    StoredScript first = add("First", 100);
+    add("Second", 70000); // two pages
+    for (const size_t size : {80, 200000}) {
+        const std::optional<StoredScript> changed = rewrite_script(first, std::vector<uint8_t>(size, 7));
+        ASSERT_TRUE(changed);
+        first = *changed;
+        const std::vector<ScriptListItem> scripts = list_scripts(place);
+        ASSERT_EQ(scripts.size(), 2u);
+        for (const ScriptListItem& script : scripts)
+            EXPECT_EQ(script.size, script.name == "First" ? int(size) : 70000) << script.name;
+    }
+    EXPECT_EQ(find_script("First", place), first);
+    fs::remove(old);
 }

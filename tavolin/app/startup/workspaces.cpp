@@ -1,6 +1,7 @@
-#include "tavolin/materials/workspaces.h"
+#include "tavolin/app/startup/workspaces.h"
 
 #include "platform/toolbox/paths.h"
+#include "tavolin/app/startup/painters_contents.h"
 #include "tavolin/app/startup/quit.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/binding/source_registry.h"
@@ -13,7 +14,6 @@
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/io/document_templates.h"
 #include "tavolin/materials/image_portfolio.h"
-#include "tavolin/materials/startup.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/palettes/palettes.h"

@@ -1,4 +1,4 @@
-#include "tavolin/materials/startup.h"
+#include "tavolin/app/startup/painters_contents.h"
 
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
@@ -38,8 +38,8 @@ bool open_content_libraries()
     load_undo_max_level();
     brush_tracking_load();
     load_current_grid();
-    use_last_libraries(MaterialKind::Patterns);
-    use_last_libraries(MaterialKind::Nozzles);
+    open_last_material_library(MaterialKind::Patterns);
+    open_last_material_library(MaterialKind::Nozzles);
     open_last_gradient_library();
     open_last_weave_library();
     open_last_path_library();
@@ -47,13 +47,13 @@ bool open_content_libraries()
     open_last_lighting_library();
     open_last_script_library();
     open_current_color_set();
-    return open_default_paper_library() && settings;
+    return open_last_paper_library() && settings;
 }
 
 bool build_library_files()
 {
     rebuild_paper_icons();
-    const bool paper = select_last_paper();
+    const bool paper = select_start_paper();
     applied_texture_previews();
     return select_start_brush() && paper;
 }
@@ -69,7 +69,6 @@ bool workspace_palettes()
 void close_workspace_contents()
 {
     save_last_brush();
-    save_last_paper();
     save_grain_states();
     forget_grain_states();
     save_current_grid();

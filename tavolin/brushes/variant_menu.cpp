@@ -1,4 +1,4 @@
-#include "tavolin/brushes/variant_commands.h"
+#include "tavolin/brushes/variant_menu.h"
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/menus.h"
