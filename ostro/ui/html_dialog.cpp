@@ -177,8 +177,9 @@ void CHeskHTMLDialog::SetPage(std::unique_ptr<CHeskPage> page)
     m_page = std::move(page);
 }
 
-void CHeskHTMLDialog::SetTitle(const std::wstring& title)
+void CHeskHTMLDialog::SetTitle(std::wstring title)
 {
+    std::erase_if(title, [](wchar_t c) { return c == L'\n' || c == L'\r'; });
     if (m_frame)
         SetWindowTextW(m_frame->window, title);
 }

@@ -66,7 +66,7 @@ protected:
     virtual bool AdjustWizardSize(); // as the page wants it; false: it doesn't say
 
     void SetPage(std::unique_ptr<CHeskPage> page);
-    void SetTitle(const std::wstring& title);
+    void SetTitle(std::wstring title); // on one line
     // In pixels of an ordinary display, and no larger than the screen.
     void ResizeAndCenter(SIZE client, bool resizable = false);
     HWND AddControl(const wchar_t* class_name, uint32_t style, int id, const std::wstring& text = {});
