@@ -1,4 +1,5 @@
 #include "ostro/bridge/archive_dialogs.h"
+#include "ostro/bridge/bridge.h"
 #include "ostro/bridge/messaging_system.h"
 #include "ostro/ui/message_dialogs.h"
 #include "ostro/ui/page_commands.h"
@@ -263,4 +264,76 @@ TEST_F(ServiceWindows, PendingJobsGoOnAtTheirOccasion)
         std::getline(std::ifstream(heard) >> std::ws, line);
     }
     EXPECT_TRUE(line.ends_with("/LIC_SRC/orphan/dim_params.xml -launch=1")) << line;
+}
+
+TEST_F(ServiceWindows, ABubbleComesAndGoesByItself)
+{
+    ids = "8";
+    messages = "<message id='8' type='News' title='Psst' modified-timestamp='5' pushdisplaytype='Bubble' "
+               "pushbubbledelay='2' duration='5' pushdisplayscheduleinterval='1'><contents>"
+               "<content type='body' localpath='m/b.htm' width='200' height='80'>text</content></contents></message>";
+    system->SetOptIn({.messages = true});
+    Start();
+    WaitFor([&] { return !system->IsAsking(); });
+    Start();
+    const auto bubble = [] {
+        for (HWND window = GetWindow(GetDesktopWindow(), GW_CHILD); window; window = GetWindow(window, GW_HWNDNEXT))
+            if (GetWindowText(window) == L"Psst" && IsWindowVisible(window))
+                return true;
+        return false;
+    };
+    system->ShowPushMessages(0, CMessagingSystem::PushParts::bubble);
+    EXPECT_FALSE(bubble());
+    screen.Advance(2500);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(bubble());
+    for (int tick = 0; tick < 12; ++tick) {
+        screen.Advance(500);
+        screen.RunUntilIdle();
+    }
+    EXPECT_FALSE(bubble());
+}
+
+TEST_F(ServiceWindows, TheResourceCenterIsAPageOfTheServer)
+{
+    EXPECT_EQ(system->OpenResourceCenter("Tools", true, nullptr), -1);
+    const std::wstring workflow = system->Core()->GetStorageInfo().CachePath(true, L"Workflow");
+    ASSERT_TRUE(CreateFolderPath(workflow));
+    const std::string pages = wide_to_utf8(workflow);
+    std::ofstream(pages + "/rc.htm") << "<p id='p'>Tools</p><button onclick='proceed'>Done</button>";
+    std::ofstream(pages + "/WorkflowMessages.xml")
+        << "<wm:workflowmessages xmlns:wm='urn:ostro:workflow-messages'><downloads>"
+           "<download name='RC_Container' localpath='rc.htm'/></downloads></wm:workflowmessages>";
+    Start();
+    RECT place{};
+    Meanwhile([&](HWND window) {
+        GetClientRect(window, &place);
+        SendMessage(FieldOf(window, L"Done"), BM_CLICK, 0, 0);
+    });
+    EXPECT_EQ(system->OpenResourceCenter("width=500|height=\"300\"", true, nullptr), 0);
+    EXPECT_EQ(place.right, 500);
+}
+
+TEST_F(ServiceWindows, TheBridgeKeepsTheAnswerAndKnowsNames)
+{
+    const auto bridge = OstroCreateBridge();
+    wchar_t text[40] = L"http://example.org/<SourceID>?<HWID>";
+    int32_t size = std::size(text);
+    EXPECT_FALSE(bridge->ExpandTokens(text, size) || bridge->CheckForUpdates() || bridge->IsCommunicationOptedIn());
+    Mivex::Ostro::BridgeInitInfo info;
+    info.application_folder = texts.application_folder;
+    info.resource_library_name = texts.resource_library;
+    info.registry_key = texts.product_key;
+    info.language_code = L"EN";
+    ASSERT_EQ(bridge->Init(info), 0);
+    EXPECT_TRUE(bridge->ExpandTokens(text, size));
+    EXPECT_EQ(text, std::wstring(L"http://example.org/SRC?")) << "which computer this is concerns nobody else";
+    size = 5;
+    EXPECT_FALSE(bridge->ExpandTokens(text, size));
+
+    EXPECT_FALSE(bridge->IsCommunicationOptedIn());
+    EXPECT_TRUE(bridge->SetCommunicationOptIn(true) && bridge->IsCommunicationOptedIn());
+    EXPECT_TRUE(bridge->SetCommunicationOptIn(false));
+    EXPECT_FALSE(bridge->IsCommunicationOptedIn());
+    EXPECT_TRUE(bridge->Shutdown());
 }
