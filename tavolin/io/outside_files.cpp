@@ -13,6 +13,7 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
+#include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/scripts/script_libraries.h"
 
 #include <algorithm>
@@ -54,6 +55,7 @@ constexpr struct {
     {'MSWT', open_or_tell<ReadMixerColorsFile>},
     {'SCRT', open_or_tell<ReadMixerPadFile>},
     {'PWS ', open_workspace_archive},
+    {'PALF', open_custom_palette_file},
 };
 
 } // namespace

@@ -86,7 +86,7 @@ void write_button(std::ostream& out, const CustomButton& button)
 
 } // namespace
 
-void write_custom_palettes(const std::vector<std::unique_ptr<CustomPaletteData>>& palettes, std::ostream& out)
+void write_custom_palettes(std::span<const std::unique_ptr<CustomPaletteData>> palettes, std::ostream& out)
 {
     for (const auto& palette : palettes) {
         write_line(out, palette_line);

@@ -14,6 +14,8 @@
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/commands/menu_command_button.h"
 #include "tavolin/commands/menu_pick.h"
+#include "tavolin/io/file_messages.h"
+#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/palettes/custom_palette_changes.h"
 #include "tavolin/palettes/custom_palette_window.h"
 #include "tavolin/palettes/palette_places.h"
@@ -29,7 +31,9 @@ namespace
 
 constexpr int16_t first_number = 100, last_number = 999;
 constexpr int16_t palette_menu_id = 5400;
-enum PaletteMenuItem : int16_t { kAddCommand = 1, kRename = 2, kDelete = 3 };
+enum PaletteMenuItem : int16_t { kAddCommand = 1, kRename, kSaveFile, kDelete };
+enum WindowMenuItem : int16_t { kNewOfCommand = 1, kOpenFile, kLine, kFirstPalette };
+constexpr OSType palette_file_type = 'PALF';
 constexpr char menu_key[] = "MenuWindow|Custom_Palette";
 
 struct CustomPalettes {
@@ -153,6 +157,47 @@ void rename_palette(CustomPaletteData& data)
     build_custom_palette_menu();
 }
 
+// Without what stands in the way of a file's name.
+std::wstring file_name_of(const CustomPaletteData& data)
+{
+    std::wstring name = utf8_to_w(data.name);
+    std::ranges::replace_if(name, [](wchar_t c) { return c < L' ' || c == L'/' || c == L'\\' || c == L':'; }, L'-');
+    return name + L".pal";
+}
+
+// One of them, or all.
+bool write_palettes_to(const std::filesystem::path& path, std::span<const std::unique_ptr<CustomPaletteData>> written)
+{
+    std::ostringstream out;
+    write_custom_palettes(written, out);
+    const std::string bytes = out.str();
+    FileReplacement file(path.string());
+    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    return file.Finish();
+}
+
+void save_palette_file(const std::unique_ptr<CustomPaletteData>& data)
+{
+    file_choice choice;
+    choice.types = {palette_file_type};
+    choice.title = custom_text(L"Save Title");
+    choice.name = file_name_of(*data);
+    if (!choose_file_to_save(choice, dialog_location("CustomPalettes")))
+        return;
+    const std::wstring path = choice.folder + choice.name;
+    if (!write_palettes_to(to_path(path), {&data, 1}))
+        tell_file_problem(L"File could not be created", path);
+}
+
+void ask_for_palette_file()
+{
+    file_choice choice;
+    choice.types = {palette_file_type};
+    choice.title = custom_text(L"Open Title");
+    if (choose_file_to_open(choice, dialog_location("CustomPalettes")))
+        open_custom_palette_file(choice.folder + choice.name);
+}
+
 Point mouse_on_screen()
 {
     Point mouse;
@@ -172,6 +217,8 @@ void choose_in_palette_menu(int16_t item)
         add_command(&data, mouse_on_screen());
     if (item == kRename)
         rename_palette(data);
+    if (item == kSaveFile)
+        save_palette_file(*found);
     if (item == kDelete) {
         data.buttons.clear();
         follow_change(data);
@@ -246,7 +293,7 @@ MenuHandle menu_of_custom_palette(const CustomPaletteData& palette)
     CustomPalettes& all = palettes();
     if (!all.menu) {
         all.menu = NewMenuUnicode(palette_menu_id, {});
-        for (const wchar_t* const key : {L"Add Command", L"Rename", L"Delete"})
+        for (const wchar_t* const key : {L"Add Command", L"Rename", L"Save", L"Delete"})
             append_menu_text(all.menu, custom_text(key));
         MacInsertMenu(all.menu, -1);
     }
@@ -262,9 +309,10 @@ void build_custom_palette_menu()
     while (CountMenuItems(menu) > 0)
         DeleteMenuItem(menu, CountMenuItems(menu));
     append_menu_text(menu, custom_text(L"Add Command"));
+    append_menu_text(menu, custom_text(L"Open"));
     const std::vector<const PaletteDescription*> added = added_palettes();
     if (!added.empty())
-        InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), 1);
+        InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), kOpenFile);
     for (const PaletteDescription* const palette : added) {
         append_menu_text(menu, palette->title);
         CheckItem(menu, CountMenuItems(menu), is_palette_shown(palette->id));
@@ -273,17 +321,18 @@ void build_custom_palette_menu()
 
 bool custom_palette_menu_hit(int16_t menu_id, int16_t item)
 {
-    constexpr int16_t first_palette = 3;
     if (menu_id == palette_menu_id) {
         choose_in_palette_menu(item);
         return true;
     }
     if (menu_id != find_menu_item(menu_key).id)
         return false;
-    if (item == kAddCommand) {
+    if (item == kNewOfCommand) {
         add_command(nullptr, mouse_on_screen());
-    } else if (const auto added = added_palettes(); size_t(item - first_palette) < added.size()) {
-        const PaletteId id = added[size_t(item - first_palette)]->id;
+    } else if (item == kOpenFile) {
+        ask_for_palette_file();
+    } else if (const auto added = added_palettes(); size_t(item - kFirstPalette) < added.size()) {
+        const PaletteId id = added[size_t(item - kFirstPalette)]->id;
         show_palette(id, !is_palette_shown(id));
     }
     return true;
@@ -312,10 +361,24 @@ void save_custom_palettes()
     std::error_code error;
     if (path.empty() || (palettes().all.empty() && !std::filesystem::exists(path, error)))
         return;
-    std::ostringstream out;
-    write_custom_palettes(palettes().all, out);
-    const std::string bytes = out.str();
-    FileReplacement file(path.string());
-    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    file.Finish();
+    write_palettes_to(path, palettes().all);
+}
+
+bool open_custom_palette_file(const std::wstring& path)
+{
+    std::ifstream file(to_path(path), std::ios::binary);
+    std::vector<CustomPaletteData> opened = read_custom_palettes(file);
+    if (opened.empty()) {
+        tell_file_problem(L"File could not be opened", path);
+        return false;
+    }
+    for (CustomPaletteData& data : opened) {
+        CustomPaletteData& made = new_custom_palette();
+        made.name = std::move(data.name);
+        made.buttons = std::move(data.buttons);
+        show_custom_palette(made);
+        show_palette(PaletteId(made.number), true); // another one of that number may have been closed
+        follow_change(made);
+    }
+    return true;
 }

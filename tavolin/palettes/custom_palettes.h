@@ -3,6 +3,7 @@
 #include "tavolin/upcalls/custom_palettes.h"
 
 #include <iosfwd>
+#include <span>
 #include <vector>
 
 // Palettes that the painter makes of brushes, papers, looks and commands. Each is a row of the palette table.
@@ -18,11 +19,12 @@ struct CustomPaletteData {
 };
 
 // All of them as lines of text. What a later version added, or what is damaged, is left out.
-void write_custom_palettes(const std::vector<std::unique_ptr<CustomPaletteData>>& palettes, std::ostream& out);
+void write_custom_palettes(std::span<const std::unique_ptr<CustomPaletteData>> palettes, std::ostream& out);
 std::vector<CustomPaletteData> read_custom_palettes(std::istream& in);
 
 void load_custom_palettes(); // start-up step, and after another workspace was chosen
 void save_custom_palettes(); // at the end; every change is kept at once, too
+bool open_custom_palette_file(const std::wstring& path); // the painter's new ones from now on; else tells why not
 
 // The menu Window > Custom Palette.
 void build_custom_palette_menu();

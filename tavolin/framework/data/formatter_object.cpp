@@ -55,6 +55,8 @@ void FormatterObject::LoadFormatAttributes(const AttributeMap& attributes)
     numbers->SetMaximum(number_in(attribute_text(attributes, "max")).value_or(most));
     if (const std::optional<float> step = number_in(attribute_text(attributes, "step")))
         numbers->SetStep(*step);
+    if (const std::optional<float> scale = number_in(attribute_text(attributes, "scale")); scale && *scale != 0)
+        numbers->SetScale(*scale);
     if (const std::optional<float> precision = number_in(attribute_text(attributes, "precision")))
         numbers->SetPrecision(int16_t(std::clamp(*precision, 0.0F, 9.0F)));
 }

@@ -142,12 +142,12 @@ std::wstring FloatDataFormatter::Format(IDataSource& source, const IFormatHost*)
         value = real->GetValue();
     else if (const FixedSource* const fixed = fixed_source(source))
         value = from_fixed(fixed->GetValue());
-    return number_text(value / m_scale, Precision());
+    return number_text(value / GetScale(), Precision());
 }
 
 void FloatDataFormatter::Store(float shown, IDataSource& source) const
 {
-    const float value = Limited(shown) * m_scale;
+    const float value = Limited(shown) * GetScale();
     if (auto* real = dynamic_cast<TypedDataSource<float>*>(&source))
         real->SetValue(value);
     else if (FixedSource* const fixed = fixed_source(source))
@@ -162,7 +162,7 @@ void FloatDataFormatter::Parse(const std::wstring& text, IDataSource& source)
 void FloatDataFormatter::Step(IDataSource& source, bool up) const
 {
     if (FixedSource* const fixed = fixed_source(source))
-        fixed->SetValue(to_fixed(Stepped(from_fixed(fixed->GetValue()) / m_scale, up) * m_scale));
+        fixed->SetValue(to_fixed(Stepped(from_fixed(fixed->GetValue()) / GetScale(), up) * GetScale()));
 }
 
 bool UnsignedIntegerDataFormatter::IsCharAllowed(wchar_t character) const
@@ -194,7 +194,7 @@ bool ExpDataFormatter::IsCharAllowed(wchar_t character) const
 std::wstring ExpDataFormatter::Format(IDataSource& source, const IFormatHost*)
 {
     const FixedSource* const fixed = fixed_source(source);
-    return number_text(fixed ? std::exp(from_fixed(fixed->GetValue())) : 0, Precision(), users_locale());
+    return number_text(fixed ? std::exp(from_fixed(fixed->GetValue())) / GetScale() : 0, Precision(), users_locale());
 }
 
 // With the point or the comma as decimal sign, whichever gives more: the other one then groups digits.
@@ -207,7 +207,7 @@ void ExpDataFormatter::Parse(const std::wstring& text, IDataSource& source)
     std::wstring other = without(text, L'.');
     std::ranges::replace(other, L',', L'.');
     const float with_comma = text.find(L',') != std::wstring::npos ? read_number(other) : 0;
-    const float value = std::abs(with_comma) > std::abs(with_point) ? with_comma : with_point;
+    const float value = GetScale() * (std::abs(with_comma) > std::abs(with_point) ? with_comma : with_point);
     fixed->SetValue(to_fixed(value > 0 ? Limited(std::log(value)) : Minimum()));
 }
 

@@ -49,6 +49,8 @@ public:
     void SetMinimum(float value) { m_minimum = value; }
     void SetStep(float value) { m_step = value; }
     void SetPrecision(int16_t decimals) { m_precision = decimals; }
+    void SetScale(float scale) { m_scale = scale; } // what is shown is divided by it; percent and degrees ignore it
+    float GetScale() const { return m_scale; }
 
     // 16.16 sources only.
     void Increment(IDataSource& source) { Step(source, true); }
@@ -62,19 +64,17 @@ protected:
     int Precision() const;
 
 private:
+    float m_scale = 1;
     float m_maximum = 0;
     float m_minimum = 0;
     float m_step = 1;
     int16_t m_precision = 1;
 };
 
-// Shown as it is stored, divided by the scale.
+// Shown as it is stored.
 class FloatDataFormatter : public MaskedEditDataFormatter
 {
 public:
-    void SetScale(float scale) { m_scale = scale; }
-    float GetScale() const { return m_scale; }
-
     bool IsCharAllowed(wchar_t character) const override;
     std::wstring Format(IDataSource& source, const IFormatHost* host) override;
     void Parse(const std::wstring& text, IDataSource& source) override;
@@ -82,9 +82,6 @@ public:
 protected:
     void Step(IDataSource& source, bool up) const override;
     void Store(float shown, IDataSource& source) const;
-
-private:
-    float m_scale = 1;
 };
 
 class UnsignedIntegerDataFormatter : public FloatDataFormatter

@@ -1,5 +1,6 @@
 #include "tavolin/framework/widgets/badge.h"
 
+#include "platform/drawing/theme.h"
 #include "tavolin/framework/core/layout_loader.h"
 
 namespace Framework
@@ -45,7 +46,8 @@ bool Badge::Covers(POINT point, SIZE host) const
     const NativePicture* const picture = GetCurrentPicture();
     if (!picture)
         return false;
-    const int width = m_setup.offset + picture->Width(), height = m_setup.offset + picture->Height();
+    const int width = m_setup.offset + theme::scaled(picture->Width()),
+              height = m_setup.offset + theme::scaled(picture->Height());
     switch (m_setup.position) {
     case ImageAlign::RightEdge:
         return point.x > host.cx - width;

@@ -1,5 +1,6 @@
 #include "mvxtheme/theme.h"
 #include "platform/drawing/context.h"
+#include "platform/drawing/theme.h"
 #include "platform/windows/messages.h"
 #include "tavolin/framework/drawing/captions.h"
 #include "tavolin/framework/drawing/ground.h"
@@ -42,7 +43,8 @@ FRect Button::PicturePlace(const NativePicture& picture, ImageAlign align, float
     const auto whole_w = float(picture.Width()), whole_h = float(picture.Height());
     const auto width = float(m_width.GetOr(0)), height = float(m_height.GetOr(0)), edge = float(offset);
     const float fit = std::min(width / whole_w, height / whole_h), fitted_w = whole_w * fit, fitted_h = whole_h * fit;
-    const float w = std::min(whole_w, fitted_w), h = std::min(whole_h, fitted_h);
+    const float w = std::min(float(theme::scaled(picture.Width())), fitted_w),
+                h = std::min(float(theme::scaled(picture.Height())), fitted_h);
     const float middle_x = (width - w) / 2, middle_y = (height - h) / 2;
     FRect place = {middle_x, middle_y, w, h};
     switch (align) {

@@ -155,8 +155,10 @@ void FileBrowser::MakeParts()
                                                             {"data-source", m_nameSourceName},
                                                             {"theme", "true"},
                                                             {"font-size", "1.5 %ah;"}}));
-    if (m_name)
-        m_name->ChangedEvent().AddResponder(m_nameSelected.get());
+    if (!m_name)
+        return;
+    m_name->ChangedEvent().AddResponder(m_nameSelected.get());
+    m_name->LeftEvent().AddResponder(&m_nameHandler);
 }
 
 Utility::Bounds FileBrowser::GetClientRect()
@@ -256,12 +258,17 @@ void FileBrowser::Select(int index)
     Invalidate();
 }
 
-// A name that is typed gets the usual type; an empty one stays empty.
+// It gets the usual type; an empty one stays empty.
 void FileBrowser::TakeName(const std::wstring& name)
 {
     const std::wstring extension = DocumentSaveFormat().GetExtension();
     const bool complete = !m_keepsType || name.empty() || name.ends_with(extension);
     set_named(m_nameSourceName, complete ? name : name + extension);
+}
+
+void FileBrowser::TakeTypedName(intptr_t /*sender*/)
+{
+    TakeName(m_name->GetText());
 }
 
 void FileBrowser::Activate(int index)

@@ -50,6 +50,7 @@ private:
     void Select(int index);
     void Activate(int index);
     void TakeName(const std::wstring& name);
+    void TakeTypedName(intptr_t sender);
     int IndexAt(POINT point);
     void ScrollTo(int offset);
 
@@ -65,6 +66,7 @@ private:
     Utility::DrawingTraits m_traits;
     DataBinding::EventDoubleClick m_doubleClick;
     DataBinding::EventHandler<FileBrowser> m_backHandler{"onBackClick", *this, &FileBrowser::GoBack};
+    DataBinding::EventHandler<FileBrowser> m_nameHandler{"", *this, &FileBrowser::TakeTypedName};
     std::unique_ptr<NameSelected> m_nameSelected;
     bool m_edits = false, m_keepsType = false;
     std::wstring m_emptyText, m_filter, m_backCaption, m_locationCaption, m_editCaption;

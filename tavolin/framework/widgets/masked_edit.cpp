@@ -207,6 +207,7 @@ bool MaskedEdit::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LR
     switch (message) {
     case WM_KILLFOCUS:
         Commit();
+        m_left.Fire(this);
         break;
     case WM_KEYDOWN:
         if (w == VK_UP || w == VK_DOWN)

@@ -48,6 +48,7 @@ public:
     bool StepUp();    // false: it is not for numbers
     bool StepDown();
     DataBinding::Event& ChangedEvent() { return m_changed; }
+    DataBinding::Event& LeftEvent() { return m_left; } // the keys go elsewhere
 
     bool FitsText(const std::wstring& text) const override;
     bool ShortensPath() const override { return m_clipPath; }
@@ -63,7 +64,7 @@ private:
     void Store();
     bool Step(void (MaskedEditDataFormatter::*step)(IDataSource& source));
 
-    DataBinding::Event m_changed;
+    DataBinding::Event m_changed, m_left;
     bool m_readOnly = false, m_clipPath = false, m_live = false, m_dark = false;
     Utility::UnitValue<float> m_fontSize{0};
     std::wstring m_shown; // what the value read as
