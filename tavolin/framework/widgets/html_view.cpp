@@ -1,5 +1,6 @@
 #include "tavolin/framework/widgets/html_view.h"
 
+#include "ostro/exchange/pages.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/content/resource_folders.h"
 
@@ -18,6 +19,11 @@ std::wstring located_page(const std::wstring& address)
     if (address.starts_with(localized) && find_resource_folder(address.substr(localized.size()), path))
         return path;
     return address;
+}
+
+bool is_in_web(const std::wstring& address)
+{
+    return address.starts_with(L"http://") || address.starts_with(L"https://");
 }
 
 } // namespace
@@ -41,11 +47,23 @@ RECT HtmlView::PlaceInParent()
     return {corner.x, corner.y, corner.x + std::max(area.width, 0), corner.y + std::max(area.height, 0)};
 }
 
+void HtmlView::OpenPage()
+{
+    if (!is_in_web(m_address)) {
+        m_view->Navigate(m_address);
+        return;
+    }
+    fetch_page(w_to_mb(m_address), Purpose::messages, [seen = std::weak_ptr(m_view)](const std::wstring& file) {
+        if (const std::shared_ptr<WebView> view = seen.lock(); view && !file.empty())
+            view->Navigate(file);
+    });
+}
+
 void HtmlView::BindDataSource()
 {
     if (HWND parent = GetParentWindow()) {
-        m_view = std::make_unique<WebView>(parent, PlaceInParent(), m_scrolls);
-        m_view->Navigate(m_address);
+        m_view = std::make_shared<WebView>(parent, PlaceInParent(), m_scrolls);
+        OpenPage();
     }
     Object::BindDataSource();
 }

@@ -8,7 +8,8 @@
 namespace Framework
 {
 
-// One page: a file of the program ("{$LOC}NAME" is looked for in the folders of the interface's language), or a path.
+// One page: a file of the program ("{$LOC}NAME" is looked for in the folders of the interface's language), a path,
+// or an address in the web, which shows when the painter agreed to ask there.
 class HtmlView : public Object
 {
 public:
@@ -27,10 +28,11 @@ public:
 
 private:
     RECT PlaceInParent();
+    void OpenPage();
 
     std::wstring m_address;
     bool m_scrolls = false;
-    std::unique_ptr<WebView> m_view; // none where nothing around it has a window
+    std::shared_ptr<WebView> m_view; // none where nothing around it has a window
 };
 
 namespace Win

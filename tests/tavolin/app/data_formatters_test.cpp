@@ -51,6 +51,16 @@ TEST(FloatDataFormatter, ScalesWhatIsStored)
     EXPECT_EQ(pixels.GetValue(), 750 << 16);
 }
 
+TEST(ExpDataFormatter, ScalesWhatIsShown)
+{
+    auto size = with_limits<ExpDataFormatter>(-1, 7);
+    size.SetScale(0.5F);
+    DataSource<int32_t> half("", int32_t(std::lround(std::log(4) * 65536)));
+    EXPECT_EQ(shown(size, half), L"8.0");
+    size.Parse(L"37", half);
+    EXPECT_EQ(half.GetValue(), std::lround(std::log(18.5) * 65536));
+}
+
 TEST(ExpDataFormatter, TakesEitherDecimalSign)
 {
     auto formatter = with_limits<ExpDataFormatter>(-2, 20);

@@ -1,5 +1,6 @@
 #include "tavolin/base/binding/global_sources.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 using namespace DataBinding;
@@ -43,6 +44,22 @@ TEST(GlobalSources, KeepWhatIsMeantToLast)
     expect_run([] {
         return has_value<uint32_t>("current-paper-color", 0xFF102030) &&
                has_value<uint32_t>("current-color", 0x55FF8000) && has_value<bool>("show-hide-panels", false);
+    });
+}
+
+TEST(StringPreferences, AreSourcesThatLast)
+{
+    ScratchFolder place;
+    expect_run([] {
+        string_preference("specific_temp_file_volume").Set(L"/far/away");
+        const bool found = has_value("Daubery/Preferences/specific_temp_file_volume", TNxStringUTF8(L"/far/away"));
+        release_string_preferences();
+        return found;
+    });
+    expect_run([] {
+        const bool kept = string_preference("specific_temp_file_volume").Get() == L"/far/away";
+        release_string_preferences();
+        return kept;
     });
 }
 

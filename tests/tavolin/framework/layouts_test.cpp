@@ -114,6 +114,8 @@ TEST_F(Layouts, PlaceElementsByEdgesAndInRows)
         {R"(anchor="left, right" pad-left="10" pad-right="10" width="5" height="20")", {10, 0, 280, 20}},
         {R"(anchor="right, bottom" pad-right="4" width="50" height="20")", {246, 180, 50, 20}},
         {R"(anchor="h-center, v-center" width="50" height="20")", {125, 90, 50, 20}},
+        {R"(anchor="left, top, right, bottom" pad-left="10" pad-top="20" pad-right="30" pad-bottom="40")",
+         {10, 20, 260, 140}},
         {R"(dock="fill" pad-top="5")", {0, 5, 300, 195}},
         {R"(dock="right" width="40")", {260, 0, 40, 200}},
         {R"(dock="bottom, fill" height="40")", {0, 160, 300, 40}},

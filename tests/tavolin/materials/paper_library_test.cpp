@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/materials/applied_textures.h"
@@ -85,6 +86,17 @@ TEST_F(PaperLibrary, BringsEachPaperBackAsItWasSet)
     forget_grain_states();
     ASSERT_TRUE(select_paper("Smooth"));
     EXPECT_EQ(Grain(), 116);
+}
+
+TEST_F(PaperLibrary, GoesOnWithTheLastPaper)
+{
+    ASSERT_TRUE(select_paper("Rough"));
+    get_current_paper() = {};
+    ASSERT_TRUE(select_start_paper());
+    EXPECT_EQ(get_current_paper().name, "Rough");
+    DataBinding::string_preference("current_paper").Set(L"Gone");
+    ASSERT_TRUE(select_start_paper()) << "any other one";
+    DataBinding::release_string_preferences();
 }
 
 TEST_F(PaperLibrary, KeepsItsPapersWhenAnotherOneIsNone)

@@ -1,0 +1,45 @@
+#include "tavolin/commands/menu_command_button.h"
+#include "tavolin/materials/material_commands.h"
+#include "tavolin/palettes/custom_palettes.h"
+
+#include <sstream>
+
+using namespace Mivex::Daubery::Commands;
+
+namespace
+{
+
+std::unique_ptr<CustomPaletteData> palette(int16_t number, const char* name, const char* command)
+{
+    auto made = std::make_unique<CustomPaletteData>(number, name);
+    made->buttons.push_back({std::make_unique<CCmdMenuCmd>(command), nullptr});
+    return made;
+}
+
+} // namespace
+
+TEST(CustomPalettes, ComeBackFromTheirText)
+{
+    std::vector<std::unique_ptr<CustomPaletteData>> palettes;
+    palettes.push_back(palette(100, "Inks", "MenuEdit|Undo"));
+    palettes.push_back(palette(101, "Washes", "MenuEdit|Redo"));
+    palettes.front()->buttons.push_back({std::make_unique<CCmdSetPaper>("Papers.papers", "Linen", "Linen"), nullptr});
+    std::stringstream all, one;
+    write_custom_palettes(palettes, all);
+    const std::vector<CustomPaletteData> read = read_custom_palettes(all);
+    ASSERT_EQ(read.size(), 2U);
+    EXPECT_EQ(read[0].name, "Inks");
+    ASSERT_EQ(read[0].buttons.size(), 2U);
+    EXPECT_EQ(read[0].buttons[1].command->Words(), palettes[0]->buttons[1].command->Words());
+
+    write_custom_palettes({&palettes[1], 1}, one);
+    const std::vector<CustomPaletteData> alone = read_custom_palettes(one);
+    ASSERT_EQ(alone.size(), 1U);
+    EXPECT_EQ(alone[0].name, "Washes");
+}
+
+TEST(CustomPalettes, LeaveOutWhatIsDamaged)
+{
+    std::istringstream text("Custom Palette\r100\rEmpty\rButton\rNobody\r99999\rx\rButton\rCommand\r0\r\rnonsense");
+    EXPECT_TRUE(read_custom_palettes(text).empty());
+}
