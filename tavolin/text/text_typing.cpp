@@ -66,10 +66,15 @@ void apply_key(canvas* document, const EventRecord& event)
 
 void name_layer_from_text(text_cruiser& layer)
 {
+    constexpr int16_t messages = 1, name_of_new_texts = 635, name_by_letters = 636;
     std::wstring text = layer.text->placement.Text();
     std::ranges::replace(text, line_break, L' ');
     std::wstring name;
-    if (!get_ind_string_w(name, 1, 636))
+    if (text.empty()) { // a row without a name would look broken
+        get_ind_string_utf8(layer.name, messages, name_of_new_texts);
+        return;
+    }
+    if (!get_ind_string_w(name, messages, name_by_letters))
         name = L"%s";
     if (text.size() + name.size() > longest_name)
         text.resize(cut_name - std::min(name.size(), cut_name));

@@ -317,3 +317,11 @@ TEST_F(TextLayers, BlurRowsAsTheyDoAreas)
 }
 
 } // namespace
+
+TEST_F(TextLayers, KeepANameWithoutLetters)
+{
+    const TNxStringUTF8 first_name = layer->name;
+    Type(L"A");
+    text_layer_delete(document.get());
+    EXPECT_EQ(layer->name, first_name);
+}
