@@ -176,10 +176,24 @@ bool CMessagingSystem::SetOptIn(const Choices& choices)
 {
     if (!m_core)
         return false;
+    if (choices.messages && !GetOptIn().messages)
+        ForgetCounts();
     // Each is written whatever became of the others: a no has to count.
     const bool messages = SetPolicyValue("communication_option", opt_word(choices.messages));
     const bool updates = SetPolicyValue("auto_update", opt_word(choices.updates));
     return write_choices(m_core->GetProductKey(), choices) && messages && updates;
+}
+
+// What happened before the painter agreed counts as reported.
+void CMessagingSystem::ForgetCounts()
+{
+    MVXHESK::WMsgTracker messages = m_data.Tracker();
+    WFeatureTracker features;
+    features.SetBaseKey(m_core->GetProductKey());
+    for (WTracker* const tracker : {static_cast<WTracker*>(&messages), static_cast<WTracker*>(&features)}) {
+        tracker->BuildRequest();
+        tracker->Commit();
+    }
 }
 
 Choices CMessagingSystem::GetOptIn() const

@@ -94,6 +94,7 @@ private:
     HWND CreateMessageWindow(std::unique_ptr<CMsgCtrWnd>& slot, const Place& place, const std::wstring& kind,
                              const std::wstring& address);
     std::optional<ExchangeResult> AskServer(HWND parent);
+    void ForgetCounts();
 
     std::wstring GetJobParamsPath(const std::wstring& job) const;
     int LaunchDownloadManager(const std::wstring& job, int trigger);

@@ -156,11 +156,14 @@ TEST_F(ServiceWindows, NothingIsAskedBeforeThePainterAgrees)
         EXPECT_TRUE(first);
         SendMessage(FieldOf(window, L"OK"), BM_CLICK, 0, 0);
     });
+    system->TrackEvent("77", L"Center", L"Click");
     show_opt_in_dialog(*system, nullptr); // both boxes are ticked as long as no setting says otherwise
+    EXPECT_TRUE(system->HasTrackedActivity("77", L"Center", L"Click"));
     EXPECT_TRUE(system->GetOptIn().messages && system->GetOptIn().updates);
     Start();
     WaitFor([&] { return !system->IsAsking(); });
-    EXPECT_EQ(server.Heard().size(), 1u);
+    ASSERT_EQ(server.Heard().size(), 1u);
+    EXPECT_EQ(server.Heard()[0].body.find("77-"), std::string::npos) << "what was before concerns nobody";
 }
 
 TEST_F(ServiceWindows, AskedForUpdatesItSaysThatThereAreNone)
