@@ -6,6 +6,7 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/selection/marquee.h"
@@ -291,7 +292,8 @@ void DbryEditArea::PaintBackground()
 {
     const CurrentPort port(m_window);
     const document_view_state& state = m_document.view_state;
-    const uint32_t colour = view_background_color();
+    uint32_t colour = view_background_color();
+    translate_for_screen(m_document, {&colour, 1}); // as around a turned picture, which is drawn with it
     const auto channel = [colour](int shift) { return uint16_t((colour >> shift & 0xFF) * 257); };
     const RGBColor background = {channel(16), channel(8), channel(0)};
     const RgnHandle around = NewRgn();
