@@ -12,6 +12,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/file_messages.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/save_format.h"
@@ -61,10 +62,14 @@ struct FrameNumber {
     }
 };
 
+// Without a question about its colours: hundreds would follow.
 owned_cruiser<canvas> open_silently(const std::wstring& path)
 {
     const ProgressSilence no_others;
-    return owned_cruiser<canvas>(open_document_by_type({.path = path}));
+    owned_cruiser<canvas> opened(open_document_by_type({.path = path, .report = false}));
+    if (!opened)
+        tell_file_problem(L"File could not be opened", path);
+    return opened;
 }
 
 // One picture file as the frame behind the last.
