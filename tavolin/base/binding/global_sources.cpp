@@ -49,6 +49,7 @@ void add_colour_sources()
     add<uint32_t>("current-color-rgb", 0xFF0000);
     add<uint32_t>("current-color", 0x55FF8000);
     add_persistent<uint32_t>("current-paper-color", 0xFFFFFF);
+    add_persistent<bool>("color-disc-visible", false);
     add_persistent<TNxStringUTF8>("current-texture-preview", {});
     add<bool>("mixer-needs-update", false);
     add<int16_t>("current-mixer-tool", 0);

@@ -1,3 +1,4 @@
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/creator/brush_creator.h"
 #include "tavolin/colour/colours_form.h"
@@ -18,6 +19,24 @@ namespace
 void adjust_layout_deletion(CommandState& state)
 {
     state.enabled = has_palette_layouts();
+}
+
+// A round palette, which a layout describes.
+DataBinding::TypedDataSource<bool>* color_disc_shown()
+{
+    return DataBinding::find_source<bool>("color-disc-visible");
+}
+
+void toggle_color_disc()
+{
+    if (auto* const shown = color_disc_shown())
+        shown->SetValue(!shown->GetValue());
+}
+
+void adjust_color_disc(CommandState& state)
+{
+    const auto* const shown = color_disc_shown();
+    state.checked = shown && shown->GetValue();
 }
 
 // The page of a sketchbook is followed by the next one, other documents by each other.
@@ -95,6 +114,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|ShowHide_Weaves", 665, run<switch_palette, PaletteId::Weaves>, always.palette(157)},
     {"MenuWindow|ShowHide_Well", no_number, brush_section<135>, always.palette(135)},
     {"MenuWindow|Toggle_Brush_Drawer", 744, run<toggle_brush_drawer>, always},
+    {"MenuWindow|Toggle_Color_Disc", no_number, run<toggle_color_disc>, always.adjusted(adjust_color_disc)},
     {"MenuWindow|Zoom_In", 621, run<zoom_current_view, true>, when(kDocumentOpen)},
     {"MenuWindow|Zoom_Out", 622, run<zoom_current_view, false>, when(kDocumentOpen)},
     {"MenuWindow|Zoom_To_Fit", 623, run<zoom_current_view_to_fit>, when(kDocumentOpen)},
