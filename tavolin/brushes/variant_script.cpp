@@ -101,11 +101,14 @@ bool play_variant(const ScriptCall& call)
         return false;
     for (std::string* const name : {&brush.category, &brush.variant})
         *name = brush_file_name(*name);
+    const std::string recorded_library = brush.library;
     brush.library = library_of(brush, call.node ? call.node->script_version : int16_t(0));
     const BrushName before = current_brush();
     if (!select_recorded(brush)) {
         select_library_category_variant(before, false);
-        return confirm_missing_library_item(LibraryKind::BrushVariant, brush.category + "/" + brush.variant);
+        return std::ranges::count(list_brush_libraries(), brush.library) > 0
+                   ? confirm_missing_library_item(LibraryKind::BrushVariant, brush.category + "/" + brush.variant)
+                   : confirm_missing_library_item(LibraryKind::BrushLibrary, recorded_library);
     }
     if (call.node && call.node->mapping.active) {
         set_brush_radius(brush_radius() * float(call.node->mapping.scale_h / 65536.0));

@@ -129,7 +129,7 @@ std::optional<std::wstring> create_library_file(LibraryKind kind)
 
 bool confirm_missing_library_item(LibraryKind kind, const std::string& name)
 {
-    std::wstring question = text(L"Missing Item");
+    std::wstring question = text(kind == LibraryKind::BrushLibrary ? L"Missing Library" : L"Missing Item");
     const auto fill_in = [&question](const std::wstring& place, const std::wstring& words) {
         if (const size_t at = question.find(place); at != std::wstring::npos)
             question.replace(at, place.size(), words);

@@ -9,10 +9,12 @@
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/startup/process_entry.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/commands/state_texts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
@@ -414,6 +416,9 @@ private:
                 continue;
             Sides& made = sides[(*entry)->serial];
             made.cause = last;
+            if (entry == history.undo.begin() &&
+                undo_menu_text() == StringTable::Instance().Lookup(L"UndoPaste", L"Undo_"))
+                std::fprintf(stderr, "!! step %d has no name, after %s\n", int((*entry)->name_id), last.c_str());
             if (is_first && document == previous_document && !went_along) // or two things have happened
                 made.before = previous_look;
         }

@@ -99,3 +99,27 @@ TEST_F(Patterns, OfOneNameInTwoLibrariesAreToldApart)
     current_library_changed(LibraryKind::Patterns, "Stone", {});
     EXPECT_EQ(get_current_pattern()->width, 300) << "the other one follows";
 }
+
+TEST_F(Patterns, OfThePaintersOwnGoAlongWithScripts)
+{
+    AttrLibrary& own = *material_libraries(MaterialKind::Patterns).user;
+    Owned<layer> tile(new_layer(10, 20, 0x00112233));
+    tile->bounds = {0, 0, 10, 20};
+    set_wrap_shift(*tile, WrapKind::ShiftedRows, 0x8000);
+    ASSERT_TRUE(save_library_item(own, *tile, "Brick"));
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(select_pattern("Stone") && select_pattern("Brick") && select_pattern("Stone") &&
+                select_pattern("Brick"));
+    recorded->live = false;
+    const std::string text = text_of(*session_reopen(*recorded));
+    const size_t body = text.find("_body ");
+    EXPECT_EQ(text.find("_body ", body + 1), text.npos) << "once, and none that ships";
+
+    delete_item_by_name(own, "Brick");
+    ASSERT_TRUE(select_pattern("Stone"));
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    ASSERT_EQ(current_pattern_name(), "Brick");
+    EXPECT_EQ(get_current_pattern()->wrap_shift, 10);
+    EXPECT_EQ(get_current_pattern()->pixels->GetPixel(5, 5) & 0xFFFFFF, 0x112233u);
+}
