@@ -37,8 +37,10 @@ std::wstring nozzle_document_name(const StructuredCloneParams& cells);
 // The cells that such a name tells; of any other picture it is all one.
 StructuredCloneParams cells_of_document(const std::wstring& name, int height, int width);
 
-// Names the document like that, and keeps the cells with it.
-void make_nozzle_document(canvas& document, const StructuredCloneParams& cells);
+// A document for the picture of a nozzle, named like that, which knows the cells. The picture stands on a layer, where
+// it may be clear between them; the caller fills it and opens the window. Null: no memory.
+canvas* new_nozzle_document(int height, int width, const StructuredCloneParams& cells);
+void put_nozzle_row(const canvas& document, int v, int h, int count, const uint32_t* pixels);
 
 // A nozzle with a cell for each member of the selected group, or for each layer of the document, as they look. Its
 // picture is also opened as a document, behind the current one, for the painter to save. False: there is nothing to

@@ -1,4 +1,5 @@
 #include "platform/toolbox/text.h"
+#include "riplib/picture_database.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/dialogs/number_items.h"
@@ -104,11 +105,27 @@ StructuredCloneParams cells_of_document(const std::wstring& name, int height, in
     return cells;
 }
 
-void make_nozzle_document(canvas& document, const StructuredCloneParams& cells)
+canvas* new_nozzle_document(int height, int width, const StructuredCloneParams& cells)
 {
-    document.name = nozzle_document_name(cells);
-    document.SetFileName(document.name);
-    set_nozzle_cells(document, cells);
+    constexpr uint32_t white = 0xFFFFFF;
+    canvas* const document = new_document(height, width, make_default_document_name(), white, true);
+    if (!document)
+        return nullptr;
+    document->flags |= cruiser_flag::hidden;
+    if (!new_layer_in_rect(document, document->Whole(), {.with_undo = false})) {
+        release_cruiser(document);
+        return nullptr;
+    }
+    document->name = nozzle_document_name(cells);
+    document->SetFileName(document->name);
+    set_nozzle_cells(*document, cells);
+    return document;
+}
+
+void put_nozzle_row(const canvas& document, int v, int h, int count, const uint32_t* pixels)
+{
+    const auto& picture = static_cast<const layer&>(*document.current_layer);
+    picture.pixels->pb_put(v - picture.origin_v, h - picture.origin_h, count, pixels);
 }
 
 void check_out_nozzle_command()
@@ -132,21 +149,20 @@ bool check_out_nozzle(Fixed scale)
     StructuredCloneParams cells = current_nozzle();
     const auto& original = *static_cast<const layer*>(cells.nozzle);
     const int rows = original.height / cells.height, columns = original.width / cells.width;
-    cells.height = scaled_side(cells.height, scale);
-    cells.width = scaled_side(cells.width, scale);
-    const int height = std::min(rows * cells.height, largest_scaled_side);
-    const int width = std::min(columns * cells.width, largest_scaled_side);
-    canvas* const document = new_document(height, width, make_default_document_name(), clear_pixel, true);
-    const bool is_filled = document && resample_picture(original, *document);
+    const int height = std::min(rows * scaled_side(cells.height, scale), largest_scaled_side);
+    const int width = std::min(columns * scaled_side(cells.width, scale), largest_scaled_side);
+    const owned_cruiser<layer> picture = scaled_layer(original, height, width);
     set_nozzle_scale(sprayed_scale);
-    if (!is_filled) {
-        if (document)
-            release_cruiser(document);
-        return false;
-    }
     cells.height = int16_t(height / rows);
     cells.width = int16_t(width / columns);
-    make_nozzle_document(*document, cells);
+    canvas* const document = picture ? new_nozzle_document(height, width, cells) : nullptr;
+    if (!document)
+        return false;
+    std::vector<uint32_t> row(size_t(width), 0);
+    for (int v = 0; v < height; ++v) {
+        picture->pixels->pb_get(v, 0, width, row.data());
+        put_nozzle_row(*document, v, 0, width, row.data());
+    }
     if (!open_document_window(document))
         return false;
     record_nozzle_check_out();

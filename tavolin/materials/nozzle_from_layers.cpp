@@ -69,7 +69,7 @@ int columns_for(int count)
     return int(std::ceil(std::sqrt(double(count))));
 }
 
-void put_into_cell(const Cell& cell, picture& nozzle, const Rect& place)
+void put_into_cell(const Cell& cell, const picture& nozzle, const canvas& shown, const Rect& place)
 {
     const int width = rect_width(cell.painted), height = rect_height(cell.painted);
     const int left = place.left + (rect_width(place) - width) / 2, top = place.top + (rect_height(place) - height) / 2;
@@ -77,15 +77,15 @@ void put_into_cell(const Cell& cell, picture& nozzle, const Rect& place)
     for (int v = 0; v < height; ++v) {
         cell.picture->pixels->pb_get(cell.painted.top + v, cell.painted.left, width, row.data());
         nozzle.pixels->pb_put(top + v, left, width, row.data());
+        put_nozzle_row(shown, top + v, left, width, row.data());
     }
 }
 
-void open_behind(canvas* nozzle_document, const StructuredCloneParams& cells)
+void open_behind(canvas* nozzle_document)
 {
     canvas* const front = current_document();
     if (!open_document_window(nozzle_document))
         return;
-    make_nozzle_document(*nozzle_document, cells);
     mark_document_modified(nozzle_document, true);
     nozzle_document->UpdateView();
     set_current_picture(front);
@@ -109,9 +109,12 @@ bool make_nozzle_from_layers()
     }
     if (width * columns > max_picture_side || height * rows > max_picture_side)
         return false;
+    const StructuredCloneParams size = {.width = int16_t(width),
+                                        .height = int16_t(height),
+                                        .rank_counts = {int16_t(count), 1, 1},
+                                        .rank_dimensions = 1};
     layer* const nozzle = new_layer(height * rows, width * columns, clear_pixel);
-    canvas* const shown =
-        nozzle ? new_document(nozzle->height, nozzle->width, make_default_document_name(), clear_pixel, true) : nullptr;
+    canvas* const shown = nozzle ? new_nozzle_document(nozzle->height, nozzle->width, size) : nullptr;
     if (!shown) {
         if (nozzle)
             release_cruiser(nozzle);
@@ -120,13 +123,8 @@ bool make_nozzle_from_layers()
     for (int i = 0; i < count; ++i) {
         const int left = i % columns * width, top = i / columns * height;
         const Rect place = {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
-        put_into_cell(cells[size_t(i)], *nozzle, place);
-        put_into_cell(cells[size_t(i)], *shown, place);
+        put_into_cell(cells[size_t(i)], *nozzle, *shown, place);
     }
-    const StructuredCloneParams size = {.width = int16_t(width),
-                                        .height = int16_t(height),
-                                        .rank_counts = {int16_t(count), 1, 1},
-                                        .rank_dimensions = 1};
-    open_behind(shown, size);
+    open_behind(shown);
     return use_nozzle(nozzle, size);
 }

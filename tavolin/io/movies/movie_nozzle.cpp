@@ -16,7 +16,6 @@ namespace
 {
 
 constexpr int16_t cannot_make_document = 73; // message
-constexpr uint32_t empty_cell = 0xFF000000;
 
 } // namespace
 
@@ -42,8 +41,11 @@ void make_nozzle_from_movie()
     const nozzle_grid grid = nozzle_grid_for(count);
     const int64_t all_height = int64_t(height) * grid.rows, all_width = int64_t(width) * grid.columns;
     const bool fits = std::max(all_height, all_width) <= max_picture_side;
-    canvas* const nozzle =
-        fits ? new_document(int(all_height), int(all_width), make_default_document_name(), empty_cell, true) : nullptr;
+    const StructuredCloneParams cells = {.width = int16_t(width),
+                                         .height = int16_t(height),
+                                         .rank_counts = {int16_t(count), 1, 1},
+                                         .rank_dimensions = 1};
+    canvas* const nozzle = fits ? new_nozzle_document(int(all_height), int(all_width), cells) : nullptr;
     if (!nozzle) {
         show_alert_message(cannot_make_document);
         return;
@@ -52,14 +54,10 @@ void make_nozzle_from_movie()
     for (int i = 0; i < count && frames.LoadFrame(i); ++i)
         for (int v = 0; v < height; ++v) {
             frames.GetRow(v, row.data());
-            nozzle->pixels->pb_put(i / grid.columns * height + v, i % grid.columns * width, width, row.data());
+            put_nozzle_row(*nozzle, i / grid.columns * height + v, i % grid.columns * width, width, row.data());
         }
     nozzle->paper_color = 0xFFFFFF;
     if (!open_document_window(nozzle))
         return;
-    make_nozzle_document(*nozzle, {.width = int16_t(width),
-                                   .height = int16_t(height),
-                                   .rank_counts = {int16_t(count), 1, 1},
-                                   .rank_dimensions = 1});
     mark_document_modified(nozzle, true);
 }

@@ -3,7 +3,12 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/nozzle_cells.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/materials/library_items.h"
 #include "tests/tavolin/views/document_window_fixture.h"
+
+#include <filesystem>
 
 using Nozzle = DocumentOnScreen;
 
@@ -49,6 +54,32 @@ TEST_F(Nozzle, IsSprayedAtAnotherSize)
     EXPECT_EQ(size(), std::pair(8191 / 4, 8191 / 3)) << "no larger than pictures may be";
     set_nozzle_scale(0x10000);
     EXPECT_EQ(size(), std::pair(50, 40));
+}
+
+TEST_F(Nozzle, GoesThroughADocumentIntoTheLibrary)
+{
+    layer* const picture = new_layer(20, 40, 0xFF000000);
+    const std::vector<uint32_t> leaf(10, 0x00336699);
+    picture->pixels->pb_put(5, 5, 10, leaf.data());
+    const StructuredCloneParams cells = {.width = 20, .height = 20, .rank_counts = {2, 1, 1}, .rank_dimensions = 1};
+    ASSERT_TRUE(use_nozzle(picture, cells));
+    ASSERT_TRUE(check_out_nozzle());
+    canvas& shown = *current_document();
+    ASSERT_NE(&shown, document);
+    put_nozzle_row(shown, 5, 25, 10, leaf.data()); // the painter adds to the second cell
+
+    const std::wstring path = std::filesystem::temp_directory_path().wstring() + L"/nozzle_test.nozzles";
+    ASSERT_TRUE(AttrLibrary::Create(path, AttrLibrary::nozzle_type));
+    const std::shared_ptr<AttrLibrary> library = AttrLibrary::Open(path);
+    const StructuredCloneParams kept = nozzle_cells_of(shown).value();
+    ASSERT_TRUE(save_document_as_item(*library, shown, "Leaves", &kept));
+    StructuredCloneParams read;
+    const owned_cruiser<cruiser> loaded(load_library_item(*library, "Leaves", {}, &read));
+    const auto& item = dynamic_cast<const layer&>(*loaded);
+    EXPECT_EQ(read.columns, 2);
+    EXPECT_EQ(item.pixels->GetPixel(5, 27), 0x00336699u);
+    EXPECT_EQ(item.pixels->GetPixel(15, 27) >> 24, 0xFFu) << "clear between them";
+    std::filesystem::remove(path);
 }
 
 TEST(NozzleDocument, TellsItsCellsByItsName)
