@@ -47,6 +47,7 @@ int16_t apply_current_variant(bool light)
     allocate_brush_buffers();
     set_pen_pressure_curve(variant);
     unpack_plugin_brush_data(current_variant());
+    unpack_plugin_floater_data(current_variant());
     return result;
 }
 

@@ -2,19 +2,28 @@
 
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/plugin_layer.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 namespace
 {
@@ -34,19 +43,101 @@ PluginLayerRecord record_of(canvas& document, cruiser_plugin& object)
             [](void* owner, const void* data, uint32_t size) {
                 const auto* const bytes = static_cast<const uint8_t*>(data);
                 static_cast<cruiser_plugin*>(owner)->settings.assign(bytes, bytes + (bytes ? size : 0));
-            }};
+            },
+            {}};
 }
 
-bool ask_plugin(const Plugin& plugin, const char* message, canvas& document, cruiser_plugin& object)
+// What a plug-in is asked about at the moment.
+PluginLayerRecord*& record_at_work()
+{
+    static PluginLayerRecord* record = nullptr;
+    return record;
+}
+
+bool ask_plugin(const Plugin& plugin, const char* message, canvas& document, cruiser_plugin& object,
+                const Rect& added = {})
 {
     PluginLayerRecord record = record_of(document, object);
-    if (send_to_plugin(plugin, message, &record) != 0)
+    record.added = added;
+    PluginLayerRecord* const before = std::exchange(record_at_work(), &record);
+    const int answer = send_to_plugin(plugin, message, &record);
+    record_at_work() = before;
+    if (answer != 0)
         return false;
     layer_content_bounds(&object, true);
     return true;
 }
 
+// Its data as they were before a step.
+class PluginDataChange : public UndoChange
+{
+public:
+    PluginDataChange(canvas& document, cruiser_plugin& object)
+        : m_document(document), m_object(object), m_other(object.settings)
+    {
+    }
+
+    void Swap(bool undo, Rect&) override
+    {
+        std::swap(m_object.settings, m_other);
+        if (const Plugin* const plugin = find_plugin(m_object.plugin))
+            ask_plugin(*plugin, undo ? "Plugin Floater Undo" : "Plugin Floater Redo", m_document, m_object);
+    }
+
+private:
+    canvas& m_document;
+    cruiser_plugin& m_object;
+    std::vector<uint8_t> m_other;
+};
+
+// The document that a plug-in's layer stands in; null: it is none, or stands nowhere.
+canvas* document_of(const picture_record* object)
+{
+    for (canvas* const document : existing_documents()) {
+        bool is_there = false;
+        for_each_layer_in(*document, [&](cruiser& item) {
+            const auto* const made = dynamic_cast<const cruiser_plugin*>(&item);
+            is_there |= made && made == object;
+        });
+        if (is_there)
+            return document;
+    }
+    return nullptr;
+}
+
 } // namespace
+
+void plugin_floater_resize(canvas& document, cruiser_plugin& object, const Rect& added)
+{
+    undo_entry_add_change(std::make_unique<PluginDataChange>(document, object));
+    if (const Plugin* const plugin = find_plugin(object.plugin))
+        ask_plugin(*plugin, "Plugin Floater Resize", document, object, added);
+}
+
+int resize_own_layer(picture_record* object, int top, int left, int bottom, int right)
+{
+    constexpr int16_t not_allowed = 589;
+    canvas* const document = document_of(object);
+    PluginLayerRecord* const record = record_at_work();
+    const bool is_asked = record && record->layer == object;
+    if (!document && !is_asked) {
+        show_alert_message(not_allowed);
+        return plugin_parameter_error;
+    }
+    auto& resized = static_cast<cruiser_plugin&>(*object);
+    const canvas_margins margins = {top, left, bottom, right};
+    const ScriptRecordingPause pause;
+    const uint32_t flags = std::exchange(resized.plugin_flags, resized.plugin_flags & ~plugin_layer_flag::fixed_size);
+    const bool done =
+        document
+            ? resize_layer(*document, resized, margins)
+            : set_layer_area(
+                  resized, area_with_margins(moved_rect(resized.Whole(), resized.origin_h, resized.origin_v), margins));
+    resized.plugin_flags = flags;
+    if (is_asked)
+        record->area = resized.Whole();
+    return done ? 0 : int(plugin_parameter_error);
+}
 
 cruiser_plugin* new_plugin_layer(canvas& document, const Rect& area)
 {

@@ -10,6 +10,7 @@
 struct canvas;
 struct cruiser_plugin;
 struct layer;
+struct picture_record;
 struct Plugin;
 
 // Layers whose pixels plug-ins make. Without its plug-in a layer looks as it did, and keeps what the plug-in knows of
@@ -23,6 +24,13 @@ bool make_plugin_layer(const Plugin& plugin);
 // Asks its plug-in; null: it has none that could be asked.
 const Plugin* plugin_with_options(const cruiser_plugin& object);
 bool change_plugin_layer(canvas& document, cruiser_plugin& object);
+
+// After it took another size within the newest step of Undo, which brings the plug-in's data back, too. Rows and
+// columns at each side; below 0 they were cut off.
+void plugin_floater_resize(canvas& document, cruiser_plugin& object, const Rect& added);
+
+// The same by the plug-in itself, for a layer that it is asked about or that stands in a document. 0, or an error code.
+int resize_own_layer(picture_record* object, int top, int left, int bottom, int right);
 
 // Before drawing, when something below it has changed.
 void update_plugin_layer(canvas& document, cruiser_plugin& object);

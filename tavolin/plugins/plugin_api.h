@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/engine/plugin_suite.h"
+#include "tavolin/io/formats/file_previews.h"
 
 #include <cstdint>
 
@@ -42,6 +43,7 @@ struct PluginDescription {
 // how dabs reach the pixels, through the brush suite.
 
 // "Plugin Brush Pack" and "Plugin Brush Unpack": what the plug-in keeps in a brush. "Plugin Brush Options" has it, too.
+// "Plugin Floater Unpack": the same for a plug-in that makes layers, when a brush is taken up that works with them.
 struct PluginBrushData {
     uint8_t bytes[44];
 };
@@ -72,7 +74,7 @@ struct PluginExportRecord {
 
 // A layer whose pixels the plug-in makes. "Plugin Floater New" fills a new one, "Plugin Floater Options" changes one as
 // the painter wishes, "Plugin Floater Update" follows what lies below it and "Plugin Floater Resize" another size. What
-// `set_data` keeps comes back with the document.
+// `set_data` keeps comes back with the document, and with "Plugin Floater Undo" and "Plugin Floater Redo".
 struct PluginLayerRecord {
     picture_record* layer;
     picture_record* document;
@@ -81,6 +83,7 @@ struct PluginLayerRecord {
     uint32_t size;
     void* owner;
     void (*set_data)(void* owner, const void* data, uint32_t size);
+    Rect added; // "Plugin Floater Resize": rows and columns at each side; below 0 they were cut off
 };
 
 // --- Suites, all of version 1
@@ -113,6 +116,20 @@ struct AIPaperSuite {
 struct AIArtSuite {
     int (*add_rectangle)(const Rect* area);
     int (*add_oval)(const Rect* area);
+};
+
+// "AI Layer Suite": another size for a layer that the plug-in makes, even if the painter may not change it. Each side
+// gets so many rows or columns; below 0 they are cut off. In messages the record's area follows.
+struct AILayerSuite {
+    int (*resize)(picture_record* layer, int top, int left, int bottom, int right);
+};
+
+// "AI Preview Suite": what a document will look like as a file, in a user item of the plug-in's own dialog. The plug-in
+// deletes the control. Null: it is no document.
+struct AIPreviewSuite {
+    IJPEGPreviewCtrl* (*new_jpeg)(DialogPtr dialog, int16_t item, picture_record* document);
+    IGIFPreviewCtrl* (*new_gif)(DialogPtr dialog, int16_t item, picture_record* document);
+    int (*show_gif)(picture_record* document, const gif_export_options* options); // in a dialog of the program
 };
 
 // "AI Scrap Suite": the clipboard that all programs share becomes the program's own.

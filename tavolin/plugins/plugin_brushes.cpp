@@ -139,3 +139,14 @@ void unpack_plugin_brush_data(BrushVariant& variant)
     if (plugin && plugin->Can(kWantsPacking))
         send_to_plugin(*plugin, "Plugin Brush Unpack", &data);
 }
+
+void unpack_plugin_floater_data(const BrushVariant& variant)
+{
+    const Plugin* const plugin =
+        variant.pen_control_flags & PenControlFlags::PluginFloater ? find_plugin(variant.pf_identifier) : nullptr;
+    if (!plugin || !plugin->Can(kMakesLayers))
+        return;
+    PluginBrushData data;
+    std::ranges::copy(variant.pf_private_data, data.bytes);
+    send_to_plugin(*plugin, "Plugin Floater Unpack", &data);
+}

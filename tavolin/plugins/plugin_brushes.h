@@ -31,3 +31,4 @@ void brush_plugin_options();
 // What a plug-in keeps in a variant.
 void pack_plugin_brush_data(BrushVariant& variant);
 void unpack_plugin_brush_data(BrushVariant& variant);
+void unpack_plugin_floater_data(const BrushVariant& variant); // of one that makes layers

@@ -3,8 +3,10 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/io/formats/file_preview_controls.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/engine_pictures.h"
+#include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/plugins/plugin_registry.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/shapes/shape_creation.h"
@@ -61,6 +63,27 @@ int add_shape(const Rect* area)
 constexpr AICompositeSuite composite_suite = {composite_row_of, composite_column_of};
 constexpr AIPaperSuite paper_suite = {get_grain_run};
 constexpr AIArtSuite art_suite = {add_shape<ShapeKind::Rectangle>, add_shape<ShapeKind::Oval>};
+template <class Control, class Interface>
+Interface* new_preview(DialogPtr dialog, int16_t item, picture_record* document)
+{
+    auto* const shown = dynamic_cast<canvas*>(static_cast<picture*>(document));
+    return dialog && shown ? new Control(dialog, item, *shown) : nullptr;
+}
+
+int show_gif_preview(picture_record* document, const gif_export_options* options)
+{
+    auto* const shown = dynamic_cast<canvas*>(static_cast<picture*>(document));
+    if (!shown)
+        return kNoPicture;
+    if (!options)
+        return plugin_parameter_error;
+    gif_preview_dialog(*shown, *options);
+    return 0;
+}
+
+constexpr AILayerSuite layer_suite = {resize_own_layer};
+constexpr AIPreviewSuite preview_suite = {new_preview<CJPEGPreviewCtrl, IJPEGPreviewCtrl>,
+                                          new_preview<CGIFPreviewCtrl, IGIFPreviewCtrl>, show_gif_preview};
 constexpr AIScrapSuite scrap_suite = {[] { return sync_clipboard_from_system(), 0; }};
 constexpr AIDialogSuite dialog_suite = {[](const char* text) { show_message_box(utf8_to_w(text ? text : "")); }};
 
@@ -85,7 +108,8 @@ const void* find_suite(const char* name, int version)
         const void* suite;
     } suites[] = {{"AI Picture Suite", &picture_suite}, {"AI Composite Suite", &composite_suite},
                   {"AI Paper Suite", &paper_suite},     {"AI Art Suite", &art_suite},
-                  {"AI Scrap Suite", &scrap_suite},     {"AI Dialog Suite", &dialog_suite}};
+                  {"AI Scrap Suite", &scrap_suite},     {"AI Dialog Suite", &dialog_suite},
+                  {"AI Layer Suite", &layer_suite},     {"AI Preview Suite", &preview_suite}};
     for (const auto& known : suites)
         if (known.name == name)
             return known.suite;

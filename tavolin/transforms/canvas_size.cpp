@@ -8,6 +8,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/interface/object_ids.h"
@@ -15,6 +16,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
@@ -180,12 +182,6 @@ bool has_pixels(const cruiser& item)
            item.type == CruiserType::LiquidInk;
 }
 
-Rect area_with_margins(const Rect& area, const canvas_margins& margins)
-{
-    return {to_short(area.top - margins.top), to_short(area.left - margins.left),
-            to_short(area.bottom + margins.bottom), to_short(area.right + margins.right)};
-}
-
 std::vector<layer*> layers_with_pixels(cruiser& item)
 {
     std::vector<layer*> found;
@@ -207,18 +203,39 @@ void update_bounds_of_groups(cruiser& item)
     update_group_bounds(group);
 }
 
-bool resize_current_layer(canvas& document, const canvas_margins& margins)
+// A plug-in may have more than the pixels that show.
+std::vector<layer*> layers_of_plugin(cruiser_plugin& object)
+{
+    std::vector<layer*> found = {&object};
+    if (object.held && object.plugin_flags & plugin_layer_flag::holds_image_layer)
+        found.push_back(static_cast<layer*>(object.held));
+    return found;
+}
+
+} // namespace
+
+Rect area_with_margins(const Rect& area, const canvas_margins& margins)
+{
+    return {to_short(area.top - margins.top), to_short(area.left - margins.left),
+            to_short(area.bottom + margins.bottom), to_short(area.right + margins.right)};
+}
+
+bool resize_layer(canvas& document, cruiser& target, const canvas_margins& margins)
 {
     constexpr int16_t fixed_by_plug_in = 574, cannot_be_undone = 249;
-    cruiser& target = *document.current_layer;
-    if (target.type == CruiserType::PlugIn ||
+    auto* const plugin = dynamic_cast<cruiser_plugin*>(&target);
+    if ((plugin && plugin->plugin_flags & plugin_layer_flag::fixed_size) ||
         (target.type == CruiserType::Image && is_reference_layer(static_cast<const layer&>(target)))) {
         show_alert_message(fixed_by_plug_in);
         return false;
     }
-    const std::vector<layer*> layers = layers_with_pixels(target);
+    const std::vector<layer*> layers = plugin ? layers_of_plugin(*plugin) : layers_with_pixels(target);
+    const auto resized = [&](const layer& object) {
+        return area_with_margins(plugin ? moved_rect(object.Whole(), object.origin_h, object.origin_v) : object.bounds,
+                                 margins);
+    };
     const auto fits = [&](const layer* object) {
-        const Rect area = area_with_margins(object->bounds, margins);
+        const Rect area = resized(*object);
         return !is_empty_rect(area) && std::max(rect_height(area), rect_width(area)) <= max_picture_side;
     };
     if (layers.empty())
@@ -237,8 +254,12 @@ bool resize_current_layer(canvas& document, const canvas_margins& margins)
     if (target.type == CruiserType::Group)
         undo_entry_add_group_refresh(static_cast<cruiser_group*>(&target));
     note_layer_changed(&document, &target);
-    const bool done = std::ranges::all_of(
-        layers, [&](layer* object) { return set_layer_area(*object, area_with_margins(object->bounds, margins)); });
+    const bool done =
+        std::ranges::all_of(layers, [&](layer* object) { return set_layer_area(*object, resized(*object)); });
+    if (done && plugin)
+        plugin_floater_resize(
+            document, *plugin,
+            {to_short(margins.top), to_short(margins.left), to_short(margins.bottom), to_short(margins.right)});
     finish_undo_step();
     if (!done) {
         undo_rollback_to(before);
@@ -255,11 +276,9 @@ bool resize_current_layer(canvas& document, const canvas_margins& margins)
     return true;
 }
 
-} // namespace
-
 bool apply_canvas_size(canvas& document, const canvas_margins& margins)
 {
-    const bool done = document.current_layer ? resize_current_layer(document, margins)
+    const bool done = document.current_layer ? resize_layer(document, *document.current_layer, margins)
                                              : set_canvas_area(&document, area_with_margins(document.Whole(), margins));
     RedrawObjects(objects::info_document_size, true);
     return done;

@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 
 struct canvas;
+struct cruiser;
 
 // Gives a document another canvas, which covers `area` in pixels of the old one: what lies outside goes, and room
 // beyond the edges gets the paper's colour. Everything stays where it is on the picture. One undo step, recorded in
@@ -14,6 +15,11 @@ bool set_canvas_area(canvas* document, const Rect& area);
 struct canvas_margins {
     int top = 0, left = 0, bottom = 0, right = 0;
 };
+
+Rect area_with_margins(const Rect& area, const canvas_margins& margins);
+
+// A layer, or all members of a group that have pixels. False: nothing was changed.
+bool resize_layer(canvas& document, cruiser& target, const canvas_margins& margins);
 
 // Changes the current layer, and of a group all that have pixels, or else the document. False: nothing was changed.
 bool apply_canvas_size(canvas& document, const canvas_margins& margins);

@@ -33,6 +33,14 @@ int fill(PluginLayerRecord& record, uint32_t colour, const SuiteTable& suites)
     return 0;
 }
 
+// A wider layer, in another colour.
+int grow(PluginLayerRecord& record, const SuiteTable& suites)
+{
+    constexpr int more = 10;
+    const int answer = suite<AILayerSuite>(suites, "AI Layer Suite").resize(record.layer, 0, more, 0, more);
+    return answer ? answer : fill(record, 0x3232C8, suites);
+}
+
 int invert(const PluginFilterRecord& record)
 {
     const int width = record.area.right - record.area.left;
@@ -63,7 +71,9 @@ extern "C" int plugin_main(const char* message, void* record, const SuiteTable* 
     if (is("Plugin Floater New"))
         return fill(*static_cast<PluginLayerRecord*>(record), 0xC83232, *suites);
     if (is("Plugin Floater Options"))
-        return fill(*static_cast<PluginLayerRecord*>(record), 0x3232C8, *suites);
+        return grow(*static_cast<PluginLayerRecord*>(record), *suites);
+    if (is("Plugin Floater Resize"))
+        return fill(*static_cast<PluginLayerRecord*>(record), 0x32C832, *suites);
     if (is("Invoke Filter Plugin"))
         return invert(*static_cast<const PluginFilterRecord*>(record));
     return plugin_knows_not;

@@ -30,15 +30,13 @@ CPreviewCtrl::CPreviewCtrl(DialogPtr dialog, int16_t item, int height, int width
     GetDialogItem(dialog, item, nullptr, nullptr, &m_place);
     m_top = std::max(0, (height - (m_place.bottom - m_place.top)) / 2);
     m_left = std::max(0, (width - (m_place.right - m_place.left)) / 2);
-}
-
-bool CPreviewCtrl::IsScrollable() const
-{
-    return m_height > m_place.bottom - m_place.top || m_width > m_place.right - m_place.left;
+    m_scrolls = height > m_place.bottom - m_place.top || width > m_place.right - m_place.left;
 }
 
 void CPreviewCtrl::Draw()
 {
+    if (m_height == 0)
+        return;
     const Extent rows = extent_of(m_height, m_place.bottom - m_place.top, m_top);
     const Extent columns = extent_of(m_width, m_place.right - m_place.left, m_left);
     const auto rect = [&](int top, int left) {

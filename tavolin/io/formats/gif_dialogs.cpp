@@ -1,20 +1,17 @@
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
-#include "tavolin/base/dialogs/preview_control.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/item_numbers.h"
-#include "tavolin/colour/colour_histogram.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/io/formats/file_preview_controls.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/image_maps.h"
-#include "tavolin/io/formats/indexed_document.h"
 #include "tavolin/selection/selection.h"
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 namespace
 {
@@ -45,55 +42,6 @@ enum Item : int16_t {
     kLoopUnit = 31,
 };
 
-// The document in the colours of the file. Lines through transparent parts tell them from others.
-class CGIFPreviewCtrl : public CPreviewCtrl
-{
-public:
-    CGIFPreviewCtrl(DialogPtr dialog, canvas& document)
-        : CPreviewCtrl(dialog, kPreview, document.height, document.width), m_width(size_t(document.width))
-    {
-        const busy_cursor busy;
-        m_source.resize(m_width * size_t(document.height));
-        reset_impasto_row_cache();
-        for (int v = 0; v < document.height; v++)
-            composite_row(&document, v, 0, document.width, &m_source[size_t(v) * m_width]);
-        if (document.frame_of)
-            select_all_if_none(m_source);
-        m_seen.Add(m_source);
-        m_shown.resize(m_source.size());
-    }
-
-    void Show(const gif_export_options& options)
-    {
-        constexpr size_t line_distance = 8;
-        const indexed_palette palette =
-            choose_indexed_palette(options, [this](ColourHistogram& seen) { seen = m_seen; });
-        indexed_rows mapping(palette, options, int(m_width));
-        std::vector<uint8_t> indices(m_width);
-        for (size_t start = 0, v = 0; start < m_source.size(); start += m_width, v++) {
-            mapping.MapRow(std::span(m_source).subspan(start, m_width), indices.data());
-            for (size_t h = 0; h < m_width; h++) {
-                const uint32_t colour = palette.colours[indices[h]];
-                const bool darker =
-                    indices[h] == palette.transparent_index && (v % line_distance == 0 || h % line_distance == 0);
-                m_shown[start + h] = darker ? colour >> 1 & 0x7F7F7F : colour;
-            }
-        }
-        Draw();
-    }
-
-private:
-    void DrawImage(const Rect& from, const Rect& to) override
-    {
-        DrawPixels(&m_shown[size_t(from.top) * m_width + size_t(from.left)], int(m_width), to);
-    }
-
-    const size_t m_width;
-    std::vector<uint32_t> m_source;
-    ColourHistogram m_seen;
-    std::vector<uint32_t> m_shown;
-};
-
 class GifDialog : public CDialogHandler
 {
 public:
@@ -118,7 +66,7 @@ public:
                 HideItem(item);
         InstallUserItem(kPreview);
         if (animated || int64_t(document.height) * document.width < largest_preview)
-            m_preview = std::make_unique<CGIFPreviewCtrl>(Dialog(), document);
+            m_preview = std::make_unique<CGIFPreviewCtrl>(Dialog(), kPreview, document);
         SetItemNumber(kDelay, options.timing.delay);
         SetItemNumber(kLoopCount, options.loop_count);
         ShowControls();
@@ -160,7 +108,7 @@ private:
     void UpdatePreview()
     {
         if (m_preview)
-            m_preview->Show(options);
+            m_preview->SetOptions(options);
     }
 
     void DrawItem(int16_t) override
@@ -257,6 +205,28 @@ private:
     std::unique_ptr<CGIFPreviewCtrl> m_preview;
 };
 
+// Shows only; any click ends it.
+class GifPreviewDialog : public CDialogHandler
+{
+public:
+    GifPreviewDialog(canvas& document, const gif_export_options& options) : CDialogHandler({.dialog = 195})
+    {
+        if (!IsOpen())
+            return;
+        InstallUserItem(kPicture);
+        m_preview.emplace(Dialog(), kPicture, document);
+        m_preview->SetOptions(options);
+    }
+
+private:
+    static constexpr int16_t kPicture = 2;
+
+    void DrawItem(int16_t) override { m_preview->Draw(); }
+    Request ItemHit(int16_t, const EventRecord&) override { return Request::Accept; }
+
+    std::optional<CGIFPreviewCtrl> m_preview;
+};
+
 bool ask_for_options(canvas& document, gif_export_options& options, bool animated)
 {
     GifDialog dialog(document, options, animated);
@@ -277,4 +247,10 @@ bool gif_options_dialog(canvas& document, gif_export_options& options)
 bool gif_animation_options_dialog(canvas& document, gif_export_options& options)
 {
     return ask_for_options(document, options, true);
+}
+
+void gif_preview_dialog(canvas& document, const gif_export_options& options)
+{
+    GifPreviewDialog dialog(document, options);
+    dialog.RunModal();
 }

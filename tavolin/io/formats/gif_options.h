@@ -27,3 +27,6 @@ gif_export_options& gif_options();
 // The user's choice for a document. False: cancelled, and the options stay.
 bool gif_options_dialog(canvas& document, gif_export_options& options);
 bool gif_animation_options_dialog(canvas& document, gif_export_options& options);
+
+// Shows what a document would look like, until the user clicks.
+void gif_preview_dialog(canvas& document, const gif_export_options& options);

@@ -1,17 +1,14 @@
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
-#include "tavolin/base/dialogs/preview_control.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/io/formats/file_preview_controls.h"
 #include "tavolin/io/formats/image_maps.h"
 #include "tavolin/io/formats/jpeg_options.h"
 
 #include <algorithm>
 #include <optional>
-#include <sstream>
 
 namespace
 {
@@ -37,57 +34,6 @@ constexpr Fixed as_fixed(float value)
     return Fixed(value * 65536 + 0.5f);
 }
 
-// The part of the document that is seen, as the file will have it.
-class CJPEGPreviewCtrl : public CPreviewCtrl
-{
-public:
-    CJPEGPreviewCtrl(DialogPtr dialog, canvas& document)
-        : CPreviewCtrl(dialog, kPreview, document.height, document.width), m_document(document)
-    {
-    }
-
-    void Show(const jpeg_settings& settings)
-    {
-        m_settings = settings;
-        Draw();
-    }
-
-private:
-    // Files are coded in squares, each by itself but for smoothing; so the part starts and ends with whole ones.
-    void DrawImage(const Rect& from, const Rect& to) override
-    {
-        constexpr int square = 16;
-        const auto start = [](int place) { return std::max(0, place / square - 1) * square; };
-        const auto end = [](int place, int limit) { return std::min((place / square + 2) * square, limit); };
-        const int top = start(from.top), left = start(from.left);
-        const int rows = end(from.bottom, m_document.height) - top, columns = end(from.right, m_document.width) - left;
-
-        std::stringstream file;
-        std::vector<uint32_t> row(static_cast<size_t>(columns));
-        jpeg_writer writer(file);
-        reset_impasto_row_cache();
-        bool good = writer.Begin(columns, rows, m_settings, m_document.resolution, {});
-        for (int v = top; v < top + rows && good; v++) {
-            composite_row(&m_document, v, left, columns, row.data());
-            good = writer.WriteRow(row.data());
-        }
-        jpeg_reader reader(file);
-        if (!good || !writer.Finish() || reader.Open() != jpeg_reader::state::sound)
-            return;
-        Rect line = to;
-        for (int v = top; v < from.bottom && reader.ReadRow(row.data()); v++)
-            if (v >= from.top) {
-                translate_for_screen(m_document, row);
-                line.top = int16_t(to.top + v - from.top);
-                line.bottom = int16_t(line.top + 1);
-                DrawPixels(&row[size_t(from.left - left)], columns, line);
-            }
-    }
-
-    canvas& m_document;
-    jpeg_settings m_settings;
-};
-
 class JpegDialog : public CDialogHandler
 {
 public:
@@ -103,7 +49,7 @@ public:
         AddSlider(m_quality_slider, kQuality, m_quality, quality_title);
         AddSlider(m_smoothing_slider, kSmoothing, m_smoothing, smoothing_title);
         InstallUserItem(kPreview);
-        m_preview.emplace(Dialog(), document);
+        m_preview.emplace(Dialog(), kPreview, document);
         ShowControls();
         TakeSliders();
     }
@@ -127,7 +73,7 @@ private:
     {
         settings.quality = float(m_quality) / 65536;
         settings.smoothing = float(m_smoothing) / 65536;
-        m_preview->Show(settings);
+        m_preview->SetOptions(settings);
     }
 
     // The least that is as good as the slider.

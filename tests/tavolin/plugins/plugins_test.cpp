@@ -12,6 +12,8 @@
 #include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/transforms/canvas_size.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
@@ -82,11 +84,32 @@ TEST_F(Plugins, ChangeTheirLayersAsStepsOfUndo)
 {
     cruiser_plugin* const made = MadeLayer();
     ASSERT_TRUE(made);
+    const int width = made->width;
     EXPECT_EQ(ColourOf(*made), 0xC83232u);
     EXPECT_TRUE(change_plugin_layer(*document, *made));
     const auto* const changed = dynamic_cast<cruiser_plugin*>(document->current_layer);
     ASSERT_TRUE(changed);
     EXPECT_EQ(ColourOf(*changed), 0x3232C8u);
+    EXPECT_EQ(changed->width, width + 20) << "by the plug-in itself";
+}
+
+TEST_F(Plugins, MakeTheirLayersAnewInAnotherSize)
+{
+    cruiser_plugin* const made = MadeLayer();
+    ASSERT_TRUE(made);
+    const std::vector<uint8_t> settings = made->settings;
+    const int width = made->width;
+    made->plugin_flags = plugin_layer_flag::fixed_size;
+    EXPECT_FALSE(apply_canvas_size(*document, {0, 0, 0, 30})) << "not by the painter";
+    const auto& layers = *static_cast<const AILayerSuite*>(plugin_suites().find("AI Layer Suite", 1));
+    EXPECT_EQ(layers.resize(made, 0, 0, 0, 30), 0);
+    EXPECT_EQ(made->width, width + 30);
+    EXPECT_EQ(made->plugin_flags, plugin_layer_flag::fixed_size);
+    EXPECT_EQ(ColourOf(*made), 0x32C832u);
+    undo_last(false);
+    EXPECT_EQ(made->width, width);
+    EXPECT_EQ(made->settings, settings);
+    EXPECT_EQ(layers.resize(document, 0, 0, 0, 30), plugin_parameter_error) << "not another's";
 }
 
 TEST_F(Plugins, LayersComeBackWithTheirDataEvenWithoutThem)

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "tavolin/colour/colour_histogram.h"
+#include "tavolin/io/formats/file_previews.h"
+
+#include <cstdint>
+#include <vector>
+
+class CGIFPreviewCtrl : public CPreviewCtrl, public IGIFPreviewCtrl
+{
+public:
+    CGIFPreviewCtrl(DialogPtr dialog, int16_t item, canvas& document);
+    void SetOptions(const gif_export_options& options) override;
+    void ReleaseImage() override { m_shown.clear(); }
+
+private:
+    void DrawImage(const Rect& from, const Rect& to) override;
+
+    const size_t m_width;
+    std::vector<uint32_t> m_source;
+    ColourHistogram m_seen;
+    std::vector<uint32_t> m_shown;
+};
+
+class CJPEGPreviewCtrl : public CPreviewCtrl, public IJPEGPreviewCtrl
+{
+public:
+    CJPEGPreviewCtrl(DialogPtr dialog, int16_t item, canvas& document);
+    void SetOptions(const jpeg_settings& settings) override;
+
+private:
+    void DrawImage(const Rect& from, const Rect& to) override;
+
+    canvas& m_document;
+    jpeg_settings m_settings;
+};

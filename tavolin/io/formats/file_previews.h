@@ -1,0 +1,21 @@
+#pragma once
+
+#include "tavolin/base/dialogs/preview_control.h"
+#include "tavolin/io/formats/gif_options.h"
+#include "tavolin/io/formats/jpeg_codec.h"
+
+// What a document will look like as a file.
+
+// In the colours of the file. Lines through transparent parts tell them from others.
+class IGIFPreviewCtrl : public virtual IPreviewCtrl
+{
+public:
+    virtual void SetOptions(const gif_export_options& options) = 0; // and draws it
+};
+
+// The part that is seen, written and read again.
+class IJPEGPreviewCtrl : public virtual IPreviewCtrl
+{
+public:
+    virtual void SetOptions(const jpeg_settings& settings) = 0; // and draws it
+};
