@@ -32,7 +32,9 @@ private:
     double m_start = omp_get_wtime();
 };
 
-bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& work, bool reads)
+enum class RowAccess { ReadAndWrite, Write, None };
+
+bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& work, RowAccess access)
 {
     const Rect& area = surface.Area();
     if (is_empty_rect(area))
@@ -51,10 +53,11 @@ bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& 
         for (int v = top; v < bottom; ++v)
             errors.Try([&] {
                 const std::span<uint32_t> pixels(&buffers[width * size_t(omp_get_thread_num())], width);
-                if (reads)
+                if (access == RowAccess::ReadAndWrite)
                     surface.Read(v, area.left, pixels);
                 work({v, area.left, pixels});
-                surface.Write(v, area.left, pixels);
+                if (access != RowAccess::None)
+                    surface.Write(v, area.left, pixels);
             });
         errors.Rethrow();
     }
@@ -71,12 +74,17 @@ Rect with_margin(const Rect& area, int margin)
 
 bool change_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& change)
 {
-    return run_rows(surface, change, true);
+    return run_rows(surface, change, RowAccess::ReadAndWrite);
 }
 
 bool make_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& make)
 {
-    return run_rows(surface, make, false);
+    return run_rows(surface, make, RowAccess::Write);
+}
+
+bool use_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& use)
+{
+    return run_rows(surface, use, RowAccess::None);
 }
 
 bool change_tiles(EffectSurface& surface, const std::function<void(const Rect& tile)>& change)

@@ -47,7 +47,13 @@ Rect with_margin(const Rect& area, int margin); // on all sides
 // An effect: changes the area of a surface. False: it was stopped, and all goes back to what it was.
 using EffectWork = std::function<bool(EffectSurface& surface)>;
 
-// A row of the area, or a part of it.
+// A clear pixel of a layer has no colour, whatever was left there. Whoever takes colours from layers sees white.
+constexpr uint32_t without_clear_colour(uint32_t pixel)
+{
+    return pixel >= 0xFF000000 ? 0xFFFFFFFF : pixel;
+}
+
+// A row of the area.
 struct EffectRow {
     int v, h; // of the first pixel
     std::span<uint32_t> pixels;
@@ -58,6 +64,9 @@ bool change_rows(EffectSurface& surface, const std::function<void(const EffectRo
 
 // For rows that are not read before: `make` fills them.
 bool make_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& make);
+
+// For work that leaves the surface as it is: its pixels are neither read nor written.
+bool use_rows(EffectSurface& surface, const std::function<void(const EffectRow& row)>& use);
 
 // Does the area in pieces of at most `tile_side` pixels a side, on all threads, for effects that need what lies around
 // each piece near at hand.

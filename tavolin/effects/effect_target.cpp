@@ -1,5 +1,6 @@
 #include "tavolin/effects/effect_target.h"
 
+#include "bristlon/shared/pixels.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
@@ -105,6 +106,14 @@ bool EffectTarget::IsPattern() const
     return repeats_as_pattern(m_plane == Plane::Mask ? *m_document : *m_pixels);
 }
 
+EffectTarget EffectTarget::CanvasBelow() const
+{
+    EffectTarget below(*m_document, *m_document, Plane::Canvas);
+    below.m_area = common_rect(moved_rect(m_area, Origin().h, Origin().v), below.Whole());
+    below.m_merges = m_merges;
+    return below;
+}
+
 Rect EffectTarget::AreaWithRoom(const Rect& spread) const
 {
     const bool may_spread = (m_plane == Plane::Layer && !m_keeps_transparency) || m_plane == Plane::Transparency;
@@ -130,7 +139,9 @@ void EffectTarget::Read(int v, int h, std::span<uint32_t> pixels) const
         return;
     }
     m_pixels->pixels->pb_get(v, h, int(pixels.size()), pixels.data());
-    if (m_plane == Plane::Canvas) // the top byte is the selection
+    if (m_plane == Plane::Layer)
+        std::ranges::transform(pixels, pixels.begin(), without_clear_colour);
+    else if (m_plane == Plane::Canvas) // the top byte is the selection
         std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return pixel & colour_bits; });
     else if (m_plane == Plane::Transparency)
         std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return grey(pixel >> 24); });
@@ -138,6 +149,8 @@ void EffectTarget::Read(int v, int h, std::span<uint32_t> pixels) const
 
 void EffectTarget::Merge(int v, int h, std::span<uint32_t> pixels) const
 {
+    if (!HasColours())
+        std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return grey(uint32_t(luminance(pixel))); });
     if (m_keeps_transparency)
         for_each_part(pixels,
                       [&](size_t at, std::span<uint32_t> part) { KeepTransparencyOfPart(v, h + int(at), part); });

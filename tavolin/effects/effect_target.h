@@ -28,14 +28,17 @@ public:
     bool HasTransparency() const { return m_plane == Plane::Layer; }
     bool IsPattern() const;
 
+    EffectTarget CanvasBelow() const; // the document's own pixels under the area, with the same selection
+
     // For effects whose colours spread: the area with the pixels around it, where a layer is clear and nothing is
     // selected.
     Rect AreaWithRoom(const Rect& spread) const;
     void MakeRoom(const Rect& spread); // takes them into the area
 
     void Read(int v, int h, std::span<uint32_t> pixels) const;
-    void Merge(int v, int h, std::span<uint32_t> pixels) const; // gives back what has to stay: what is not selected
-    void Write(int v, int h, std::span<uint32_t> pixels) const; // merged
+    // As they can be written: gives back what has to stay, such as what is not selected.
+    void Merge(int v, int h, std::span<uint32_t> pixels) const;
+    void Write(int v, int h, std::span<uint32_t> pixels) const;        // merged
     void ReadUnselected(int v, int h, std::span<uint8_t> parts) const; // 255: not selected
 
     bool PrepareUndo(int16_t name_id) const; // false: refused

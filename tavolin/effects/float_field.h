@@ -93,7 +93,7 @@ constexpr float grey_of(uint32_t pixel)
     return float(0.30 / 255 * (pixel >> 16 & 0xFF) + 0.59 / 255 * (pixel >> 8 & 0xFF) + 0.11 / 255 * (pixel & 0xFF));
 }
 
-// The same of a pixel of a layer as it looks on white. What colour a clear one has is left to chance.
+// The same of a pixel of a layer as it looks on white.
 constexpr float grey_on_white(uint32_t pixel)
 {
     const float grey = grey_of(pixel);

@@ -4,6 +4,7 @@
 #include "bristlon/store/clone.h"
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/effects/box_blur.h"
 #include "tavolin/effects/strength_map.h"
 
 #include <algorithm>
@@ -144,18 +145,20 @@ void ReliefHeights::AddLastColumn()
         RowAt(v)[Width()] = RowAt(v)[Within(Width(), Width())];
 }
 
-// --- Softening: each height becomes the mean of those around it. Their sums are so small that single numbers are
-// exact, or nearly.
+// --- Softening: each height becomes the mean of those around it. Down the columns, sums are so small that single
+// numbers are exact, or nearly.
 
 void ReliefHeights::SoftenRows(int reach)
 {
     const int width = Width();
-    const float share = 1 / float(2 * reach + 1);
     ThreadErrors errors;
 #pragma omp parallel
     {
-        std::vector<int32_t> before;
-        errors.Try([&] { before.resize(size_t(width + 2 * reach + 1)); });
+        std::vector<int32_t> before, after;
+        errors.Try([&] {
+            before.resize(size_t(width + 2 * reach));
+            after.resize(before.size());
+        });
 #pragma omp for schedule(static)
         for (int v = 0; v < Height(); ++v)
             errors.Try([&] {
@@ -165,14 +168,8 @@ void ReliefHeights::SoftenRows(int reach)
                     before[size_t(reach - i)] = row[Within(-i, width)];
                     before[size_t(reach + width - 1 + i)] = row[Within(width - 1 + i, width)];
                 }
-                int32_t sum = 0;
-                for (int i = 0; i < 2 * reach; ++i)
-                    sum += before[size_t(i)];
-                for (int h = 0; h < width; ++h) {
-                    sum += before[size_t(h + 2 * reach)];
-                    row[h] = int32_t(float(sum) * share);
-                    sum -= before[size_t(h)];
-                }
+                box_filter_row(2 * reach + 1, before, after);
+                std::copy_n(&after[size_t(reach)], width, row);
             });
     }
     errors.Rethrow();

@@ -10,6 +10,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/effects/effect_surface.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_commands.h"
@@ -53,6 +54,8 @@ public:
         for (int v = m_area.top; v < m_area.bottom && !stopped; ++v) {
             m_source.pixels->pb_get(v - m_source.origin_v, m_area.left - m_source.origin_h, int(m_pixels.size()),
                                     m_pixels.data());
+            if (!m_source.is_canvas)
+                std::ranges::transform(m_pixels, m_pixels.begin(), without_clear_colour);
             m_compute({v, m_area.left, m_pixels, m_values});
             take(v, m_pixels, m_values);
             stopped = progress_update(float(v - m_area.top) / float(rect_height(m_area)), true);
@@ -113,11 +116,10 @@ bool compute_selection(canvas& document, const picture& source, int16_t name_id,
     prepare_undo_with_selection(&document, nullptr, name_id);
     forget_selection(&document);
     std::vector<uint32_t> selection(size_t(rect_width(area)));
-    const auto select = [&](int v, const std::vector<uint32_t>& pixels, const std::vector<uint8_t>& values) {
-        for (size_t i = 0; i < values.size(); ++i) {
-            const uint32_t uncovered = source.is_canvas ? 0 : pixels[i] >> 24;
-            selection[i] = std::max<uint32_t>(values[i], uncovered) << 24;
-        }
+    const auto select = [&](int v, const std::vector<uint32_t>& pixels, std::vector<uint8_t>& values) {
+        if (!source.is_canvas)
+            raise_to_transparency(pixels, values);
+        std::ranges::transform(values, selection.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
         document.pixels->pb_put_alpha(v, area.left, int(selection.size()), selection.data());
     };
     if (!RowComputer(source, area, compute).Run(select)) {

@@ -1,27 +1,21 @@
 #include "tavolin/selection/colour_select.h"
 
-#include "tavolin/base/dialogs/dialog_handler.h"
-#include "tavolin/base/dialogs/dialog_slider.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/base/toolbox/port_colours.h"
-#include "tavolin/colour/colour_choice.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/effects/effect_preview.h"
+#include "tavolin/effects/effect_dialog.h"
 #include "tavolin/masks/computed_masks.h"
 #include "tavolin/masks/mask_colour.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 
-#include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdio>
 #include <memory>
 
@@ -147,151 +141,65 @@ const ScriptCommands commands = {range_command};
 
 // --- The dialog
 
-class RangeDialog : public CDialogHandler
+// What stays unselected lies under the colour of masks.
+EffectWork show_range(const ColourRange& range, const int16_t& inverted)
 {
-public:
-    RangeDialog(int16_t title, canvas& document, picture& source, ColourRange& range, bool& inverted)
-        : CDialogHandler({.dialog = dialog_id, .secondary = document.window}),
-          m_document(document),
-          m_source(source),
-          m_range(range),
-          m_inverted(inverted)
-    {
-        if (!IsOpen())
-            return;
-        uint8_t text[256];
-        get_ind_string(text, interface_texts, title);
-        SetWTitle(Dialog(), text);
-        SetControlValue(kInverted, m_inverted);
-        InstallUserItem(kPreview);
-        InstallUserItem(kProtecting);
-        for (size_t i = 0; i < m_sliders.size(); ++i)
-            AddSlider(i);
-        Rect place = {};
-        GetDialogItem(Dialog(), kPreview, nullptr, nullptr, &place);
-        const Rect whole = source.Whole();
-        preview_begin({Dialog(), place, &document, &source, whole, false});
-    }
-    ~RangeDialog() override { preview_end(); }
-
-private:
-    static constexpr int16_t dialog_id = 139, interface_texts = 400;
-    enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kLastSlider = 9, kInverted = 10, kProtecting = 11 };
-
-    // Widths and their soft parts take turns.
-    void AddSlider(size_t index)
-    {
-        const Fixed most = index % 2 ? one : 2 * one;
-        m_sliders[index] = std::make_unique<DialogSlider>(Dialog(), int16_t(kFirstSlider + index),
-                                                          DialogSlider::Range{0, most, one / 256},
-                                                          range_keys[index].field(m_range), slider_text_percent);
-        m_sliders[index]->changed = [this] { ShowPreview(); };
-    }
-
-    void ShowPreview() const
-    {
-        const busy_cursor busy;
-        const PreviewPixels work = preview_compute();
-        const ColourRangeWeights weights(m_range);
+    return [&](EffectSurface& surface) {
+        const ColourRangeWeights weights(range);
         const uint32_t protecting = mask_display_colour();
-        const uint32_t clearness = m_source.is_canvas ? 0 : 0xFF000000; // a canvas has its selection there
-        std::for_each(work.pixels, work.pixels + ptrdiff_t(work.width) * work.height, [&](uint32_t& pixel) {
-            const uint32_t clear = pixel & clearness;
-            const int value = std::max<int>(value_of(weights, pixel, m_inverted), clear >> 24);
-            pixel = clear | blend_pixels(pixel, protecting, uint16_t(0xFFFF - 257 * value));
+        return change_pixels(surface, [&](uint32_t pixel) {
+            const uint32_t clear = pixel & 0xFF000000;
+            const int value = std::max<int>(value_of(weights, pixel, inverted), clear >> 24);
+            return clear | blend_pixels(pixel, protecting, uint16_t(0xFFFF - 257 * value));
         });
-        preview_show(work.height);
+    };
+}
+
+bool run_range_dialog(int16_t title, const EffectTarget& target, ColourRange& range, int16_t& inverted)
+{
+    constexpr int16_t dialog_id = 139, interface_texts = 400, colour_cursor = 204;
+    enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kInverted = 10, kProtecting = 11 };
+    constexpr int16_t protecting_prompt = 187;
+    EffectDialog dialog(dialog_id, show_range(range, inverted), target);
+    if (!dialog.IsReady())
+        return false;
+    SetWTitle(dialog.Dialog(), PascalName(indexed_text(interface_texts, title)).text);
+    dialog.AddPreview(kPreview);
+    for (size_t i = 0; i < std::size(range_keys); ++i) { // widths and their soft parts take turns
+        const Fixed most = i % 2 ? one : 2 * one;
+        dialog.AddSlider(int16_t(kFirstSlider + i), {0, most, one / 256}, range_keys[i].field(range),
+                         slider_text_percent);
     }
-
-    void DrawItem(int16_t item) override
-    {
-        if (item == kPreview)
-            ShowPreview();
-        else
-            DrawSwatch();
-    }
-
-    void DrawSwatch() const
-    {
-        Rect place = {};
-        GetDialogItem(Dialog(), kProtecting, nullptr, nullptr, &place);
-        rgb_fore_color(0);
-        FrameRect(&place);
-        rgb_fore_color(mask_display_colour());
-        MacInsetRect(&place, 1, 1);
-        PaintRect(&place);
-        rgb_fore_color(0);
-    }
-
-    void ChooseProtectingColour() const
-    {
-        constexpr int16_t messages = 1, prompt = 187;
-        uint8_t text[256];
-        get_ind_string(text, messages, prompt);
-        uint32_t chosen = mask_display_colour();
-        if (!pick_color_dialog(chosen, chosen, text))
-            return;
-        set_mask_display_colour(chosen);
-        DrawDialog(Dialog());
-    }
-
-    Request ItemHit(int16_t item, const EventRecord& event) override
-    {
-        Point place = event.where;
-        GlobalToLocal(&place);
-        if (item == kPreview) {
-            preview_track_drag(event);
-            ShowPreview();
-        } else if (item >= kFirstSlider && item <= kLastSlider) {
-            m_sliders[size_t(item - kFirstSlider)]->TrackClick(place);
-        } else if (item == kInverted) {
-            SetControlValue(kInverted, m_inverted = !m_inverted);
-            ShowPreview();
-        } else if (item == kProtecting) {
-            ChooseProtectingColour();
-        }
-        return Request::GoOn;
-    }
-
-    void SecondaryMouseOver(const EventRecord&, Point) override { set_cursor(colour_cursor); }
-
-    Request SecondaryMouseDown(const EventRecord&, Point place) override
-    {
-        const Point picked = m_document.WindowToPicturePoint(place);
-        m_range.colour = get_composited_pixel(&m_document, picked.h, picked.v) & 0xFFFFFF;
-        set_selected_color_rgb(m_range.colour);
-        ShowPreview();
-        return Request::GoOn;
-    }
-
-    static constexpr int16_t colour_cursor = 204;
-
-    canvas& m_document;
-    const picture& m_source;
-    ColourRange& m_range;
-    bool& m_inverted;
-    std::array<std::unique_ptr<DialogSlider>, std::size(range_keys)> m_sliders;
-};
+    dialog.AddCheckBox(kInverted, inverted);
+    uint32_t protecting = mask_display_colour();
+    dialog.AddColour(kProtecting, protecting, protecting_prompt);
+    dialog.changed = [&] {
+        if (protecting != mask_display_colour())
+            set_mask_display_colour(protecting);
+    };
+    dialog.AddPicturePlaces(colour_cursor, [&](Point place) {
+        range.colour = get_composited_pixel(&target.Document(), place.h, place.v) & 0xFFFFFF;
+        set_selected_color_rgb(range.colour);
+    });
+    return dialog.Run();
+}
 
 void ask_for_range(int16_t title, void (*use)(const ColourRange& range, bool inverted))
 {
     static ColourRange last_range;
-    static bool last_inverted = false;
+    static int16_t last_inverted = 0;
     canvas* const document = current_document();
     picture* const source = document ? committed_picture(*document) : nullptr;
     if (!source)
         return;
     ColourRange range = last_range;
-    bool inverted = last_inverted;
+    int16_t inverted = last_inverted;
     range.colour = current_colors().main.rgb;
-    {
-        RangeDialog dialog(title, *document, *source, range, inverted);
-        if (!dialog.IsOpen() || !dialog.RunModal())
-            return;
-    }
+    if (!run_range_dialog(title, EffectTarget(*document, *source, source->Whole()), range, inverted))
+        return;
     last_range = range;
     last_inverted = inverted;
-    use(range, inverted);
+    use(range, inverted != 0);
 }
 
 } // namespace

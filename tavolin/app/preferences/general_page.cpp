@@ -18,19 +18,14 @@ namespace
 
 constexpr Fixed one = 0x10000;
 
-std::string whole_number(Fixed value)
-{
-    return std::to_string((value + one / 2) / one);
-}
-
 std::string percent(Fixed value)
 {
-    return whole_number(value) + "%";
+    return slider_text_whole(value) + "%";
 }
 
 std::string pixels(Fixed value)
 {
-    return whole_number(value) + " px";
+    return slider_text_whole(value) + " px";
 }
 
 class GeneralPage : public PreferencePage
@@ -44,7 +39,7 @@ public:
           m_memory(preferences.memory_percent * one),
           m_increment(preferences.size_increment * one),
           m_cursors(Dialog(), kCursor, cursors_menu, m_cursor),
-          m_undo_slider(Dialog(), kUndoSteps, {one, 32 * one, one}, m_undo_steps, whole_number, Title(22)),
+          m_undo_slider(Dialog(), kUndoSteps, {one, 32 * one, one}, m_undo_steps, slider_text_whole, Title(22)),
           m_memory_slider(Dialog(), kMemory, {5 * one, 100 * one, one}, m_memory, percent, Title(23)),
           m_increment_slider(Dialog(), kIncrement, {one, 50 * one, one}, m_increment, pixels, Title(24))
     {

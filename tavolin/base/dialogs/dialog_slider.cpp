@@ -228,9 +228,14 @@ std::string slider_text_percent(Fixed value)
     return std::to_string(std::lround(value * 100 / one)) + "%";
 }
 
+std::string slider_text_whole(Fixed value)
+{
+    return std::to_string((int64_t(value) + 0x8000) >> 16);
+}
+
 std::string slider_text_pixels(Fixed value)
 {
-    return std::to_string((int64_t(value) + 0x8000) >> 16) + " px";
+    return slider_text_whole(value) + " px";
 }
 
 std::string slider_text_1dp(Fixed value)

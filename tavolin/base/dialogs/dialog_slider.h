@@ -54,6 +54,7 @@ private:
 
 // Texts of values
 std::string slider_text_percent(Fixed value); // 1.0 is 100%
+std::string slider_text_whole(Fixed value);
 std::string slider_text_pixels(Fixed value);
 std::string slider_text_1dp(Fixed value);
 std::string slider_text_2dp(Fixed value);

@@ -5,6 +5,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/effects/vintrel/vintrel_commands.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_navigation.h"
@@ -107,8 +108,8 @@ constexpr CommandTableRow rows[] = {
      always.titled(tracing_paper_menu_text).adjusted(adjust_tracing_paper_switch).even_modal()},
     {"MenuOther|TransformDuplicate", 847, run<transform_copy>,
      when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike)},
-    {"MenuOther|Vintrel"},
-    {"MenuOther|Vintrel_Movie"},
+    {"MenuOther|Vintrel", no_number, run<vintrel_command>},
+    {"MenuOther|Vintrel_Movie", no_number, run<vintrel_movie_command>},
 };
 
 } // namespace

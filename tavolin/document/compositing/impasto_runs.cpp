@@ -132,6 +132,8 @@ void light_column(canvas& document, const cruiser* stop, const document_run& run
 
 void run_substitute::Cover(const picture& owner, const document_run& run, uint32_t* out) const
 {
+    if (next)
+        next->Cover(owner, run, out);
     const document_run::Part part = run.Inside(area);
     if (&owner != target || !pixels || part.count == 0)
         return;

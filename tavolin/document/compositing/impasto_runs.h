@@ -13,7 +13,8 @@ struct run_substitute {
     const picture* target = nullptr;
     const uint32_t* pixels = nullptr; // rows of `row_pixels` words
     int row_pixels = 0;
-    Rect area = {}; // of the document, which they cover
+    Rect area = {};                       // of the document, which they cover
+    const run_substitute* next = nullptr; // for another picture
 
     // Over what was read of `owner` under a run, as far as they reach: light also needs its neighbours.
     void Cover(const picture& owner, const document_run& run, uint32_t* out) const;

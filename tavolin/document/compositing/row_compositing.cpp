@@ -278,6 +278,7 @@ void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_p
 {
     reset_impasto_row_cache();
     const bool takes_part = substitute.target == document || substitute.shown;
+    const run_substitute canvas = {document, substitute.canvas, row_pixels, area};
     for (int row = 0; row < std::min(rows, rect_height(area)); ++row) {
         const int64_t start = int64_t(row) * row_pixels;
         const int count = std::min(row_pixels, rect_width(area));
@@ -288,7 +289,7 @@ void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_p
         RunCompositor run(*document, {area.top + row, area.left + part.start, part.count}, out + start + part.start);
         run.relief = ReliefForm::Opaque;
         if (takes_part)
-            run.substitute = {substitute.target, substitute.pixels, row_pixels, area};
+            run.substitute = {substitute.target, substitute.pixels, row_pixels, area, &canvas};
         run.Composite();
     }
 }

@@ -171,14 +171,9 @@ enum Item : int16_t {
     kThickness = 12,
 };
 
-std::string whole_number(Fixed value)
-{
-    return std::to_string((value + one / 2) >> 16);
-}
-
 std::string whole_degrees(Fixed value)
 {
-    return whole_number(value) + "\u00B0";
+    return slider_text_whole(value) + "\u00B0";
 }
 
 constexpr DialogSlider::Range up_to(int least, int most)
@@ -191,7 +186,7 @@ void add_sliders_of_source(EffectDialog& dialog, TileOptions& options)
     dialog.RemoveControl(kFirstOfSource);
     dialog.RemoveControl(kSecondOfSource);
     if (options.source >= int16_t(TileSource::CloneSource)) {
-        dialog.AddSlider(kFirstOfSource, up_to(1, 255), options.threshold, whole_number, 116);
+        dialog.AddSlider(kFirstOfSource, up_to(1, 255), options.threshold, slider_text_whole, 116);
     } else if (options.source >= int16_t(TilePattern::Hexagons)) {
         dialog.AddSlider(kFirstOfSource, up_to(0, 180), options.angle, whole_degrees, 102);
         dialog.AddSlider(kSecondOfSource, {one, 100 * one, one / 10}, options.scale, slider_text_1dp, 25);
@@ -218,7 +213,7 @@ void custom_tile_command()
     dialog.AddCheckBox(kPaintsGrout, options.paints_grout);
     dialog.AddColour(kGroutColour, options.grout_colour);
     dialog.AddSlider(kBlurRadius, up_to(1, 20), options.blur_radius, slider_text_pixels, 142);
-    dialog.AddSlider(kBlurPasses, up_to(0, 5), options.blur_passes, whole_number, 138);
+    dialog.AddSlider(kBlurPasses, up_to(0, 5), options.blur_passes, slider_text_whole, 138);
     add_sliders_of_source(dialog, options);
     int16_t shown_source = options.source;
     dialog.changed = [&] {

@@ -2,14 +2,12 @@
 
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
-#include "tavolin/base/dialogs/dialog_list.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
-#include "tavolin/effects/effect_presets.h"
 #include "tavolin/effects/esoterica/marbling.h"
+#include "tavolin/effects/preset_chooser.h"
 #include "tavolin/effects/small_picture.h"
 
 #include <algorithm>
@@ -21,96 +19,6 @@ namespace
 
 constexpr OSType recipe_type = 'Q5RE';
 constexpr Fixed one = 0x10000;
-
-// --- Kept recipes
-
-class RecipeChooser : public CDialogHandler
-{
-public:
-    explicit RecipeChooser(EffectPresets& recipes)
-        : CDialogHandler({.dialog = dialog_id}), m_recipes(recipes), m_names(recipes.Names())
-    {
-        if (!IsOpen())
-            return;
-        m_list = new_dialog_list(Dialog(), kList);
-        LAddRow(int16_t(m_names.size()), 0, m_list);
-        for (size_t row = 0; row < m_names.size(); ++row)
-            LSetCell(m_names[row].data(), int16_t(m_names[row].size()), {int16_t(row), 0}, m_list);
-        InstallUserItem(kList);
-        ShowButtons();
-    }
-    ~RecipeChooser() override
-    {
-        if (m_list)
-            LDispose(m_list);
-    }
-
-    // Nothing: none was chosen.
-    std::optional<MarblingRecipe> Choose()
-    {
-        if (!IsOpen() || !RunModal() || m_deletes || m_chosen.empty())
-            return {};
-        return read_marbling_record(m_recipes.Read(m_chosen));
-    }
-
-private:
-    static constexpr int16_t dialog_id = 203;
-    enum Item : int16_t { kLoad = 1, kDelete = 3, kList = 4 };
-
-    std::string Selected() const
-    {
-        Point cell = {0, 0};
-        return LGetSelect(true, &cell, m_list) ? m_names[size_t(cell.v)] : std::string();
-    }
-
-    void ShowButtons()
-    {
-        accept_enabled = !Selected().empty();
-        EnableControl(kLoad, accept_enabled);
-        EnableControl(kDelete, accept_enabled);
-    }
-
-    void DrawItem(int16_t) override { draw_dialog_list(Dialog(), m_list); }
-
-    Request ItemHit(int16_t item, const EventRecord& event) override
-    {
-        if (item == kDelete && accept_enabled) {
-            m_deletes = true;
-            DeleteSelected();
-            return Request::Accept;
-        }
-        if (item != kList)
-            return Request::GoOn;
-        Point place = event.where;
-        GlobalToLocal(&place);
-        const bool twice = LClick(place, int16_t(event.modifiers), m_list);
-        ShowButtons();
-        return twice && accept_enabled ? Request::Accept : Request::GoOn;
-    }
-
-    void DeleteSelected()
-    {
-        constexpr int16_t question = 206, yes = 1;
-        const PascalName name(Selected()), none("");
-        ParamText(name.text, none.text, none.text, none.text);
-        if (caution_alert(question) == yes)
-            m_recipes.Delete(Selected());
-    }
-
-    bool Accept() override
-    {
-        m_chosen = Selected();
-        return true;
-    }
-
-    EffectPresets& m_recipes;
-    const std::vector<std::string> m_names;
-    ListHandle m_list = nullptr;
-    std::string m_chosen;
-    bool m_deletes = false;
-};
-
-// --- The dialog
 
 enum Item : int16_t {
     kFirstDirection = 3,
@@ -140,11 +48,6 @@ constexpr RakeSlider rake_sliders[] = {{&Rake::spacing, {one / 256, one, one / 2
                                        {&Rake::phase, {0, one, one / 100}},
                                        {&Rake::pull, {0, 10 * one, one / 100}}}; // its sign is that of the direction
 
-std::string whole_number(Fixed value)
-{
-    return std::to_string((value + one / 2) >> 16);
-}
-
 class MarblingDialog
 {
 public:
@@ -159,7 +62,7 @@ public:
         int16_t item = kFirstSlider, title = first_title;
         for (size_t i = 0; i < m_values.size(); ++i)
             m_dialog.AddSlider(item++, rake_sliders[i].range, m_values[i], slider_text_2dp, title++);
-        m_dialog.AddSlider(item, {one, 4 * one, one}, m_quality, whole_number, title);
+        m_dialog.AddSlider(item, {one, 4 * one, one}, m_quality, slider_text_whole, title);
         AddButtons();
         m_dialog.changed = [this] { m_dialog.DrawOwnItem(kPreview); };
         ShowRecipe();
@@ -198,7 +101,7 @@ private:
                 m_recipe.rakes[m_current - 1] = ShownRake();
         });
         m_dialog.AddButton(kLoad, [this] {
-            if (const std::optional<MarblingRecipe> recipe = RecipeChooser(m_recipes).Choose()) {
+            if (const std::optional<MarblingRecipe> recipe = ChooseRecipe()) {
                 m_recipe = *recipe;
                 ShowRecipe();
             }
@@ -207,6 +110,13 @@ private:
             constexpr int16_t name_dialog = 204, question = 202;
             m_recipes.Save(marbling_record(Recipe()), name_dialog, question);
         });
+    }
+
+    std::optional<MarblingRecipe> ChooseRecipe()
+    {
+        constexpr int16_t list_dialog = 203, delete_question = 206;
+        const std::optional<std::string> name = PresetChooser(m_recipes, list_dialog, delete_question).Choose();
+        return name ? std::optional(read_marbling_record(m_recipes.Read(*name))) : std::nullopt;
     }
 
     Rake ShownRake() const

@@ -312,11 +312,6 @@ struct SliderValue {
     Fixed shown = 0;
 };
 
-std::string whole_number(Fixed value)
-{
-    return std::to_string((value + 0x8000) >> 16);
-}
-
 bool ask_for_elements(Settings& settings)
 {
     constexpr int16_t dialog_id = 403, first_title = 145;
@@ -330,11 +325,11 @@ bool ask_for_elements(Settings& settings)
     dialog.AddCheckBox(kShowsSteps, settings.shows_steps);
     dialog.AddCheckBox(kOutside, settings.outside);
     std::array<SliderValue, 5> sliders = {{
-        {8, {4 * one, 100 * one, one}, whole_number, double(settings.points)},
+        {8, {4 * one, 100 * one, one}, slider_text_whole, double(settings.points)},
         {9, {0, 2 * one, one / 100}, slider_text_2dp, settings.size},
         {10, {2 * one, 10 * one, one / 10}, slider_text_1dp, settings.distance},
         {11, {0, one, one / 100}, slider_text_2dp, settings.ambient},
-        {12, {one, 10 * one, one}, whole_number, double(settings.delay)},
+        {12, {one, 10 * one, one}, slider_text_whole, double(settings.delay)},
     }};
     for (size_t i = 0; i < sliders.size(); ++i) {
         SliderValue& slider = sliders[i];

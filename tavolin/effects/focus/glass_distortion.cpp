@@ -273,11 +273,6 @@ const ScriptCommands commands = {glass_distortion_script};
 
 // --- The dialog
 
-std::string whole_number(Fixed value)
-{
-    return std::to_string((value + one / 2) >> 16);
-}
-
 std::string degrees(Fixed value)
 {
     return std::to_string(std::lround(value * 360.0 / full_turn)) + "\u00B0";
@@ -314,7 +309,7 @@ bool ask_for_glass(Glass& glass)
     dialog.AddPreview(kPreview);
     dialog.AddSlider(kSoftness, {0, 50 * one, one / 3}, glass.softness, slider_text_1dp, kSoftnessTitle);
     dialog.AddSlider(kScale, {-one, 4 * one, one / 50}, scale, scale_text, kScaleTitle);
-    dialog.AddSlider(kSamples, {one, 20 * one, one}, samples, whole_number, kSamplesTitle);
+    dialog.AddSlider(kSamples, {one, 20 * one, one}, samples, slider_text_whole, kSamplesTitle);
     dialog.AddSlider(kDirectionSlider, {0, full_turn, 1143}, glass.direction, degrees, kDirectionTitle);
     dialog.AddPopupWithChannels(kSource, sources_menu, glass.source,
                                 {int16_t(HeightSource::CloneDifference), int16_t(HeightSource::CloneLuminance)});

@@ -14,7 +14,7 @@
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
-#include "tavolin/effects/mosaic/pen_way.h"
+#include "tavolin/effects/pen_way.h"
 #include "tavolin/effects/mosaic/picture_dialog.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/effects/mosaic/tile_selection.h"

@@ -8,7 +8,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/picture_sampling.h"
-#include "tavolin/effects/mosaic/pen_way.h"
+#include "tavolin/effects/pen_way.h"
 #include "tavolin/effects/mosaic/picture_dialog.h"
 #include "tavolin/effects/mosaic/tesselation.h"
 #include "tavolin/effects/mosaic/tile_laying.h"

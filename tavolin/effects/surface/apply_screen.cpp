@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/apply_screen.h"
 
+#include "bristlon/shared/pixels.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/strength_map.h"
@@ -47,9 +48,7 @@ EffectWork screen_with(const Settings& settings)
             const std::span<const uint8_t> values = screen.Row(row.v);
             for (size_t i = 0; i < row.pixels.size() && !values.empty(); ++i) {
                 const uint32_t pixel = row.pixels[i];
-                const int grey =
-                    int(30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF) + 50) / 100;
-                const int level = grey + values[i];
+                const int level = luminance(pixel) + values[i];
                 row.pixels[i] = (pixel & 0xFF000000) | (level > upper   ? settings.colours[0]
                                                         : level > lower ? settings.colours[1]
                                                                         : settings.colours[2]);

@@ -61,7 +61,7 @@ void add_texture(FloatField& field, const StrengthMap& texture, float amount)
 EffectWork distress_with(const Settings& settings)
 {
     return [&settings](EffectSurface& surface) {
-        FloatField field(surface, grey_of);
+        FloatField field(surface, grey_on_white);
         if (settings.edge_amount != 0)
             field.RaiseLocalContrast(settings.edge_size, settings.edge_amount);
         if (!surface.Progress(0.3f))

@@ -260,11 +260,6 @@ enum Item : int16_t {
     kSwatches = 17
 };
 
-std::string whole_number(Fixed value)
-{
-    return std::to_string((value + one / 2) >> 16);
-}
-
 int16_t rounded(Fixed value)
 {
     return int16_t((value + one / 2) >> 16);
@@ -317,10 +312,10 @@ private:
     {
         constexpr DialogSlider::Range size = {one, 100 * one, one / 10};
         m_black_sliders = {&m_dialog.AddSlider(9, size, m_black_edge, slider_text_1dp, 152),
-                           &m_dialog.AddSlider(10, {0, 20 * one, one}, m_erosion_time, whole_number, 153),
+                           &m_dialog.AddSlider(10, {0, 20 * one, one}, m_erosion_time, slider_text_whole, 153),
                            &m_dialog.AddSlider(11, size, m_erosion_edge, slider_text_1dp, 154),
                            &m_dialog.AddSlider(12, {0, one, one / 1000}, m_heaviness, slider_text_percent, 155)};
-        m_count_slider = &m_dialog.AddSlider(kColourCount, {one, 256 * one, one}, m_colour_count, whole_number, 157);
+        m_count_slider = &m_dialog.AddSlider(kColourCount, {one, 256 * one, one}, m_colour_count, slider_text_whole, 157);
         m_edge_slider = &m_dialog.AddSlider(kColourEdge, {0, 100 * one, one / 10}, m_colour_edge, slider_text_1dp, 158);
     }
 

@@ -1,5 +1,6 @@
 #include "tavolin/effects/tonal/tone_histogram.h"
 
+#include "bristlon/shared/pixels.h"
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -18,11 +19,10 @@ void count_row(std::span<const uint32_t> pixels, ToneHistogram& tones)
     for (const uint32_t pixel : pixels) {
         if (pixel >= clear)
             continue;
-        const uint32_t red = pixel >> 16 & 0xFF, green = pixel >> 8 & 0xFF, blue = pixel & 0xFF;
-        ++tones.red[red];
-        ++tones.green[green];
-        ++tones.blue[blue];
-        ++tones.luminance[(11 * blue + 59 * green + 30 * red + 50) / 100];
+        ++tones.red[pixel >> 16 & 0xFF];
+        ++tones.green[pixel >> 8 & 0xFF];
+        ++tones.blue[pixel & 0xFF];
+        ++tones.luminance[size_t(luminance(pixel))];
     }
 }
 

@@ -4,6 +4,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/effects/strength_map.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/tiff_fields.h"
@@ -190,7 +191,7 @@ private:
                     for (const int shift : {0, 8, 16, 24})
                         bytes.push_back(uint8_t(ink >> shift));
             } else
-                std::transform(row, row + composite_width_, std::back_inserter(bytes), ps_grey);
+                std::transform(row, row + composite_width_, std::back_inserter(bytes), luminance_of);
             AddRow(main_, bytes);
             return progress.AdvanceUnlessStopped();
         };

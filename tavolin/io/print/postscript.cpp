@@ -68,8 +68,3 @@ std::string ps_image_head(const ps_image& image)
            "] /DataSource { currentfile row " + (image.hexadecimal ? "readhexstring" : "readstring") +
            " pop } >>\nimage\n";
 }
-
-uint8_t ps_grey(uint32_t pixel)
-{
-    return uint8_t((30 * (pixel >> 16 & 0xFF) + 59 * (pixel >> 8 & 0xFF) + 11 * (pixel & 0xFF)) / 100);
-}

@@ -23,5 +23,3 @@ struct ps_image {
 };
 std::string ps_image_head(const ps_image& image);
 int ps_bytes_per_pixel(const ps_image& image);
-
-uint8_t ps_grey(uint32_t pixel); // as light as the colour looks

@@ -1,6 +1,7 @@
 #include "tavolin/io/print/postscript_shapes.h"
 
 #include "tavolin/document/shape.h"
+#include "tavolin/effects/strength_map.h"
 #include "tavolin/io/print/postscript.h"
 #include "tavolin/io/print/separation_tables.h"
 
@@ -98,7 +99,7 @@ private:
                           (colour >> 8 & 0xFF) / 255.0, (colour & 0xFF) / 255.0);
             return words;
         }
-        uint8_t ink = uint8_t(255 - ps_grey(colour));
+        uint8_t ink = uint8_t(255 - luminance_of(colour));
         if (scale_.plate != page_plate::greys)
             rgb_to_separation_plate({&colour, 1}, &ink, scale_.plate);
         std::snprintf(words, sizeof words, "%f setgray", (255 - ink) / 255.0);

@@ -13,6 +13,7 @@
 #include "tavolin/document/memory.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/effects/strength_map.h"
 #include "tavolin/io/print/composited_rows.h"
 #include "tavolin/io/print/page_place.h"
 #include "tavolin/io/print/postscript.h"
@@ -220,7 +221,7 @@ private:
                 rgb_to_separation_plate({row, width}, bytes.data(), plate);
                 std::ranges::transform(bytes, bytes.begin(), [](uint8_t ink) { return uint8_t(255 - ink); });
             } else if (plate == page_plate::greys) {
-                std::transform(row, row + width, std::back_inserter(bytes), ps_grey);
+                std::transform(row, row + width, std::back_inserter(bytes), luminance_of);
             } else
                 for (size_t h = 0; h < width; h++)
                     for (const int shift : {16, 8, 0})

@@ -107,7 +107,7 @@ TEST_F(Effects, FadeTowardsWhatWasThereBefore)
 {
     fill(*document, {0, 0, 400, 600}, colour);
     EXPECT_FALSE(can_fade());
-    layer* const above = add_layer({50, 60, 350, 460}, 0xFF000000 | opposite);
+    layer* const above = add_layer({50, 60, 350, 460}, 0x40000000 | opposite);
     for (picture* const target : {static_cast<picture*>(document.get()), static_cast<picture*>(above)}) {
         set_current_layer(document.get(), target == above ? above : nullptr);
         const auto at = [&] { return target->pixels->GetPixel(100 - target->origin_v, 100 - target->origin_h); };

@@ -1,13 +1,16 @@
-#include "tavolin/effects/mosaic/pen_way.h"
+#include "tavolin/effects/pen_way.h"
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_scopes.h"
+#include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/pen_drag.h"
 #include "tavolin/shapes/plane_vector.h"
 
 #include <cmath>
+#include <optional>
+#include <vector>
 
 namespace
 {
@@ -49,11 +52,48 @@ BrushSavePnt smoothed(const BrushSavePnt& first, const BrushSavePnt& middle, con
     return place;
 }
 
+// The way of the pen in the current port, until the end of the scope. Lines that are drawn twice disappear.
+class DrawnTrail
+{
+public:
+    explicit DrawnTrail(Point first) : m_places{first} {}
+    ~DrawnTrail()
+    {
+        for (size_t i = 1; i < m_places.size(); ++i)
+            DrawLine(m_places[i - 1], m_places[i]);
+    }
+    DrawnTrail(const DrawnTrail&) = delete;
+    DrawnTrail& operator=(const DrawnTrail&) = delete;
+
+    void Add(const BrushSavePnt& sample)
+    {
+        const Point place = {int16_t(sample.y >> 16), int16_t(sample.x >> 16)};
+        DrawLine(m_places.back(), place);
+        m_places.push_back(place);
+    }
+
+private:
+    static void DrawLine(Point from, Point to)
+    {
+        PenMode(patXor);
+        MoveTo(from.h, from.v);
+        MacLineTo(to.h, to.v);
+        PenNormal();
+    }
+
+    std::vector<Point> m_places;
+};
+
 } // namespace
 
-void follow_pen_way(const canvas& document, Point press, const std::function<void(const BrushSavePnt& place)>& use)
+void follow_pen_way(const canvas& document, Point press, const std::function<void(const BrushSavePnt& place)>& use,
+                    PenTrail trail)
 {
     const CurrentPort port(document.window);
+    const ClipScope clip(document.view_state.content_rect);
+    std::optional<DrawnTrail> drawn;
+    if (trail == PenTrail::Shown)
+        drawn.emplace(press);
     PenDrag drag(press);
     BrushSavePnt kept = drag.Where();
     uint32_t kept_time = TickCount();
@@ -65,6 +105,8 @@ void follow_pen_way(const canvas& document, Point press, const std::function<voi
             return;
         kept = sample;
         kept_time = TickCount();
+        if (drawn)
+            drawn->Add(sample);
         const BrushSavePnt place = in_picture(document, sample);
         if (++count > 2) {
             use(smoothed(recent[0], recent[1], place));
