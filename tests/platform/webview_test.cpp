@@ -88,3 +88,27 @@ TEST(PageParser, TakesWhatPeopleWrite)
         deep += L"<div>";
     EXPECT_EQ(parse_page(deep + L"x")->InnerText(), L"x");
 }
+
+TEST_F(WebViews, LinksHaveNoHolesBetweenTheirWords)
+{
+    std::vector<std::wstring> followed;
+    view->before_navigate = [&](const std::wstring& address) {
+        followed.push_back(address);
+        return true;
+    };
+    view->ShowHtml(L"<a href='paint://long/'>one two</a>");
+    constexpr int first = 14, beyond = 80;
+    const int line = 20;
+    POINT place = {0, line};
+    ClientToScreen(view->Window(), &place);
+    int hits = 0, last = 0;
+    for (int x = first; x < beyond; ++x) {
+        followed.clear();
+        screen.Click(place.x + x, place.y);
+        screen.RunUntilIdle();
+        hits += !followed.empty();
+        last = followed.empty() ? last : x;
+    }
+    EXPECT_GT(hits, 20);
+    EXPECT_EQ(hits, last - first + 1);
+}

@@ -344,11 +344,17 @@ private:
         }
     }
 
+    // The blanks between its words belong to a link, too.
     const PageNode* LinkAt(POINT point) const
     {
-        for (const PageItem& item : layout.items)
-            if (item.link && contains(moved(item.place, 0, -scroll), point))
+        const PageItem* before = nullptr;
+        for (const PageItem& item : layout.items) {
+            const bool goes_on = before && before->link == item.link && before->place.bottom > item.place.top;
+            const RECT place = goes_on ? bounding_box(before->place, item.place) : item.place;
+            if (item.link && contains(moved(place, 0, -scroll), point))
                 return item.link;
+            before = &item;
+        }
         return nullptr;
     }
 
