@@ -147,19 +147,19 @@ void clear_current_layer(canvas* document, bool record)
         record_script_opcode(deselect_opcode);
 }
 
-cruiser* leave_current_layer(canvas& document, bool record)
+ChosenLayers leave_current_layer(canvas& document, bool record)
 {
     remove_empty_current_text(document);
-    cruiser* const left = document.current_layer;
+    ChosenLayers left(document);
     clear_current_layer(&document, record);
     return left;
 }
 
-void let_undo_return_to(canvas& document, cruiser* left)
+void let_undo_return_to(canvas& document, ChosenLayers left)
 {
     undo_stack_entry* const step = document.undo_suspended ? nullptr : newest_undo_entry(&document);
     if (step)
-        step->other_current_layer = left;
+        step->other_layers = std::move(left);
 }
 
 bool any_layer_selected(const cruiser_group& holder)

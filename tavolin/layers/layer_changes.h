@@ -9,6 +9,7 @@ struct DocumentView;
 struct canvas;
 struct cruiser;
 struct cruiser_group;
+struct ChosenLayers;
 
 // What every layer command needs: mark a layer as changed, move it, make it current, leave it.
 
@@ -23,9 +24,9 @@ void select_layer(canvas* document, cruiser* wanted, bool extend = false);
 void choose_layer(canvas* document, cruiser* wanted, bool extend = false); // by the painter, who leaves an empty text
 void clear_current_layer(canvas* document, bool record);
 
-// Before a new layer is made, and after its step is complete: undo leads back to the layer that was left.
-cruiser* leave_current_layer(canvas& document, bool record);
-void let_undo_return_to(canvas& document, cruiser* left);
+// Before a new layer is made, and after its step is complete: undo leads back to the layers that were left.
+ChosenLayers leave_current_layer(canvas& document, bool record);
+void let_undo_return_to(canvas& document, ChosenLayers left);
 
 bool any_layer_selected(const cruiser_group& holder);
 void unselect_all_layers(canvas* document);

@@ -121,10 +121,10 @@ void merge(canvas& document, cruiser& item, picture& target, const DroppedSelect
     selection.Add(item, get_layer_bounds(item));
 }
 
-void remember_current_layer(const canvas& document)
+void remember_current_layer(canvas& document)
 {
     if (undo_stack_entry* const step = open_undo_step())
-        step->other_current_layer = document.current_layer;
+        step->other_layers.emplace(document);
 }
 
 void take_out(canvas& document, cruiser& item, bool undoable)

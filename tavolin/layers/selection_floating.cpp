@@ -80,7 +80,7 @@ bool prepare_step(canvas& document, picture& source, const Rect& area, bool keep
         undo_entry_alias_rect(area);
     }
     if (undo_stack_entry* const step = open_undo_step())
-        step->other_current_layer = document.current_layer;
+        step->other_layers.emplace(document);
     return has_step || document.undo_suspended;
 }
 

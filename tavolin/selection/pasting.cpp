@@ -106,7 +106,7 @@ void insert_pasted(canvas& document, cruiser& pasted)
     ListLink* const below = place_of_paste(document, pasted);
     prepare_undo_kind(&document, UndoKind::LayerAdded, int16_t(paste_opcode), false);
     if (undo_stack_entry* const step = open_undo_step())
-        step->other_current_layer = document.current_layer;
+        step->other_layers.emplace(document);
     undo_entry_save_selection(&document);
     clear_current_layer(&document, false);
     list_insert_after(below, &pasted);

@@ -11,6 +11,8 @@
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/undo/chosen_layers.h"
+#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <cmath>
@@ -60,11 +62,11 @@ shape* path_to_continue(canvas& document, TNxPoint start)
 class PenDrag : public OutlineDrag
 {
 public:
-    PenDrag(canvas& document, TNxPoint start, shape& path, bool is_new, OutlineState before, cruiser* left = nullptr)
+    PenDrag(canvas& document, TNxPoint start, shape& path, bool is_new, OutlineState before, ChosenLayers left = {})
         : OutlineDrag(document, start, is_new ? pen_opcode : continue_name),
           m_path(path),
           m_is_new(is_new),
-          m_left(left)
+          m_left(std::move(left))
     {
         Keep(std::move(before));
         deselect_all_points(document);
@@ -109,8 +111,8 @@ public:
             return;
         list_remove(&m_path);
         m_path.Release();
-        if (m_left)
-            select_layer(&m_document, m_left);
+        m_left.Choose(m_document);
+        update_layer_controls(true);
     }
 
 private:
@@ -175,7 +177,7 @@ private:
 
     shape& m_path;
     const bool m_is_new;
-    cruiser* const m_left; // the layer that was current before a new path
+    const ChosenLayers m_left; // before a new path
     Step m_step = Step::Add;
 };
 
@@ -219,9 +221,9 @@ std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
     path = new_shape_layer(document);
     open_path(*path);
     take_path_attributes(*path);
-    cruiser* const left = leave_current_layer(document, false);
+    ChosenLayers left = leave_current_layer(document, false);
     list_append(&document.members, path);
-    return std::make_unique<PenDrag>(document, start, *path, true, OutlineState(*path), left);
+    return std::make_unique<PenDrag>(document, start, *path, true, OutlineState(*path), std::move(left));
 }
 
 std::optional<path_end> continuable_end(canvas& document)

@@ -15,6 +15,7 @@
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/shapes/shape_record.h"
 #include "tavolin/shapes/stroke_fitting.h"
+#include "tavolin/undo/chosen_layers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -127,7 +128,7 @@ bool continue_path(canvas& document, shape& made)
 
 void add_curve(canvas& document, shape& made)
 {
-    cruiser* const left = leave_current_layer(document, false);
+    const ChosenLayers left = leave_current_layer(document, false);
     deselect_all_points(document);
     made.points.back().flags |= point_flag::selected;
     take_path_attributes(made);

@@ -13,6 +13,7 @@
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -43,7 +44,7 @@ void remove_empty_current_text(canvas& document)
 
 text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment alignment)
 {
-    cruiser* const left = leave_current_layer(document, true);
+    const ChosenLayers left = leave_current_layer(document, true);
     text_cruiser* const made = new_text_layer(place, &document);
     if (!made)
         return nullptr;

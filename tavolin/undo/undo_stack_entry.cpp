@@ -35,14 +35,17 @@ void undo_stack_entry::Swap()
     in_use = true;
     undone = !undone;
     changed = {};
-    cruiser* const current_layer = document->current_layer;
+    ChosenLayers layers_now(*document); // before any of them goes
     if (pixels)
         pixels->Swap(changed);
     SwapChanges();
     if (selection_changes)
         retrace_selection(*document);
-    if (other_current_layer)
-        ExchangeCurrentLayer(current_layer);
+    if (other_layers) {
+        std::exchange(*other_layers, std::move(layers_now)).Choose(*document);
+        refresh_channels_palette();
+        update_layer_controls(false);
+    }
     in_use = false;
 }
 
@@ -55,17 +58,6 @@ void undo_stack_entry::SwapChanges()
         for (const auto& change : changes)
             change->Swap(false, changed);
     }
-}
-
-void undo_stack_entry::ExchangeCurrentLayer(cruiser* now)
-{
-    cruiser* const next = std::exchange(*other_current_layer, now);
-    unselect_all_layers(document);
-    // The tool may refuse, but a layer that has left the document cannot stay current.
-    if (!set_current_layer(document, next))
-        document->current_layer = next;
-    refresh_channels_palette();
-    update_layer_controls(false);
 }
 
 void undo_stack_entry::Undo()

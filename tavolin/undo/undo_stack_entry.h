@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_history.h"
@@ -31,13 +32,12 @@ struct undo_stack_entry : base_undo_stack_entry {
     const uint32_t created_ticks;
 
     std::unique_ptr<PixelSnapshot> pixels;
-    bool selection_changes = false;              // the selection's state stands among the changes
-    std::optional<cruiser*> other_current_layer; // the one to make current with the next swap; null: the document
-    bool in_use = true;                          // being filled or swapped: not to be given up for memory
+    bool selection_changes = false;           // the selection's state stands among the changes
+    std::optional<ChosenLayers> other_layers; // that are chosen after the next swap
+    bool in_use = true;                       // being filled or swapped: not to be given up for memory
 
 private:
     void SwapChanges();
-    void ExchangeCurrentLayer(cruiser* now);
     void ShowChange();
 
     std::vector<std::unique_ptr<UndoChange>> changes;

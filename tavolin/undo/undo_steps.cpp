@@ -196,7 +196,7 @@ undo_stack_entry* prepare_undo_kind(picture* document, UndoKind kind, int16_t na
         if (!step->pixels)
             return nullptr;
     }
-    step->other_current_layer = owner->current_layer;
+    step->other_layers.emplace(*owner);
     return push_step(std::move(step));
 }
 

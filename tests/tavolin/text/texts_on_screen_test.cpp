@@ -3,6 +3,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
@@ -85,7 +86,7 @@ TEST_F(TextsOnScreen, EmptyOnesAreLeftWithoutATrace)
 
 TEST_F(TextsOnScreen, UndoLeadsBackToTheLayerThatWasLeft)
 {
-    const layer* const paint = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
+    layer* const paint = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
     add_text_layer(*document, {200 << 16, 150 << 16});
     undo_last(false);
     EXPECT_EQ(document->current_layer, paint);
@@ -97,4 +98,12 @@ TEST_F(TextsOnScreen, UndoLeadsBackToTheLayerThatWasLeft)
         undo_last(false);
         EXPECT_EQ(document->current_layer, paint) << int(tool);
     }
+
+    layer* const second = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
+    choose_layer(document, paint);
+    choose_layer(document, second, true);
+    move_selected_layers(5, 5);
+    undo_last(false);
+    EXPECT_TRUE(paint->selected);
+    EXPECT_TRUE(second->selected);
 }
