@@ -18,6 +18,7 @@
 #include "tavolin/plugins/plugin_registry.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/transforms/canvas_size.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -179,6 +180,21 @@ bool change_plugin_layer(canvas& document, cruiser_plugin& object)
     put_in_place_of(document, object, *copy.release());
     finish_undo_step();
     return true;
+}
+
+void revert_to_original()
+{
+    canvas* const document = current_document();
+    auto* const object = document ? dynamic_cast<cruiser_plugin*>(document->current_layer) : nullptr;
+    owned_cruiser<cruiser> original(object && object->held ? copy_cruiser(nullptr, object->held, nullptr) : nullptr);
+    if (!original)
+        return;
+    DocumentChange change(*document);
+    original->name = object->name;
+    if (!prepare_undo_layers(change_name, document) || !put_converted_in_place_of(*document, *object, *original))
+        return;
+    original.release();
+    change.Finish();
 }
 
 void update_plugin_layer(canvas& document, cruiser_plugin& object)

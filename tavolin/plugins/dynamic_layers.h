@@ -32,6 +32,9 @@ void plugin_floater_resize(canvas& document, cruiser_plugin& object, const Rect&
 // The same by the plug-in itself, for a layer that it is asked about or that stands in a document. 0, or an error code.
 int resize_own_layer(picture_record* object, int top, int left, int bottom, int right);
 
+// The current layer becomes the picture again from which its plug-in made it.
+void revert_to_original();
+
 // Before drawing, when something below it has changed.
 void update_plugin_layer(canvas& document, cruiser_plugin& object);
 

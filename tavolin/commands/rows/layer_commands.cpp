@@ -18,6 +18,7 @@
 #include "tavolin/masks/mask_commands.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/plugins/host/plugin_commands.h"
 #include "tavolin/selection/colour_select.h"
 #include "tavolin/selection/feathering.h"
@@ -102,7 +103,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|No_Thumbnail_Mask", 694, run<set_channel_thumbnail_setting, ThumbnailSetting::None>,
      always.adjusted(check_channel_thumbnails<ThumbnailSetting::None>)},
     {"MenuLayers|Options", 256, run<layer_options_command>, when(kDocumentOpen, kHasCurrentLayer, kLayerHasOptions)},
-    {"MenuLayers|Revert_to_Original", 277, not_yet,
+    {"MenuLayers|Revert_to_Original", 277, run<revert_to_original>,
      when(kDocumentOpen, kHasCurrentLayer, kPluginLayer, kPluginLayerHasOriginal, kPluginChosen)},
     {"MenuLayers|ShowHide_Layer_Indicators", 539, run<toggle_layer_indicators>,
      when(kHasCurrentLayer).titled(layer_indicators_menu_text)},

@@ -108,8 +108,8 @@ constexpr CommandTableRow rows[] = {
      always.titled(tracing_paper_menu_text).adjusted(adjust_tracing_paper_switch).even_modal()},
     {"MenuOther|TransformDuplicate", 847, run<transform_copy>,
      when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike)},
-    {"MenuOther|Vintrel", no_number, run<vintrel_command>},
-    {"MenuOther|Vintrel_Movie", no_number, run<vintrel_movie_command>},
+    {"MenuOther|Vintrel", no_number, run<vintrel_command>, when(kDocumentOpen)},
+    {"MenuOther|Vintrel_Movie", no_number, run<vintrel_movie_command>, when(kDocumentOpen, kDocumentIsMovie)},
 };
 
 } // namespace

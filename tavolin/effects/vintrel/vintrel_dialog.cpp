@@ -92,7 +92,8 @@ public:
     VintrelChoice Choice() const
     {
         VintrelTokens program = m_bar->Tokens();
-        program.push_back({});
+        if (program.empty() || program.back().type != VintrelType::End)
+            program.push_back({});
         return {std::move(program), m_noise};
     }
 

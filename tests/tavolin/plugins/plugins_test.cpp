@@ -112,6 +112,18 @@ TEST_F(Plugins, MakeTheirLayersAnewInAnotherSize)
     EXPECT_EQ(layers.resize(document, 0, 0, 0, 30), plugin_parameter_error) << "not another's";
 }
 
+TEST_F(Plugins, LayersBecomeAgainWhatTheyWereMadeFrom)
+{
+    cruiser_plugin* const made = MadeLayer();
+    ASSERT_TRUE(made);
+    made->held = new_layer_for_rect(document, {0, 0, 20, 20}, 0x00123456);
+    revert_to_original();
+    ASSERT_EQ(document->current_layer->type, CruiserType::Image);
+    EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), 0x123456u);
+    undo_last(false);
+    EXPECT_EQ(document->members.next, static_cast<ListLink*>(made));
+}
+
 TEST_F(Plugins, LayersComeBackWithTheirDataEvenWithoutThem)
 {
     const std::vector<uint8_t> kept = MadeLayer()->settings;
