@@ -13,6 +13,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/gradient_edit.h"
+#include "tavolin/materials/gradient_library.h"
 
 #include <algorithm>
 #include <array>
@@ -309,6 +310,10 @@ void edit_gradient_command()
 {
     const Gradation before = current_gradation();
     GradientEditor editor;
-    if (editor.IsOpen() && !editor.RunModal())
+    if (!editor.IsOpen())
+        return;
+    if (editor.RunModal())
+        record_current_gradation();
+    else
         set_current_gradation(before);
 }

@@ -104,11 +104,30 @@ std::vector<uint8_t> own_gradation_record()
     return shipped && write_gradation(*shipped) == record ? std::vector<uint8_t>() : record;
 }
 
+// Apart from how it lies.
+bool is_as_in_library(Gradation gradation)
+{
+    std::optional<Gradation> stored = load_gradation(gradients().name);
+    if (!stored || (stored->of_current_colours && gradation.of_current_colours))
+        return stored.has_value();
+    stored->type = gradation.type;
+    stored->order = gradation.order;
+    stored->angle = gradation.angle;
+    stored->spirality = gradation.spirality;
+    return write_gradation(*stored) == write_gradation(gradation);
+}
+
 void record_gradation_choice()
 {
     const std::string& name = gradients().name;
     if (name.empty())
         return;
+    if (!is_as_in_library(current_gradation())) {
+        const std::vector<uint8_t> body = write_gradation(current_gradation());
+        record_unlisted_item(carrying, selecting, {gradients().library.Name(), name_of_unlisted_item(name, body)},
+                             body);
+        return;
+    }
     const LibraryItemNames names = {gradients().library.Name(), name};
     carry_library_item(carrying, names, own_gradation_record);
     record_library_item(selecting, names);

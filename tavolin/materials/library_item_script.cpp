@@ -1,5 +1,6 @@
 #include "tavolin/materials/library_item_script.h"
 
+#include "nxcore/strings/characters.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -8,6 +9,7 @@
 #include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <optional>
 
 namespace
@@ -108,6 +110,17 @@ void carry_library_item(const LibraryItemCommand& command, const LibraryItemName
         if (!body->empty())
             session_put_body(session, body_command_of(command), {{names.library, names.item}, *body});
     });
+}
+
+std::string name_of_unlisted_item(const std::string& like, const std::vector<uint8_t>& body)
+{
+    constexpr size_t room = 22; // of 31 letters
+    uint32_t mark = 2166136261u;
+    for (const uint8_t byte : body)
+        mark = (mark ^ byte) * 16777619u;
+    char digits[9];
+    std::snprintf(digits, sizeof digits, "%08X", mark);
+    return std::string(cut_to_bytes(like, room)) + ' ' + digits;
 }
 
 void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemCommand& choosing,

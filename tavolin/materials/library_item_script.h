@@ -37,7 +37,8 @@ void record_library_body(const LibraryItemCommand& command, const LibraryItemNam
 void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
                         const std::function<std::vector<uint8_t>()>& read);
 
-// An item that no library has goes into every script that uses it.
+// An item that no library has goes into every script that uses it, by a name that is always the same for the same item.
+std::string name_of_unlisted_item(const std::string& like, const std::vector<uint8_t>& body);
 void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemCommand& choosing,
                           const LibraryItemNames& names, const std::vector<uint8_t>& body);
 

@@ -6,6 +6,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/image_portfolio.h"
@@ -75,6 +76,8 @@ void record_all(std::span<const Recorder> parts)
 struct PaintersState {
     std::unique_ptr<ScriptSession> materials;
     std::optional<PaperTexture> paper; // of a document, which no library has
+    std::string gradient;              // in the library, and
+    Gradation gradation;               // what the painter made of it
     ClonePointState cloning;
     FillSource fill = FillSource::Colour;
     bool comes_back = false; // at the moment
@@ -95,6 +98,8 @@ void keep_painters_state()
     state.cloning = clone_points();
     state.fill = fill_source();
     state.paper = get_current_paper().not_listed;
+    state.gradient = current_gradation_name();
+    state.gradation = current_gradation();
     const RecordInto only(*state.materials);
     record_all(materials);
     record_current_colors();
@@ -113,6 +118,10 @@ void bring_back_painters_state(bool scripts_had_their_own)
     if (state.paper)
         select_paper(*state.paper); // its settings follow
     play_script_now(session_reopen(*kept), PlaybackMode::Look);
+    if (!state.gradient.empty())
+        select_gradation(state.gradient);
+    set_current_gradation(state.gradation);
+    record_current_gradation();
     state.comes_back = false;
     if (clone_points().clone_source == state.cloning.clone_source)
         clone_points() = state.cloning;

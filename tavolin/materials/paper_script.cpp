@@ -15,7 +15,6 @@
 #include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace
 {
@@ -72,17 +71,6 @@ std::vector<uint8_t> own_paper_body(const std::string& name)
     const std::optional<PaperTexture> shipped =
         read_paper_texture(read_shipped_record(ContentName::PaperLibrary, grey_paper, name), false);
     return texture && texture != shipped ? paper_body(*texture) : std::vector<uint8_t>();
-}
-
-// The same for the same paper, so that scripts add it to a library once.
-std::string name_of_unlisted(const PaperTexture& texture)
-{
-    uint32_t mark = 2166136261u;
-    for (const uint8_t pixel : texture.pixels)
-        mark = (mark ^ pixel) * 16777619u;
-    char digits[9];
-    std::snprintf(digits, sizeof digits, "%08X", mark);
-    return wide_to_utf8(StringTable::Instance().Lookup(L"Papers Palette", L"Not Listed")) + ' ' + digits;
 }
 
 // --- grain_position oper N row N column N: where the paper begins
@@ -259,8 +247,9 @@ void record_paper_selection()
         carry_library_item(carrying, names, [&paper] { return own_paper_body(paper.name); });
         record_library_item(texture, names);
     } else if (paper.not_listed) {
-        record_unlisted_item(carrying, texture, {paper_library_name(), name_of_unlisted(*paper.not_listed)},
-                             paper_body(*paper.not_listed));
+        const std::vector<uint8_t> body = paper_body(*paper.not_listed);
+        const std::string kind = wide_to_utf8(StringTable::Instance().Lookup(L"Papers Palette", L"Not Listed"));
+        record_unlisted_item(carrying, texture, {paper_library_name(), name_of_unlisted_item(kind, body)}, body);
     }
 }
 

@@ -1,0 +1,60 @@
+#include "tavolin/materials/gradient_library.h"
+
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/materials/current_gradation.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/materials/contents.h"
+#include "tests/tavolin/scripts/script_texts.h"
+
+namespace
+{
+
+class GradientLibrary : public Contents
+{
+protected:
+    void SetUp() override
+    {
+        Contents::SetUp();
+        session_init();
+        CreateResFileW(to_wide(Shipped("Gradients.GRD")));
+        open_last_gradient_library();
+        document.reset(new_document(20, 4, L"", 0x00336699, false));
+        set_current_document(document.get());
+        select_rectangle(document.get(), {0, 0, 4, 20}, SelectionMode::Replace);
+        play_text("capture_gradation \"Sky\"");
+        ASSERT_EQ(current_gradation_name(), "Sky");
+    }
+    void TearDown() override
+    {
+        set_current_gradation(before);
+        document.reset();
+        GetContentsManager().CloseAll();
+        Contents::TearDown();
+    }
+
+    const Gradation before = current_gradation();
+    Owned<canvas> document;
+};
+
+} // namespace
+
+TEST_F(GradientLibrary, ScriptsBringAGradientAsItWasEdited)
+{
+    Gradation edited = current_gradation();
+    edited.colours.front() = 0x112233;
+    set_current_gradation(edited);
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    record_current_gradation();
+    recorded->live = false;
+
+    ASSERT_TRUE(select_gradation("Sky"));
+    EXPECT_EQ(current_gradation().colours.front(), 0x336699u);
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    EXPECT_EQ(current_gradation().colours.front(), 0x112233u);
+    ASSERT_TRUE(select_gradation("Sky"));
+    EXPECT_EQ(current_gradation().colours.front(), 0x336699u) << "the painter's own stays";
+}
