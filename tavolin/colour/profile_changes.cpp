@@ -14,6 +14,7 @@
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_undo.h"
@@ -207,6 +208,10 @@ DocumentProfile managed_with(std::shared_ptr<const CMProfile> profile)
 bool convert_current_document(canvas& document, const CMTransform& transform, std::shared_ptr<const CMProfile> profile,
                               ConvertedLayers layers)
 {
+    if (layers == ConvertedLayers::Dropped)
+        for (const cruiser& member : list_members<cruiser>(document.members))
+            if (refuse_locked_layer(document, &member))
+                return false;
     const StepGroup group(document, L"Convert to Profile");
     DocumentChange change(document);
     if (layers == ConvertedLayers::Dropped)

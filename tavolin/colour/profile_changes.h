@@ -12,6 +12,6 @@ void assign_profile(canvas& document, DocumentProfile profile);
 enum class ConvertedLayers { Kept, Dropped };
 
 // Its numbers change, so that it looks the same. False, and no change, when there is no way from one profile to the
-// other, or no memory for undo: the painter has been told of that.
+// other; also without memory for undo, or when a layer to be dropped is locked, of which the painter has been told.
 bool convert_picture_to_profile(canvas& document, std::shared_ptr<const CMProfile> profile,
                                 uint32_t intent = get_cms_intent(), ConvertedLayers layers = ConvertedLayers::Kept);

@@ -53,7 +53,7 @@ TEST_F(DocumentColours, AreDullerWhenPrintingIsProofed)
 
 TEST_F(DocumentColours, LookTheSameAfterAConversion)
 {
-    const layer* const painted = add_layer({0, 0, 20, 20}, red);
+    layer* const painted = add_layer({0, 0, 20, 20}, red);
     const auto colour = [painted] { return painted->pixels->GetPixel(5 - painted->origin_v, 5 - painted->origin_h); };
     const auto exchanged = std::make_shared<CMProfile>();
     ASSERT_TRUE(exchanged->OpenFromMemory(exchanged_profile()));
@@ -71,6 +71,12 @@ TEST_F(DocumentColours, LookTheSameAfterAConversion)
     EXPECT_EQ(OnScreen(colour()), red);
 
     EXPECT_FALSE(convert_picture_to_profile(*document, std::make_shared<CMProfile>()));
+    painted->flags |= cruiser_flag::locked;
+    EXPECT_FALSE(convert_picture_to_profile(*document, exchanged, 0, ConvertedLayers::Dropped));
+    EXPECT_EQ(colour(), blue);
+    painted->flags = 0;
+    EXPECT_TRUE(convert_picture_to_profile(*document, exchanged, 0, ConvertedLayers::Dropped));
+    EXPECT_TRUE(list_is_empty(&document->members));
 }
 
 TEST_F(DocumentColours, MeanOthersWithAnAssignedProfileUntilItIsUndone)
