@@ -1,6 +1,6 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/cairo_objects.h"
-#include "platform/drawing/jpeg.h"
+#include "platform/drawing/jpeg_codec.h"
 #include "platform/toolbox/text.h"
 
 #include <png.h>
@@ -10,6 +10,7 @@
 #include <cstring>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 
 namespace
 {
@@ -55,6 +56,21 @@ std::unique_ptr<NativeBitmap> decode_png(std::span<const uint8_t> bytes)
     if (!png_image_finish_read(&image, nullptr, pixels.data(), int32_t(image.width * 4), nullptr))
         return nullptr;
     return bitmap_from_straight(int32_t(image.width), int32_t(image.height), pixels.data(), image.width);
+}
+
+std::unique_ptr<NativeBitmap> decode_jpeg(std::span<const uint8_t> bytes)
+{
+    std::istringstream stream(std::string(bytes.begin(), bytes.end()));
+    jpeg_reader reader(stream);
+    if (reader.Open(jpeg_reader::inks::mixed) != jpeg_reader::state::sound || !fits(reader.width(), reader.height()))
+        return nullptr;
+    auto bitmap = std::make_unique<NativeBitmap>(reader.width(), reader.height());
+    for (int32_t y = 0; y < bitmap->Height(); ++y) {
+        if (!reader.ReadRow(bitmap->Row(y)))
+            return nullptr;
+        std::for_each_n(bitmap->Row(y), bitmap->Width(), [](uint32_t& pixel) { pixel |= 0xFF000000; });
+    }
+    return bitmap;
 }
 
 uint32_t little_endian(std::span<const uint8_t> bytes, size_t at, int count)

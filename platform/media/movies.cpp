@@ -1,14 +1,13 @@
 #include "platform/media/movies.h"
 
+#include "platform/drawing/jpeg_codec.h"
 #include "platform/toolbox/paths.h"
 #include <algorithm>
 #include <array>
-#include <csetjmp>
 #include <cstring>
 #include <filesystem>
+#include <sstream>
 #include <system_error>
-
-#include <jpeglib.h>
 
 // AVI files are chunks: four characters, a size in 32 bits with the low byte first, and as many bytes, padded to an
 // even number. LIST and RIFF chunks hold a type of four characters and further chunks.
@@ -93,38 +92,23 @@ void for_each_chunk(std::FILE* file, int64_t start, int64_t end, Visit visit)
 
 // --- Frames compressed with JPEG
 
-struct JpegFailure {
-    jpeg_error_mgr manager;
-    std::jmp_buf back;
-};
-
+// Rows of movies begin at the bottom, with three bytes a pixel, blue first.
 bool decode_jpeg(const std::vector<uint8_t>& bytes, MovieFrame& frame)
 {
-    jpeg_decompress_struct decoder;
-    JpegFailure failure;
-    decoder.err = jpeg_std_error(&failure.manager);
-    failure.manager.error_exit = [](j_common_ptr info) {
-        std::longjmp(reinterpret_cast<JpegFailure*>(info->err)->back, 1);
-    };
-    failure.manager.output_message = [](j_common_ptr) {};
-    jpeg_create_decompress(&decoder);
-    if (setjmp(failure.back)) {
-        jpeg_destroy_decompress(&decoder);
+    std::istringstream stream(std::string(bytes.begin(), bytes.end()));
+    jpeg_reader reader(stream);
+    if (reader.Open() != jpeg_reader::state::sound || reader.width() != frame.width || reader.height() != frame.height)
         return false;
+    std::vector<uint32_t> pixels(size_t(frame.width));
+    for (int32_t row = frame.height; row-- > 0;) {
+        if (!reader.ReadRow(pixels.data()))
+            return false;
+        uint8_t* to = &frame.rows[size_t(row) * size_t(frame.row_bytes())];
+        for (const uint32_t pixel : pixels)
+            for (const int shift : {0, 8, 16})
+                *to++ = uint8_t(pixel >> shift);
     }
-    jpeg_mem_src(&decoder, bytes.data(), bytes.size());
-    jpeg_read_header(&decoder, TRUE);
-    decoder.out_color_space = JCS_EXT_BGR;
-    jpeg_start_decompress(&decoder);
-    const bool fits = int32_t(decoder.output_width) == frame.width && int32_t(decoder.output_height) == frame.height;
-    while (fits && decoder.output_scanline < decoder.output_height) {
-        const int32_t row = frame.height - 1 - int32_t(decoder.output_scanline);
-        JSAMPROW target = &frame.rows[size_t(row) * size_t(frame.row_bytes())];
-        jpeg_read_scanlines(&decoder, &target, 1);
-    }
-    jpeg_abort_decompress(&decoder);
-    jpeg_destroy_decompress(&decoder);
-    return fits;
+    return true;
 }
 
 } // namespace
@@ -247,41 +231,26 @@ constexpr size_t info_list_end = 12 + 8 + 4 + 8 + 56 + 8 + 4 + 8 + 56 + 8 + 40 +
 constexpr size_t movie_list_start = info_list_end + 8; // where offsets count from
 constexpr int64_t largest_file = 0xFFFF'0000;          // sizes have 32 bits
 
-std::vector<uint8_t> encode_jpeg(const uint8_t* rows, int32_t width, int32_t height)
+std::string encode_jpeg(const uint8_t* rows, int32_t width, int32_t height)
 {
-    constexpr int quality = 92;
-    jpeg_compress_struct encoder;
-    JpegFailure failure;
-    uint8_t* bytes = nullptr;
-    unsigned long size = 0;
-    encoder.err = jpeg_std_error(&failure.manager);
-    failure.manager.error_exit = [](j_common_ptr info) {
-        std::longjmp(reinterpret_cast<JpegFailure*>(info->err)->back, 1);
-    };
-    jpeg_create_compress(&encoder);
-    if (setjmp(failure.back)) {
-        jpeg_destroy_compress(&encoder);
-        std::free(bytes);
+    constexpr jpeg_settings settings = {.quality = 0.92f};
+    constexpr float usual_resolution = 72;
+    std::ostringstream stream;
+    jpeg_writer writer(stream);
+    if (!writer.Begin(width, height, settings, usual_resolution, {}))
         return {};
-    }
-    jpeg_mem_dest(&encoder, &bytes, &size);
-    encoder.image_width = JDIMENSION(width);
-    encoder.image_height = JDIMENSION(height);
-    encoder.input_components = 3;
-    encoder.in_color_space = JCS_EXT_BGR;
-    jpeg_set_defaults(&encoder);
-    jpeg_set_quality(&encoder, quality, TRUE);
-    jpeg_start_compress(&encoder, TRUE);
     const size_t row_bytes = size_t(3 * width + 3) / 4 * 4;
-    while (encoder.next_scanline < encoder.image_height) {
-        auto* row = const_cast<JSAMPROW>(rows + (size_t(height) - 1 - encoder.next_scanline) * row_bytes);
-        jpeg_write_scanlines(&encoder, &row, 1);
+    std::vector<uint32_t> pixels(static_cast<size_t>(width));
+    for (int32_t row = height; row-- > 0;) {
+        const uint8_t* from = rows + size_t(row) * row_bytes;
+        for (uint32_t& pixel : pixels) {
+            pixel = uint32_t(from[0] | from[1] << 8 | from[2] << 16);
+            from += 3;
+        }
+        if (!writer.WriteRow(pixels.data()))
+            return {};
     }
-    jpeg_finish_compress(&encoder);
-    jpeg_destroy_compress(&encoder);
-    std::vector<uint8_t> encoded(bytes, bytes + size);
-    std::free(bytes);
-    return encoded;
+    return writer.Finish() ? stream.str() : std::string();
 }
 
 } // namespace
@@ -368,14 +337,14 @@ std::vector<uint8_t> MovieWriter::Headers() const
 
 bool MovieWriter::WriteFrame(const uint8_t* rows)
 {
-    std::vector<uint8_t> encoded;
+    std::string encoded;
     std::span<const uint8_t> bytes(rows, size_t(3 * form_.width + 3) / 4 * 4 * size_t(form_.height));
     if (form_.compression == MovieCompression::Jpeg) {
         encoded = encode_jpeg(rows, form_.width, form_.height);
         if (encoded.empty())
             return false;
         encoded.resize((encoded.size() + 1) / 2 * 2); // chunks begin at even places
-        bytes = encoded;
+        bytes = {reinterpret_cast<const uint8_t*>(encoded.data()), encoded.size()};
     }
     constexpr size_t index_entry = 16;
     const auto end =

@@ -1,6 +1,7 @@
 #include "tavolin/brushes/brush_images.h"
 
 #include "platform/drawing/bitmap.h"
+#include "platform/drawing/jpeg_codec.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/brushes/methods.h"
@@ -9,11 +10,8 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/sample_painting.h"
 
-#include <csetjmp>
-#include <cstdio>
 #include <map>
-
-#include <jpeglib.h>
+#include <sstream>
 
 namespace
 {
@@ -22,49 +20,6 @@ constexpr uint32_t paper = 0xFFFFFF;
 constexpr uint32_t ink = 0x1E1E1E;
 constexpr int stripe_width = 5;
 constexpr float least_own_colour = 0.05f; // below, a brush only spreads what is there
-
-// The library reports errors by a jump.
-struct JpegErrors {
-    jpeg_error_mgr manager;
-    std::jmp_buf back;
-};
-
-bool compress(const BrushImage& image, PictureQuality quality, std::vector<JSAMPLE>& row, unsigned char** bytes,
-              unsigned long* size)
-{
-    jpeg_compress_struct encoder = {};
-    JpegErrors errors;
-    encoder.err = jpeg_std_error(&errors.manager);
-    errors.manager.error_exit = [](j_common_ptr info) {
-        std::longjmp(reinterpret_cast<JpegErrors*>(info->err)->back, 1);
-    };
-    if (setjmp(errors.back)) {
-        jpeg_destroy_compress(&encoder);
-        return false;
-    }
-    jpeg_create_compress(&encoder);
-    jpeg_mem_dest(&encoder, bytes, size);
-    encoder.image_width = JDIMENSION(image.width);
-    encoder.image_height = JDIMENSION(image.height);
-    encoder.input_components = 3;
-    encoder.in_color_space = JCS_RGB;
-    jpeg_set_defaults(&encoder);
-    jpeg_set_quality(&encoder, int(quality), TRUE);
-    jpeg_start_compress(&encoder, TRUE);
-    while (encoder.next_scanline < encoder.image_height) {
-        const uint32_t* const pixels = &image.pixels[encoder.next_scanline * size_t(image.width)];
-        for (int i = 0; i < image.width; ++i) {
-            row[size_t(i) * 3] = JSAMPLE(pixels[i] >> 16);
-            row[size_t(i) * 3 + 1] = JSAMPLE(pixels[i] >> 8);
-            row[size_t(i) * 3 + 2] = JSAMPLE(pixels[i]);
-        }
-        JSAMPROW rows[1] = {row.data()};
-        jpeg_write_scanlines(&encoder, rows, 1);
-    }
-    jpeg_finish_compress(&encoder);
-    jpeg_destroy_compress(&encoder);
-    return true;
-}
 
 // What a cloner copies is not known yet, and nothing is wet: previews show the same stroke in ink, or erasing it.
 PaintMethod method_of_preview(const BrushVariant& variant)
@@ -133,17 +88,21 @@ BrushImage render_dab(const BrushVariant& variant, float radius, int side)
 
 bool write_jpeg_file(const std::filesystem::path& path, const BrushImage& image, PictureQuality quality)
 {
-    std::vector<JSAMPLE> row(size_t(image.width) * 3);
-    unsigned char* bytes = nullptr;
-    unsigned long size = 0;
-    bool written = false;
-    if (image.width > 0 && image.height > 0 && compress(image, quality, row, &bytes, &size)) {
-        FileReplacement file(path.string());
-        file.Write({bytes, size});
-        written = file.Finish();
-    }
-    std::free(bytes);
-    return written;
+    constexpr float usual_resolution = 72;
+    std::ostringstream stream;
+    jpeg_writer writer(stream);
+    if (image.width <= 0 || image.height <= 0 ||
+        !writer.Begin(image.width, image.height, {.quality = float(quality) / 100}, usual_resolution, {}))
+        return false;
+    for (int row = 0; row < image.height; ++row)
+        if (!writer.WriteRow(&image.pixels[size_t(row) * size_t(image.width)]))
+            return false;
+    if (!writer.Finish())
+        return false;
+    const std::string bytes = stream.str();
+    FileReplacement file(path.string());
+    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    return file.Finish();
 }
 
 BrushImage captured_dab_image()

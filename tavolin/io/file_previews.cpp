@@ -1,6 +1,7 @@
 #include "tavolin/io/file_previews.h"
 
 #include "platform/drawing/bitmap.h"
+#include "platform/drawing/jpeg_codec.h"
 #include "platform/media/movies.h"
 #include "platform/toolbox/memory.h"
 #include "platform/windows/dialogs.h"
@@ -14,7 +15,6 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/file_type_table.h"
 #include "tavolin/io/formats/gif_codec.h"
-#include "tavolin/io/formats/jpeg_codec.h"
 #include "tavolin/io/formats/plain_pictures.h"
 #include "tavolin/io/formats/png_codec.h"
 #include "tavolin/io/formats/tiff_directory.h"

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/drawing/jpeg_codec.h"
 #include "tavolin/io/file_types.h"
 #include "tavolin/io/files/known_file.h"
 #include "tavolin/io/formats/gif_options.h"
-#include "tavolin/io/formats/jpeg_codec.h"
 #include "tavolin/io/print/eps_options.h"
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-#include "tavolin/io/formats/jpeg_codec.h"
+#include "platform/drawing/jpeg_codec.h"
 #include "tests/fuzz/pictures.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)

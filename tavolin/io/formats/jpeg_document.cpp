@@ -1,3 +1,4 @@
+#include "platform/drawing/jpeg_codec.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -8,7 +9,6 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/image_maps.h"
-#include "tavolin/io/formats/jpeg_codec.h"
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/shown_rows.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/io/formats/jpeg_codec.h"
+#include "platform/drawing/jpeg_codec.h"
 
 #include <span>
 

@@ -1,7 +1,7 @@
 #include "tavolin/io/formats/png_codec.h"
 
+#include "platform/drawing/guarded_call.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/io/formats/guarded_call.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
 #include "tavolin/io/formats/thumbnail_jpeg.h"
 
+#include "platform/drawing/jpeg_codec.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/colour/profile_catalogue.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/io/formats/jpeg_codec.h"
 
 #include <algorithm>
 #include <array>

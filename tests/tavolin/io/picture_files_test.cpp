@@ -1,7 +1,7 @@
 #include "platform/colour/profiles.h"
+#include "platform/drawing/jpeg_codec.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/io/formats/jpeg_codec.h"
 #include "tavolin/io/formats/tiff_strips.h"
 #include "tests/tavolin/io/picture_files.h"
 

@@ -1,9 +1,10 @@
-#include "tavolin/io/formats/jpeg_codec.h"
+#include "platform/drawing/jpeg_codec.h"
 
-#include "tavolin/io/formats/guarded_call.h"
+#include "platform/drawing/guarded_call.h"
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstdio>
 #include <cstring>
 #include <istream>
@@ -154,6 +155,19 @@ bool can_hold(int64_t bytes, int64_t pixels)
     return pixels <= always_allowed || bytes * 8 * cut_off >= pixels / 64;
 }
 
+bool has_inks(const jpeg_decompress_struct& info)
+{
+    return info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
+}
+
+// Four bytes, each with what an ink leaves of the light.
+uint32_t mixed_inks(uint32_t pixel)
+{
+    const auto inks = std::bit_cast<std::array<uint8_t, 4>>(pixel);
+    const auto mixed = [&](size_t ink) { return uint32_t(inks[ink] * inks[3] / 255); };
+    return mixed(0) << 16 | mixed(1) << 8 | mixed(2);
+}
+
 } // namespace
 
 // --- Reading
@@ -178,7 +192,7 @@ jpeg_reader::~jpeg_reader()
         jpeg_destroy_decompress(&codec_->info);
 }
 
-jpeg_reader::state jpeg_reader::Open()
+jpeg_reader::state jpeg_reader::Open(inks wanted)
 {
     jpeg_decompress_struct& info = codec_->info;
     info.err = codec_->errors.SetUp();
@@ -195,12 +209,13 @@ jpeg_reader::state jpeg_reader::Open()
     });
     if (!has_header)
         return state::damaged;
+    const bool is_mixed = has_inks(info) && wanted == inks::mixed;
     if (info.jpeg_color_space != JCS_GRAYSCALE && info.jpeg_color_space != JCS_RGB &&
-        info.jpeg_color_space != JCS_YCbCr)
+        info.jpeg_color_space != JCS_YCbCr && !is_mixed)
         return state::unknown_colours;
     if (!can_hold(codec_->file_size, int64_t(info.image_width) * info.image_height))
         return state::damaged;
-    info.out_color_space = JCS_EXT_BGRX; // pixels as the program has them
+    info.out_color_space = is_mixed ? JCS_CMYK : JCS_EXT_BGRX; // pixels as the program has them
     const bool started = run_guarded(codec_->errors.back, [&] { jpeg_start_decompress(&info); });
     return started ? state::sound : state::damaged;
 }
@@ -245,7 +260,9 @@ bool jpeg_reader::ReadRow(uint32_t* pixels)
     auto* row = reinterpret_cast<JSAMPROW>(pixels);
     if (!run_guarded(codec_->errors.back, [&] { jpeg_read_scanlines(&info, &row, 1); }))
         return false;
-    std::for_each(pixels, pixels + info.output_width, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
+    std::transform(pixels, pixels + info.output_width, pixels, [has_inks = has_inks(info)](uint32_t pixel) {
+        return has_inks ? mixed_inks(pixel) : pixel & 0xFFFFFF;
+    });
     return true;
 }
 

@@ -15,8 +15,9 @@ public:
     ~jpeg_reader();
     jpeg_reader(const jpeg_reader&) = delete;
 
-    enum class state { sound, damaged, unknown_colours }; // CMYK above all
-    state Open();
+    enum class state { sound, damaged, unknown_colours };
+    enum class inks { refused, mixed }; // pictures for print; mixed without a profile they only look about right
+    state Open(inks wanted = inks::refused);
 
     int width() const;
     int height() const;
