@@ -3,7 +3,6 @@
 #include "content/brushes/preview_ground.h"
 #include "content/brushes/shipped_brushes.h"
 #include "content/materials/nozzle_pictures.h"
-#include "platform/not_built.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/materials/nozzle.h"
@@ -23,26 +22,21 @@ void fill_nozzle()
     use_nozzle(leaves.Paint(), leaves.Cells());
 }
 
-// A brush that the program cannot paint with yet is left out: true, too.
 bool write_brush(const fs::path& category, const ShippedBrush& shipped)
 {
     BrushVariant brush = plain_brush(shipped.radius);
     brush.variant_name = shipped.name;
     shipped.tune(brush);
     engine_state().captured_dab = shipped.dab ? shipped.dab() : CapturedDab();
-    bool written = true;
-    run_if_built([&] {
-        const BrushImage dab = render_dab_preview(brush);
-        const BrushImage stroke = render_stroke_preview(brush);
-        const fs::path icon = category.string() + ".jpg";
-        const std::string file = (category / shipped.name).string();
-        fs::create_directories(category);
-        written = write_variant_definition(brush, file + ".xml") && write_jpeg_file(file + ".nib", dab) &&
-                  write_jpeg_file(file + ".stk", stroke) &&
-                  (fs::exists(icon) || write_jpeg_file(icon, render_category_icon(brush))) &&
-                  (!shipped.dab || write_jpeg_file(file + ".jpg", captured_dab_image()));
-    });
-    return written;
+    const BrushImage dab = render_dab_preview(brush);
+    const BrushImage stroke = render_stroke_preview(brush);
+    const fs::path icon = category.string() + ".jpg";
+    const std::string file = (category / shipped.name).string();
+    fs::create_directories(category);
+    return write_variant_definition(brush, file + ".xml") && write_jpeg_file(file + ".nib", dab) &&
+           write_jpeg_file(file + ".stk", stroke) &&
+           (fs::exists(icon) || write_jpeg_file(icon, render_category_icon(brush))) &&
+           (!shipped.dab || write_jpeg_file(file + ".jpg", captured_dab_image()));
 }
 
 } // namespace

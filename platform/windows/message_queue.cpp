@@ -1,6 +1,5 @@
 #include "platform/windows/message_queue.h"
 
-#include "platform/not_built.h"
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "platform/windows/controls/tooltips.h"
@@ -297,9 +296,7 @@ LRESULT DispatchMessage(const MSG* message)
         TimerProc(message->lParam)(message->hwnd, WM_TIMER, message->wParam, message->time);
         return 0;
     }
-    LRESULT answer = 0;
-    run_if_built([&] { answer = SendMessage(message->hwnd, message->message, message->wParam, message->lParam); });
-    return answer;
+    return SendMessage(message->hwnd, message->message, message->wParam, message->lParam);
 }
 
 LRESULT SendMessage(HWND window, UINT message, WPARAM w, LPARAM l)

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "platform/not_built.h"
-#include "tavolin/commands/command_request.h"
-#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/upcalls/command_request.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 #include <array>
 #include <cstdint>
@@ -15,39 +14,24 @@
 //
 //     {"MenuEdit|Undo", 607, run<undo_last, false>, when(kCanPaint, kCanUndo, !kTransformPending)},
 //
-// A row without a function stays grey, and so does one whose function is only declared so far.
+// A row without a function stays grey.
 
 struct CommandAction {
     void (*perform)(const CommandRequest&) = nullptr;
-    bool (*exists)() = nullptr; // whether the functions that it needs are written
-    bool is_effect = false;     // the Last Effect commands repeat it
+    bool is_effect = false; // the Last Effect commands repeat it
 };
-
-template <auto function>
-bool function_exists()
-{
-    if constexpr (std::is_pointer_v<decltype(function)>)
-        return is_function_built(reinterpret_cast<const void*>(function));
-    else
-        return true;
-}
 
 // Calls a function with fixed arguments, or with the request if it takes one.
 template <auto function, auto... arguments>
 inline constexpr CommandAction run{[](const CommandRequest& request) {
-                                       if constexpr (std::is_invocable_v<decltype(function), const CommandRequest&>)
-                                           function(request);
-                                       else
-                                           function(arguments...);
-                                   },
-                                   function_exists<function>};
-
-// For a lambda of several steps: the command is there when `needed` is.
-template <auto needed, auto steps>
-inline constexpr CommandAction run_with{run<steps>.perform, function_exists<needed>};
+    if constexpr (std::is_invocable_v<decltype(function), const CommandRequest&>)
+        function(request);
+    else
+        function(arguments...);
+}};
 
 template <auto function, auto... arguments>
-inline constexpr CommandAction effect{run<function, arguments...>.perform, function_exists<function>, true};
+inline constexpr CommandAction effect{run<function, arguments...>.perform, true};
 
 inline constexpr CommandAction not_yet{};
 

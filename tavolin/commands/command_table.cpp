@@ -1,11 +1,10 @@
 #include "tavolin/commands/command_table.h"
 
-#include "platform/not_built.h"
 #include "tavolin/commands/command_row.h"
-#include "tavolin/commands/last_effects.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/last_effects.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -67,22 +66,20 @@ private:
 
 bool CommandTableRow::IsBuilt() const
 {
-    return action.perform && action.exists();
+    return action.perform;
 }
 
 CommandState CommandTableRow::State() const
 {
     CommandState state;
-    run_if_built([&] {
-        state.enabled = std::ranges::all_of(look.needs, &Need::IsMet);
-        if (look.check >= 0)
-            if (const int16_t answer = query_ui_condition(look.check); answer != 2)
-                state.checked = answer != 0;
-        if (look.title)
-            state.title = look.title();
-        if (look.adjust)
-            look.adjust(state);
-    });
+    state.enabled = std::ranges::all_of(look.needs, &Need::IsMet);
+    if (look.check >= 0)
+        if (const int16_t answer = query_ui_condition(look.check); answer != 2)
+            state.checked = answer != 0;
+    if (look.title)
+        state.title = look.title();
+    if (look.adjust)
+        look.adjust(state);
     state.enabled &= IsBuilt() && (look.also_modal || !menu_bar_is_modal());
     return state;
 }
@@ -120,16 +117,10 @@ bool ExecuteCommandByKey(const std::string& key, CommandRequest request)
     const CommandTableRow* row = find_command(key);
     if (!row || !row->State().enabled)
         return false;
-    bool done = false;
-    run_if_built([&] {
-        const EnteredScope scope(row->number == no_command_number ? CommandScope::generic_command : row->number);
-        if (!scope)
-            return;
-        if (!run_within_memory([&] { row->action.perform(request); }))
-            return;
-        if (row->action.is_effect)
-            store_last_effect(key);
-        done = true;
-    });
-    return done;
+    const EnteredScope scope(row->number == no_command_number ? CommandScope::generic_command : row->number);
+    if (!scope || !run_within_memory([&] { row->action.perform(request); }))
+        return false;
+    if (row->action.is_effect)
+        store_last_effect(key);
+    return true;
 }

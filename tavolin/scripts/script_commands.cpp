@@ -1,6 +1,5 @@
 #include "tavolin/scripts/script_commands.h"
 
-#include "platform/not_built.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/scripts/held_records.h"
 
@@ -165,7 +164,7 @@ bool session_init()
     registry() = Registry();
     restore_script_recording(false);
     for (const ScriptCommandProc proc : command_procs())
-        run_if_built([proc] { proc(ScriptCall{}); });
+        proc(ScriptCall{});
     return true;
 }
 

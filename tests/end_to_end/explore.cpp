@@ -181,7 +181,7 @@ private:
         GetMouse(&nothing.where);
         LocalToGlobal(&nothing.where);
         MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
-        run_if_built(work);
+        work();
     }
 
     void Command(const CommandTableRow& row)

@@ -292,7 +292,7 @@ private:
     {
         EventRecord nothing = {};
         MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
-        run_if_built(work);
+        work();
         screen.MoveMouse(5, 400);
     }
 

@@ -1,6 +1,5 @@
 #include "tavolin/scripts/script_playback.h"
 
-#include "platform/not_built.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/scripts/script_commands.h"
@@ -35,7 +34,7 @@ bool note_command(const ScriptCall& call)
         return false;
     played.push_back(note);
     if (note == missing_note)
-        throw NotBuilt{"what the script asks for"};
+        return false;
     if (note == nested_note)
         playback_start(script_of({70, 71}), PlaybackMode::Script);
     return note >= 0;
