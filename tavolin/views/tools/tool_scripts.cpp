@@ -2,6 +2,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/tools/tool_table.h"
 
 // Choosing tools in scripts.
 
@@ -50,9 +51,8 @@ bool new_tool_command(const ScriptCall& call)
 
 int sub_tool_count(int16_t kind)
 {
-    if ((kind >= 4 && kind <= 6) || (kind >= 23 && kind <= 25))
-        return 3;
-    return (kind >= 16 && kind <= 20) || kind == 34 ? 5 : 2;
+    const Tools::ToolRow* const row = Tools::find_tool_row(ToolKind(kind));
+    return row ? row->sub_tools : 1;
 }
 
 // The group is that of the tool which is current when the script is played.

@@ -16,48 +16,32 @@
 #include "tavolin/upcalls/tool_in_dialog.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/tools/tool_table.h"
 
-#include <algorithm>
 #include <array>
+#include <ranges>
 
+using Tools::find_tool_row;
+using Tools::tool_rows;
 using Tools::ToolHolder;
+using Tools::ToolRow;
 
 namespace
 {
 
 constexpr uint16_t new_tool_opcode = 42;
 
-// The section of the property bar, by kind.
-constexpr int16_t property_sections[last_tool_kind + 1] = {
-    0,  4,  7,  27, 6,  6,  6,  6,  16, 17, 18, 9, 9, 9, 9, 12, 14, 14,
-    14, 14, 14, 23, 24, 25, 26, 19, 21, 20, 22, 5, 8, 1, 2, 3,  14,
-};
-
-constexpr std::array pad_tools = {ToolKind::Brush, ToolKind::RectangularSelection, ToolKind::OvalSelection,
-                                  ToolKind::Lasso, ToolKind::PolygonSelection,     ToolKind::Magnifier,
-                                  ToolKind::Hand};
-
-// Tools that share a button; the index of a sub-tool counts from `first`.
-struct ToolGroup {
-    std::initializer_list<ToolKind> kinds;
-    ToolKind first;
-    int chosen = 0;
-};
-
-ToolGroup* group_of(ToolKind kind)
+auto pad_tools()
 {
-    using enum ToolKind;
-    static ToolGroup groups[] = {
-        {{LayerAdjuster, PathAdjuster}, LayerAdjuster},
-        {{RectangularSelection, OvalSelection, Lasso}, RectangularSelection},
-        {{ShapePen, QuickCurve}, ShapePen},
-        {{ShapeRectangle, ShapeOval}, ShapeRectangle},
-        {{ShapeSelection, Scissors, AddPoint, RemovePoint, ConvertPoint, ShapePicking}, ShapeSelection},
-        {{PerspectiveGrid, Hand, RotatePage}, Hand},
-    };
-    const auto found = std::ranges::find_if(
-        groups, [kind](const ToolGroup& group) { return std::ranges::find(group.kinds, kind) != group.kinds.end(); });
-    return found == std::end(groups) ? nullptr : found;
+    return tool_rows() | std::views::filter(&ToolRow::on_pads);
+}
+
+// The sub-tool that was chosen last, of the current tool and its kin. Null: it has none.
+int* chosen_sub_tool()
+{
+    static std::array<int, last_tool_kind + 1> chosen = {};
+    const ToolRow* const row = find_tool_row(current_tool_kind());
+    return row && row->first_sub_tool != ToolKind::None ? &chosen[size_t(row->first_sub_tool)] : nullptr;
 }
 
 void show_in_toolbox(ToolKind kind)
@@ -66,9 +50,11 @@ void show_in_toolbox(ToolKind kind)
     SetObjectsShortValue(objects::current_tool, button, true);
     if (!brush_creator_pad_is_current())
         return;
-    const auto found = std::ranges::find(pad_tools, kind);
-    if (found != pad_tools.end())
-        SetObjectsShortValue(objects::pad_tool, int16_t(found - pad_tools.begin()), true);
+    for (int16_t pad_button = 0; const ToolRow& row : pad_tools()) {
+        if (row.kind == kind)
+            SetObjectsShortValue(objects::pad_tool, pad_button, true);
+        ++pad_button;
+    }
 }
 
 void tell_tool_sources(ToolKind kind)
@@ -91,13 +77,13 @@ void record_new_tool(ToolKind kind)
 
 bool has_tool(ToolKind kind)
 {
-    return Tools::CreateTool(kind) != nullptr;
+    return find_tool_row(kind);
 }
 
 bool is_allowed_tool(ToolKind kind)
 {
-    return !brush_creator_pad_is_current() || kind == ToolKind::Dropper ||
-           std::ranges::find(pad_tools, kind) != pad_tools.end();
+    const ToolRow* const row = find_tool_row(kind);
+    return !brush_creator_pad_is_current() || kind == ToolKind::Dropper || (row && row->on_pads);
 }
 
 void record_current_tool()
@@ -126,7 +112,7 @@ void new_tool(ToolKind kind)
         show_in_toolbox(before);
         return;
     }
-    show_property_section(property_sections[int(kind)]);
+    show_property_section(find_tool_row(kind)->property_section);
     record_new_tool(kind);
     const ToolKind now = tools.SetTool(kind);
     tools.Current().PrepareForUse();
@@ -144,17 +130,17 @@ void new_tool(ToolKind kind)
 
 int current_sub_tool()
 {
-    const ToolGroup* const group = group_of(current_tool_kind());
-    return group ? group->chosen : 0;
+    const int* const chosen = chosen_sub_tool();
+    return chosen ? *chosen : 0;
 }
 
 void choose_sub_tool(int index)
 {
-    ToolGroup* const group = group_of(current_tool_kind());
-    const int kind = group ? int(group->first) + index : 0;
+    int* const chosen = chosen_sub_tool();
+    const int kind = chosen ? int(find_tool_row(current_tool_kind())->first_sub_tool) + index : 0;
     if (!is_tool_kind(kind) || index < 0)
         return;
-    group->chosen = index;
+    *chosen = index;
     new_tool(ToolKind(kind));
 }
 
@@ -162,7 +148,10 @@ ToolKind toolbox_tool(int button)
 {
     if (!brush_creator_pad_is_current())
         return is_tool_kind(button + 1) ? ToolKind(button + 1) : ToolKind::None;
-    return button >= 0 && button < int(pad_tools.size()) ? pad_tools[size_t(button)] : ToolKind::None;
+    for (const ToolRow& row : pad_tools())
+        if (button-- == 0)
+            return row.kind;
+    return ToolKind::None;
 }
 
 void choose_toolbox_button(int button)
