@@ -5,6 +5,7 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/layers/annotations.h"
 #include "tavolin/views/view_beside_dialog.h"
 
@@ -59,22 +60,12 @@ private:
         return Request::GoOn;
     }
 
-    // Inverted: twice leaves the window as it was.
-    static void InvertLine(Point from, Point to)
-    {
-        PenNormal();
-        PenMode(patXor);
-        MoveTo(from.h, from.v);
-        MacLineTo(to.h, to.v);
-        PenNormal();
-    }
-
     Point DragLine(Point press) const
     {
         constexpr int wait = 10; // milliseconds
-        const ClipScope content(m_document.view_state.content_rect);
         Point end = press;
-        InvertLine(press, end);
+        const auto invert_line = [&] { InvertingPen(m_document).WindowLine(press, end); };
+        invert_line();
         while (StillDown()) {
             Point pointer = {};
             GetMouse(&pointer);
@@ -82,11 +73,11 @@ private:
                 WaitMessageFor(wait);
                 continue;
             }
-            InvertLine(press, end);
+            invert_line();
             end = pointer;
-            InvertLine(press, end);
+            invert_line();
         }
-        InvertLine(press, end);
+        invert_line();
         return end;
     }
 

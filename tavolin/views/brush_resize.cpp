@@ -3,6 +3,7 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/content/application_defaults.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/views/edit_area.h"
@@ -45,13 +46,8 @@ void BrushResize::Cancel()
 
 void BrushResize::InvertCircle() const
 {
-    const CurrentPort port(m_area->GetWindow());
-    const ClipScope clip(m_area->GetToolRect());
     const int radius = int(std::lround(double(m_radius) * m_area->GetPicture()->view_state.zoom / 65536));
     const Rect circle = {to_short(m_centre.v - radius), to_short(m_centre.h - radius),
                          to_short(m_centre.v + radius + 1), to_short(m_centre.h + radius + 1)};
-    PenNormal();
-    PenMode(patXor);
-    FrameOval(&circle);
-    PenNormal();
+    InvertingPen(*m_area->GetPicture(), m_area->GetToolRect()).WindowOval(circle);
 }

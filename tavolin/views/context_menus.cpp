@@ -1,7 +1,6 @@
 #include "tavolin/views/context_menus.h"
 
 #include "nxcore/strings/wide_string.h"
-#include "platform/not_built.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -271,10 +270,8 @@ void show_tool_context_menu(const DocMouseEvent& event)
         ghost->Hide();
     const Point place = {int16_t(event.globalPoint.y), int16_t(event.globalPoint.x)};
     const ToolKind kind = current_tool_kind();
-    run_if_built([&] {
-        if (kind == ToolKind::LayerAdjuster)
-            run_layer_menu(event, place);
-        else if (const ToolMenuItems* items = items_of_tool(kind, *event.picture))
-            run_tool_menu(*items, event, place);
-    });
+    if (kind == ToolKind::LayerAdjuster)
+        run_layer_menu(event, place);
+    else if (const ToolMenuItems* items = items_of_tool(kind, *event.picture))
+        run_tool_menu(*items, event, place);
 }

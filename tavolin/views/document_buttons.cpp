@@ -3,7 +3,6 @@
 
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"
-#include "platform/not_built.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
@@ -80,17 +79,17 @@ LRESULT control_procedure(HWND window, UINT message, WPARAM wparam, LPARAM lpara
     }
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
-        run_if_built([&] { press_control(window, *control, message_point(lparam)); });
+        press_control(window, *control, message_point(lparam));
         return 0;
     case WM_MOUSEMOVE:
         if (GetCapture() == window)
             control->Drag(message_point(lparam));
         return 0;
     case WM_TIMER:
-        run_if_built([&] { hold_control(window, *control); });
+        hold_control(window, *control);
         return 0;
     case WM_LBUTTONUP:
-        run_if_built([&] { release_control(window, *control, message_point(lparam)); });
+        release_control(window, *control, message_point(lparam));
         return 0;
     default:
         return DefWindowProcW(window, message, wparam, lparam);

@@ -1,6 +1,5 @@
 #include "tavolin/views/document_window.h"
 
-#include "platform/not_built.h"
 #include "platform/screen/region.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/quickdraw.h"
@@ -55,7 +54,7 @@ LRESULT document_procedure(HWND native, UINT message, WPARAM wparam, LPARAM lpar
             throw;
         }
     };
-    run_within_memory([&] { run_if_built(handle); });
+    run_within_memory(handle);
     return answer;
 }
 
@@ -64,7 +63,7 @@ void idle_step(HWND native, UINT, uintptr_t id, uint32_t)
     KillTimer(native, id);
     const DocMouseEvent event = DocMouseEvent::FromCursor();
     if (event.IsValid() && !is_document_busy() && Tools::current_tool().UsesBrush())
-        run_if_built([&] { edit_area_adjust_cursor(event); });
+        edit_area_adjust_cursor(event);
 }
 
 // Turns of the wheel that make no whole notch yet.
@@ -107,7 +106,7 @@ void DbryDocWindow::Paint()
     for (const RECT& part : (*m_window->visRgn)->pixels->Rects())
         parts.push_back({to_short(part.top), to_short(part.left), to_short(part.bottom), to_short(part.right)});
     if (!parts.empty())
-        run_if_built([&] { render_window_rects(m_edit_area, parts); });
+        render_window_rects(m_edit_area, parts);
     EndUpdate(m_window);
     m_edit_area->StartIdleTimer();
 }

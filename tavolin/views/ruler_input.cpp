@@ -6,6 +6,7 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -71,16 +72,11 @@ struct ZeroDrag : RulerDrag {
     {
         if (!moved)
             return;
-        const ClipScope clip(area.GetToolRect());
+        const InvertingPen pen(document, area.GetToolRect());
         const Point zero = document.PictureFixedToWindowPoint(document.ruler.origin);
         const Rect& picture = document.view_state.visible_rect;
-        PenNormal();
-        PenMode(patXor);
-        MoveTo(zero.h, picture.top);
-        MacLineTo(zero.h, picture.bottom);
-        MoveTo(picture.left, zero.v);
-        MacLineTo(picture.right, zero.v);
-        PenNormal();
+        pen.WindowLine({picture.top, zero.h}, {picture.bottom, zero.h});
+        pen.WindowLine({zero.v, picture.left}, {zero.v, picture.right});
     }
 
     const uint32_t pressed = TickCount();

@@ -6,6 +6,7 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/views/brush_feedback.h"
@@ -108,26 +109,18 @@ void BrushLines::Draw(const DbryEditArea& area) const
 {
     if (!m_document || area.GetPicture() != m_document)
         return;
-    const CurrentPort port(area.GetWindow());
-    const ClipScope clip(area.GetToolRect());
-    const Point anchor = m_document->PictureFixedToWindowPoint(m_anchor);
-    const auto invert_line = [](Point from, Point to) {
-        MoveTo(from.h, from.v);
-        MacLineTo(to.h, to.v);
-    };
-    PenNormal();
-    PenMode(patXor);
+    const InvertingPen pen(*m_document, area.GetToolRect());
     if (m_is_drawn) {
-        invert_line(anchor, m_document->PictureFixedToWindowPoint(m_end));
+        pen.Line(m_anchor, m_end);
     } else {
+        const Point anchor = m_document->PictureFixedToWindowPoint(m_anchor);
         const auto half = int16_t(theme::scaled(3)), arm = int16_t(theme::scaled(6));
         const Rect ring = {int16_t(anchor.v - half), int16_t(anchor.h - half), int16_t(anchor.v + half + 1),
                            int16_t(anchor.h + half + 1)};
-        FrameOval(&ring);
-        invert_line({anchor.v, int16_t(anchor.h - arm)}, {anchor.v, int16_t(anchor.h + arm)});
-        invert_line({int16_t(anchor.v - arm), anchor.h}, {int16_t(anchor.v + arm), anchor.h});
+        pen.WindowOval(ring);
+        pen.WindowLine({anchor.v, int16_t(anchor.h - arm)}, {anchor.v, int16_t(anchor.h + arm)});
+        pen.WindowLine({int16_t(anchor.v - arm), anchor.h}, {int16_t(anchor.v + arm), anchor.h});
     }
-    PenNormal();
 }
 
 Point snap_to_eight_directions(Point anchor, Point point)

@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/edit_area.h"
@@ -92,16 +93,13 @@ void ClonePointMarks::Draw(const DbryEditArea& area) const
     const int count = m_shown == Kind::None || !has_them ? 0 : points_of(m_shown);
     if (count == 0)
         return;
+    {
+        const InvertingPen pen(document, area.GetToolRect());
+        for (int i = 0; count > 1 && i < count; ++i)
+            pen.WindowLine(in_window(document, m_shown, i), in_window(document, m_shown, (i + 1) % count));
+    }
     const CurrentPort port(area.GetWindow());
     const ClipScope clip(area.GetToolRect());
-    PenNormal();
-    PenMode(patXor);
-    const Point last = in_window(document, m_shown, count - 1);
-    MoveTo(last.h, last.v);
-    for (int i = 0; count > 1 && i < count; ++i) {
-        const Point place = in_window(document, m_shown, i);
-        MacLineTo(place.h, place.v);
-    }
     PenNormal();
     for (int i = 0; i < count; ++i) {
         const Point place = in_window(document, m_shown, i);

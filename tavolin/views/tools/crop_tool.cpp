@@ -9,6 +9,7 @@
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/object_ids.h"
@@ -42,26 +43,17 @@ Pattern stripes()
     return pattern;
 }
 
-// Inverted: twice leaves the picture as it was.
 void invert_outline(const DbryEditArea& area)
 {
     const canvas& document = *area.GetPicture();
     const Rect& crop = document.crop_rect;
     if (is_empty_rect(crop))
         return;
-    const CurrentPort port(area.GetWindow());
-    const ClipScope clip(area.GetToolRect());
+    const Fixed left = crop.left * 65536, top = crop.top * 65536;
+    const Fixed right = crop.right * 65536, bottom = crop.bottom * 65536;
+    const TNxPoint corners[] = {{left, top}, {right, top}, {right, bottom}, {left, bottom}, {left, top}};
     const Pattern pattern = stripes();
-    PenNormal();
-    PenPat(&pattern);
-    PenMode(patXor);
-    const auto corner = [&](int16_t v, int16_t h) { return document.PictureToWindowPoint({v, h}); };
-    const Point first = corner(crop.top, crop.left);
-    MoveTo(first.h, first.v);
-    for (const Point to :
-         {corner(crop.top, crop.right), corner(crop.bottom, crop.right), corner(crop.bottom, crop.left), first})
-        MacLineTo(to.h, to.v);
-    PenNormal();
+    InvertingPen(document, area.GetToolRect(), &pattern).Lines(corners);
 }
 
 void show_crop_rect(const canvas* document)

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/views/edit_area.h"
 
@@ -37,13 +38,8 @@ void DraggedFrame::Draw(const DbryEditArea& area) const
 {
     if (&area != m_area || is_empty_rect(m_rect))
         return;
-    const CurrentPort port(area.GetWindow());
-    const ClipScope clip(area.GetToolRect());
-    const Rect shown = area.GetPicture()->PictureToWindowRect(m_rect);
-    PenNormal();
-    PenMode(patXor);
-    MacFrameRect(&shown);
-    PenNormal();
+    const canvas& document = *area.GetPicture();
+    InvertingPen(document, area.GetToolRect()).WindowFrame(document.PictureToWindowRect(m_rect));
 }
 
 } // namespace Tools

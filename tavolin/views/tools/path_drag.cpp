@@ -4,6 +4,7 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/path_library.h"
@@ -309,27 +310,16 @@ void PathDrag::ShowPlace() const
     UpdateInfoForMarqueeTools(rounded(first), rounded(last), true);
 }
 
-// Inverted: twice leaves the picture as it was.
 void PathDrag::Draw(const DbryEditArea& area) const
 {
     if (&area != m_area)
         return;
     static constexpr Pattern grey = {{0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55}};
-    const CurrentPort port(area.GetWindow());
-    const ClipScope clip(area.GetToolRect());
-    PenNormal();
-    PenMode(patXor);
-    if (m_kind != Kind::Picking)
-        PenPat(&grey);
-    const auto in_window = [&](TNxPoint corner) {
-        return area.GetPicture()->PictureFixedToWindowPoint(m_transform.Apply(corner));
-    };
-    const Point first = in_window(m_frame.TopLeft());
-    MoveTo(first.h, first.v);
-    for (const Point to :
-         {in_window(m_frame.TopRight()), in_window(m_frame.BottomRight()), in_window(m_frame.BottomLeft()), first})
-        MacLineTo(to.h, to.v);
-    PenNormal();
+    TNxPoint corners[] = {m_frame.TopLeft(), m_frame.TopRight(), m_frame.BottomRight(), m_frame.BottomLeft(),
+                          m_frame.TopLeft()};
+    for (TNxPoint& corner : corners)
+        corner = m_transform.Apply(corner);
+    InvertingPen(*area.GetPicture(), area.GetToolRect(), m_kind == Kind::Picking ? nullptr : &grey).Lines(corners);
 }
 
 } // namespace Tools

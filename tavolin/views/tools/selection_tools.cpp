@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_pick.h"
 #include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/selection/magic_wand.h"
@@ -227,27 +228,12 @@ void COutlineTool::MouseUp(const DocMouseEvent& event)
     CSelectingTool::MouseUp(event);
 }
 
-// Inverting twice leaves the picture as it was.
 void COutlineTool::InvertOutline() const
 {
-    const std::vector<Place> places = Outline();
-    if (places.size() < 2)
-        return;
-    const CurrentPort port(m_area->GetWindow());
-    const ClipScope clip(m_area->GetToolRect());
-    const canvas& document = *m_area->GetPicture();
-    PenNormal();
-    PenMode(patXor);
-    const auto in_window = [&](Place place) {
-        return document.PictureFixedToWindowPoint({Fixed(place.x * 65536), Fixed(place.y * 65536)});
-    };
-    const Point first = in_window(places.front());
-    MoveTo(first.h, first.v);
-    for (const Place place : places) {
-        const Point to = in_window(place);
-        MacLineTo(to.h, to.v);
-    }
-    PenNormal();
+    std::vector<TNxPoint> places;
+    for (const Place place : Outline())
+        places.push_back({Fixed(place.x * 65536), Fixed(place.y * 65536)});
+    InvertingPen(*m_area->GetPicture(), m_area->GetToolRect()).Lines(places);
 }
 
 float COutlineTool::WindowPixel() const

@@ -4,6 +4,7 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/objects.h"
@@ -73,20 +74,8 @@ void DraggedLine::End()
 
 void DraggedLine::Draw(const DbryEditArea& area) const
 {
-    if (&area != m_area || m_line.size() < 2)
-        return;
-    const CurrentPort port(area.GetWindow());
-    const ClipScope clip(area.GetToolRect());
-    const canvas& document = *area.GetPicture();
-    PenNormal();
-    PenMode(patXor);
-    const Point first = document.PictureFixedToWindowPoint(m_line.front());
-    MoveTo(first.h, first.v);
-    for (const TNxPoint place : m_line) {
-        const Point to = document.PictureFixedToWindowPoint(place);
-        MacLineTo(to.h, to.v);
-    }
-    PenNormal();
+    if (&area == m_area)
+        InvertingPen(*area.GetPicture(), area.GetToolRect()).Lines(m_line);
 }
 
 void CShapeTool::MouseDown(const DocMouseEvent& event)

@@ -4,6 +4,7 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/view_rotation.h"
@@ -166,15 +167,7 @@ private:
             zoom_view_about(*m_start.editArea, m_pointer, next);
     }
 
-    void InvertMarquee() const
-    {
-        const CurrentPort port(m_start.window);
-        const ClipScope clip(m_start.editArea->GetToolRect());
-        PenNormal();
-        PenMode(patXor);
-        FrameRect(&m_area);
-        PenNormal();
-    }
+    void InvertMarquee() const { InvertingPen(*m_start.picture, m_start.editArea->GetToolRect()).WindowFrame(m_area); }
 
     void ZoomToMarquee() const
     {
