@@ -10,9 +10,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_mask.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
@@ -21,7 +19,7 @@
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/number_commands.h"
-#include "tavolin/undo/undo_steps.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
 
 namespace
@@ -172,6 +170,7 @@ void auto_clone(std::optional<int32_t> count)
     const Rect area =
         moved_rect(paintable_area(*document), -paint_target_origin_h(target), -paint_target_origin_v(target));
     int32_t laid = 0;
+    DocumentChange change(*document);
     {
         const busy_cursor busy;
         const ModalMenuBar modal;
@@ -181,9 +180,6 @@ void auto_clone(std::optional<int32_t> count)
         laid = lay_dabs(area, count);
         stroke_flush_display();
     }
-    finish_undo_step();
+    change.Finish();
     record_script_numbers(record, {laid});
-    invalidate_picture_rect(document, nullptr);
-    mark_document_modified(document, true);
-    update_last_effect_items();
 }

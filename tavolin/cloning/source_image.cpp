@@ -30,6 +30,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -202,15 +203,15 @@ void add_source_image_layer(canvas& document, canvas& source)
     begin_undo_group_named(&document, step_name, texts);
     if (layer* const before = clone_source_layer(document))
         remove_layer(&document, before, true);
-    prepare_undo_layers(0, &document);
-    list_append(&document.members, made);
-    undo_entry_add_object(made);
-    finish_undo_step();
+    {
+        DocumentChange change(document);
+        prepare_undo_layers(0, &document);
+        list_append(&document.members, made);
+        undo_entry_add_object(made);
+        change.IsDrawn(); // it is hidden
+        change.Finish();
+    }
     end_undo_group_keep(&document);
-    document.clone_document_stale = true;
-    mark_document_modified(&document, true);
-    layers_changed();
-    update_last_effect_items();
 }
 
 void make_painting_from_photo(canvas& document)

@@ -7,7 +7,6 @@
 #include "tavolin/cloning/photo_painting.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/cloning/underpainting_palette.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/rects.h"
@@ -19,6 +18,7 @@
 #include "tavolin/effects/tonal/brightness_contrast.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 #include <algorithm>
 #include <cmath>

@@ -4,15 +4,12 @@
 #include "bristlon/shared/pixels.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <vector>
@@ -44,7 +41,8 @@ public:
             m_target.pixels->pb_put_nomask(row, column, count, pixels);
     }
 
-    void Begin(const Rect& area, int16_t name_id) override
+private:
+    void PrepareUndo(const Rect& area, int16_t name_id) override
     {
         if (m_target.is_canvas)
             prepare_undo(&m_document, false, name_id);
@@ -52,8 +50,6 @@ public:
             prepare_undo_layer(&m_document, &m_target, false, name_id);
         undo_entry_alias_rect(moved_rect(area, -Place().left, -Place().top));
     }
-
-private:
     void TakeIn(const Rect& area) override
     {
         if (m_has_transparency)
@@ -88,22 +84,25 @@ public:
         m_mask.Write(row + Place().top, column + Place().left, count, values.data());
     }
 
-    void Begin(const Rect& area, int16_t name_id) override { prepare_undo_of_mask(m_document, area, name_id); }
-
 private:
+    void PrepareUndo(const Rect& area, int16_t name_id) override { prepare_undo_of_mask(m_document, area, name_id); }
     const MaskValues m_mask;
 };
 
 } // namespace
 
+void FillTarget::Begin(const Rect& area, int16_t name_id)
+{
+    m_change.emplace(m_document);
+    PrepareUndo(area, name_id);
+}
+
 void FillTarget::Finish(const Rect& area)
 {
     TakeIn(area);
-    finish_undo_step();
-    mark_document_modified(&m_document, true);
-    m_document.RefreshViewRect(area);
-    refresh_channels_palette();
-    update_last_effect_items();
+    m_change->Redraw(area);
+    m_change->Finish();
+    m_change.reset();
 }
 
 std::unique_ptr<FillTarget> find_fill_target(canvas& document)

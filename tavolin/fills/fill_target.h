@@ -1,9 +1,11 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
+#include "tavolin/undo/document_change.h"
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 
 struct canvas;
 struct picture;
@@ -22,16 +24,19 @@ public:
     virtual void Read(int row, int column, int count, uint32_t* pixels) const = 0;
     virtual void Write(int row, int column, int count, const uint32_t* pixels) = 0;
 
-    // Around a change, in a rectangle of the document. The first begins an undo step; the second ends it and shows what
-    // has changed.
-    virtual void Begin(const Rect& area, int16_t name_id) = 0;
+    // Around a change, in a rectangle of the document. What is begun and not finished is taken back.
+    void Begin(const Rect& area, int16_t name_id);
     void Finish(const Rect& area);
 
 protected:
     explicit FillTarget(canvas& document) : m_document(document) {}
+    virtual void PrepareUndo(const Rect& area, int16_t name_id) = 0;
     virtual void TakeIn(const Rect& /*area*/) {} // it may hold paint now
 
     canvas& m_document;
+
+private:
+    std::optional<DocumentChange> m_change;
 };
 
 // The mask that is edited, the current layer or the document. Null: the layer has no pixels, or the painter keeps it as

@@ -6,7 +6,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -15,10 +14,10 @@
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/outline_state.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <vector>
@@ -157,17 +156,15 @@ void align_selected_layers(AlignTo horizontal, AlignTo vertical)
     if (aligned.empty())
         return;
     const TNxRect all = extent_of_all(aligned);
+    DocumentChange change(*document);
     prepare_undo_layers(int16_t(record.opcode), document);
     for (cruiser* const item : aligned) {
         const TNxRect own = extent_of(*item);
         move_layer(*document, *item, distance(horizontal, all.left, all.right, own.left, own.right),
                    distance(vertical, all.top, all.bottom, own.top, own.bottom));
     }
-    finish_undo_step();
-    document->UpdateView();
-    mark_document_modified(document, true);
-    update_layer_controls(true);
-    update_last_effect_items();
+    change.IsDrawn();
+    change.Finish();
     auto h = int16_t(horizontal), v = int16_t(vertical);
     record_settings(record, settings_of(h, v));
 }

@@ -1,15 +1,13 @@
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include "riplib/picture_database.h"
 
@@ -58,15 +56,14 @@ void drop_current_floater(canvas& document, bool masked)
     const Rect area = common_rect(current.bounds, document.Whole());
     if (is_empty_rect(area) || (!masked && !painted))
         return;
+    DocumentChange change(document);
     prepare_undo_rect(&document, area, drop_opcode);
     if (masked)
         flatten_into(document, current, document);
     else
         copy_colours(*painted, document, area);
-    finish_undo_step();
-    invalidate_picture_rect(&document, &area);
-    mark_document_modified(&document, true);
-    update_last_effect_items();
+    change.Redraw(area);
+    change.Finish();
 }
 
 void put_drop(ScriptSession& session, int16_t masked)

@@ -9,6 +9,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/layers_panel.h"
@@ -53,6 +54,7 @@ void change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_
     std::erase_if(changed, [&](const cruiser* object) { return (*blend_of(object)).*attribute == value; });
     if (changed.empty())
         return;
+    DocumentChange change(document);
     const bool has_step = prepare_undo_kind(&document, kind, name_id, false);
     for (cruiser* const one : changed) {
         if (has_step)
@@ -62,9 +64,8 @@ void change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_
         set_blend(*one, blend);
         note_layer_changed(&document, one);
     }
-    finish_undo_step();
-    mark_document_modified(&document, true);
-    update_layer_controls(false);
+    change.IsDrawn();
+    change.Finish();
 }
 
 void set_flag(cruiser& object, uint32_t flag, bool on)
@@ -249,6 +250,7 @@ void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
         },
         false);
     if (!changed.empty()) {
+        DocumentChange change(document);
         const bool has_step = prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
         for (layer* const one : changed) {
             if (has_step)
@@ -259,9 +261,8 @@ void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
             one->depth_method = depth_method;
             note_layer_changed(&document, one);
         }
-        finish_undo_step();
-        mark_document_modified(&document, true);
-        update_layer_controls(false);
+        change.IsDrawn();
+        change.Finish();
     }
     record_control_short(depth_method_control, depth_method);
 }

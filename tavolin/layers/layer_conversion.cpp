@@ -3,11 +3,9 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
@@ -17,11 +15,10 @@
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 
@@ -84,6 +81,14 @@ layer* image_of_text(canvas& document, text_cruiser& object)
     return made;
 }
 
+bool take_mask(const canvas& document, cruiser& from, cruiser& made)
+{
+    if (made.type != CruiserType::Group)
+        return copy_layer_mask(&from, &made, document.bounds);
+    const list_members<cruiser> members(static_cast<cruiser_group&>(made).members);
+    return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
+}
+
 // Shapes with fill and stroke can become a group of two layers.
 enum class Result { AsItIs, OneLayer };
 
@@ -110,14 +115,11 @@ bool take_mask(const canvas& document, cruiser& from, cruiser& made)
 // Within the newest undo step. False: no memory, or there is nothing to see.
 bool convert(canvas& document, cruiser& object, Result wanted)
 {
-    cruiser* const made = new_image_of(document, object, wanted);
+    owned_cruiser<cruiser> made(new_image_of(document, object, wanted));
     if (!made)
         return false;
     made->name = object.name;
-    if (put_converted_in_place_of(document, object, *made))
-        return true;
-    release_cruiser(made);
-    return false;
+    return replace_with_image(document, object, std::move(made));
 }
 
 // A shape that shows nothing stays what it is.
@@ -134,12 +136,13 @@ bool convert_all(canvas& document, const std::vector<cruiser*>& converted, Resul
     if (converted.empty())
         return true;
     const busy_cursor busy;
+    DocumentChange change(document);
     prepare_undo_layers(conversion_name(*converted.front()), &document);
     const auto done =
         std::ranges::count_if(converted, [&](cruiser* object) { return convert(document, *object, wanted); });
-    finish_undo_step();
-    if (done == 0)
-        undo_last(true);
+    change.IsDrawn();
+    if (done > 0)
+        change.Finish();
     const bool complete = size_t(done) == converted.size();
     if (!complete)
         show_alert_message(message_not_converted);
@@ -168,20 +171,15 @@ void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
     if (was_current && !set_current_layer(&document, &made))
         document.current_layer = &made;
     note_layer_changed(&document, &made);
-    mark_document_modified(&document, true);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
 }
 
-bool put_converted_in_place_of(canvas& document, cruiser& old, cruiser& made)
+bool replace_with_image(canvas& document, cruiser& old, owned_cruiser<cruiser> made)
 {
-    if (old.layer_mask && !take_mask(document, old, made))
+    if (old.layer_mask && !take_mask(document, old, *made))
         return false;
-    constexpr uint32_t kept = cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source;
-    made.flags = old.flags & kept;
-    made.link_url = old.link_url;
-    put_in_place_of(document, old, made);
+    made->flags |= old.flags & (cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source);
+    made->link_url = old.link_url;
+    put_in_place_of(document, old, *made.release());
     return true;
 }
 

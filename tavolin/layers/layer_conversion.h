@@ -1,7 +1,8 @@
 #pragma once
 
+#include "tavolin/document/owned_cruiser.h"
+
 struct canvas;
-struct cruiser;
 
 // Turning layers of other kinds into image layers that look the same.
 
@@ -9,9 +10,9 @@ struct cruiser;
 // if that was.
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made);
 
-// The same for what a layer has become: it also gets its mask, its link, and whether it is locked or hidden. False: no
-// memory, and the new one still belongs to the caller.
-bool put_converted_in_place_of(canvas& document, cruiser& old, cruiser& made);
+// The same for what looks like the old one: it also gets its mask, its link, and whether it is hidden or locked. Groups
+// have no masks of their own: all their members get it. False: no memory, and the old one stays.
+bool replace_with_image(canvas& document, cruiser& old, owned_cruiser<cruiser> made);
 
 // Groups, shapes, texts, plug-in layers, wet ones and those that show a placed or transformed source. Image layers of
 // their own stay as they are. Tells the user when it fails.

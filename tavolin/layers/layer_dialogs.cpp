@@ -16,6 +16,7 @@
 #include "tavolin/layers/layer_masking.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -270,8 +271,9 @@ struct NameAndPlace {
     int dh, dv;
 };
 
-// Within the newest step, where there is one.
-void rename_and_move(canvas& document, cruiser& object, const NameAndPlace& wanted, bool has_step)
+// Within the newest step, where there is one; completes the change.
+void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, const NameAndPlace& wanted,
+                     bool has_step)
 {
     if (has_step)
         undo_entry_remember(object.name, [] { layers_changed(); });
@@ -282,21 +284,21 @@ void rename_and_move(canvas& document, cruiser& object, const NameAndPlace& want
         undo_entry_add_layer_offset(&object, int16_t(wanted.dh), int16_t(wanted.dv));
         note_layer_changed(&document, &object);
     }
-    finish_undo_step();
-    mark_document_modified(&document, true);
-    layers_changed();
+    change.IsDrawn();
+    change.Finish();
     record_layer_name_and_move(object, wanted.dh, wanted.dv);
 }
 
 void apply_attributes(canvas& document, cruiser& object, const WantedAttributes& wanted)
 {
+    DocumentChange change(document);
     const bool has_step = prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);
     if (has_step)
         undo_entry_add_change(std::make_unique<LinkChange>(object));
     object.link_url = wanted.link;
     object.flags = (object.flags & ~link_area_flags) | wanted.link_area;
     const int dh = wanted.left - object.bounds.left, dv = wanted.top - object.bounds.top;
-    rename_and_move(document, object, {wanted.name, dh, dv}, has_step);
+    rename_and_move(change, document, object, {wanted.name, dh, dv}, has_step);
 }
 
 bool edit_image_layer(canvas& document, cruiser& object)
@@ -380,8 +382,9 @@ private:
 
 void set_layer_name_and_move(canvas& document, cruiser& object, const std::wstring& name, int dh, int dv)
 {
+    DocumentChange change(document);
     const bool has_step = prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);
-    rename_and_move(document, object, {name, dh, dv}, has_step);
+    rename_and_move(change, document, object, {name, dh, dv}, has_step);
 }
 
 bool edit_layer_attributes(canvas& document, cruiser& object)

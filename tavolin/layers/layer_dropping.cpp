@@ -2,14 +2,11 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/layers/current_layer.h"
@@ -18,10 +15,9 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 
@@ -141,16 +137,6 @@ void take_out(canvas& document, cruiser& item, bool undoable)
         update_group_bounds(*holder);
 }
 
-void refresh_after_drop(canvas& document)
-{
-    invalidate_picture_rect(&document, nullptr);
-    mark_document_modified(&document, true);
-    layers_changed();
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
-}
-
 // Merges rows of the layers list, the lowest first. All are merged before the first one goes, so that a failure loses
 // nothing.
 enum class HiddenLayers { Merged, LeftOut };
@@ -164,6 +150,7 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
         if (!is_empty_rect(bounds))
             area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
     }
+    DocumentChange change(document);
     if (undoable && !prepare_undo_rect(&document, drops_select() ? whole : area, name) && !document.undo_suspended) {
         show_alert_message(cannot_be_undone);
         return;
@@ -182,9 +169,7 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
     for (cruiser* const item : dropped)
         take_out(document, *item, undoable);
     selection.Finish();
-    if (undoable)
-        finish_undo_step();
-    refresh_after_drop(document);
+    change.Finish();
 }
 
 bool drop_command(const ScriptCall& call)
@@ -210,6 +195,7 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
         return false;
     auto& target = static_cast<layer&>(*holder);
     note_layer_changed(document, floater);
+    DocumentChange change(*document);
     if (!prepare_undo_layer(document, &target, false, int16_t(drop_record.opcode)) && !document->undo_suspended) {
         show_alert_message(cannot_be_undone);
         return false;
@@ -224,9 +210,8 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
         take_out(*document, *floater, !document->undo_suspended);
     }
     selection.Finish();
-    finish_undo_step();
     layer_content_bounds(&target, false);
-    refresh_after_drop(*document);
+    change.Finish();
     return true;
 }
 

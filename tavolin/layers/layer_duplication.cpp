@@ -1,18 +1,15 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 namespace
 {
@@ -72,15 +69,13 @@ void duplicate_selected_layers()
     std::vector<cruiser*> sources;
     for_each_selected_layer_in(
         *document, [&](cruiser& object) { sources.push_back(&object); }, false);
+    DocumentChange change(*document);
     prepare_undo_layers(int16_t(duplicate_opcode), document);
     const bool complete =
         std::ranges::all_of(sources, [document](cruiser* source) { return duplicate_layer(*document, *source); });
-    finish_undo_step();
+    change.IsDrawn();
+    change.Finish();
     if (!complete)
         show_alert_message(out_of_memory);
-    mark_document_modified(document, true);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
     record_script_opcode(duplicate_opcode);
 }

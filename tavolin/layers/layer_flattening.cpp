@@ -5,7 +5,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/relief_weight.h"
@@ -13,7 +12,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/current_layer.h"
@@ -24,10 +22,9 @@
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <vector>
@@ -246,6 +243,7 @@ bool collapse_layers()
         return false;
     }
     made->name = rows.back()->name;
+    DocumentChange change(*document);
     prepare_undo_layers(int16_t(collapse_record.opcode), document);
     if (!set_current_layer(document, rows.back())) // whose place the new one takes
         document->current_layer = rows.back();
@@ -256,7 +254,8 @@ bool collapse_layers()
         undo_entry_add_removed_layer(row);
     }
     put_in_place_of(*document, *rows.back(), *made);
-    finish_undo_step();
+    change.IsDrawn();
+    change.Finish();
     record_script_opcode(collapse_record.opcode);
     return true;
 }

@@ -2,10 +2,10 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -113,11 +113,12 @@ void set_layer_masking(canvas& document, cruiser& object, LayerMasking masking)
     if (!masked)
         return;
     if (get_layer_masking_mode(masked) != masking) {
+        DocumentChange change(document);
         if (prepare_undo_kind(&document, UndoKind::LayerMasking, int16_t(masking_opcode), false))
             undo_entry_add_change(std::make_unique<MaskingChange>(document, *masked));
         store(document, *masked, masking != LayerMasking::Ignored, masking == LayerMasking::Reversed);
-        finish_undo_step();
-        mark_document_modified(&document, true);
+        change.IsDrawn();
+        change.Finish();
     }
     record_script_header({masking_opcode, 1, 10});
     record_script_short(int16_t(int(masking) + first_recorded));

@@ -1,19 +1,16 @@
 #include "tavolin/layers/layer_moves.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 
@@ -102,6 +99,7 @@ void move_selected_layers(int dh, int dv, bool same_step)
     }
     limit_move(moved, dh, dv);
     Rect old_area = get_layer_bounds(*moved.front());
+    DocumentChange change(*document);
     const bool can_undo = (same_step && newest_undo_step_is(UndoKind::LayersChanged, float_move_opcode)) ||
                           prepare_undo_layers(float_move_opcode, document);
     for (cruiser* object : moved) {
@@ -117,11 +115,7 @@ void move_selected_layers(int dh, int dv, bool same_step)
         }
         note_layer_changed(document, object);
     }
-    finish_undo_step();
-    update_plugin_layers_rect(document, nullptr, &old_area, true, true);
-    mark_document_modified(document, true);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
+    change.Redraw(old_area);
+    change.Finish();
     record_script_numbers(delta_record, {int16_t(dh), int16_t(dv)});
 }

@@ -10,7 +10,6 @@ struct float_options {
     bool rectangular = false; // the selected rectangle, whatever the mask says
     bool keep_source = false; // a copy: the pixels also stay where they were
     bool switch_tool = false;
-    bool with_undo = true;
 };
 
 // From the document or one of its image layers; false: no floater was made.

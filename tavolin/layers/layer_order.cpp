@@ -4,16 +4,15 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
@@ -79,14 +78,6 @@ void put_above(ListLink* place, cruiser& moved)
     undo_entry_add_layer_move(&moved);
     list_remove(&moved);
     list_insert_after(place, &moved);
-}
-
-void refresh_after_grouping(canvas& document)
-{
-    mark_document_modified(&document, true);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
 }
 
 // Its members take its place, in their order; the uppermost becomes current.
@@ -175,12 +166,12 @@ void move_layer(canvas& document, cruiser& moved, LayerStep step)
     ListLink* const place = place_for(*holder, moved, step);
     if (place == &moved || place == moved.prev)
         return;
+    DocumentChange change(document);
     prepare_undo_kind(&document, UndoKind::LayerOrder, int16_t(is_far(step) ? far_opcode : near_opcode), false);
     put_above(place, moved);
-    finish_undo_step();
     note_layer_changed(&document, &moved);
-    mark_document_modified(&document, true);
-    layers_changed();
+    change.IsDrawn();
+    change.Finish();
 }
 
 bool group_selected_layers()
@@ -194,6 +185,7 @@ bool group_selected_layers()
     get_ind_string_w(name_template, 1, group_name);
     group->name = make_numbered_layer_name(document, name_template);
 
+    DocumentChange change(*document);
     prepare_undo_kind(document, UndoKind::GroupMade, int16_t(group_opcode), false);
     list_insert_after(grouped.back(), group);
     undo_entry_add_object(group);
@@ -205,8 +197,8 @@ bool group_selected_layers()
     update_group_bounds(*group);
     set_current_layer(document, group);
     note_layer_changed(document, group);
-    finish_undo_step();
-    refresh_after_grouping(*document);
+    change.IsDrawn();
+    change.Finish();
     return true;
 }
 
@@ -217,11 +209,12 @@ bool ungroup_selected()
     std::erase_if(groups, [](const cruiser* object) { return object->type != CruiserType::Group || object->open; });
     if (groups.empty())
         return false;
+    DocumentChange change(*document);
     prepare_undo_layers(int16_t(group_opcode), document);
     for (cruiser* const group : groups)
         dissolve_group(*document, *static_cast<cruiser_group*>(group));
-    finish_undo_step();
-    refresh_after_grouping(*document);
+    change.IsDrawn();
+    change.Finish();
     return true;
 }
 

@@ -1,9 +1,9 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -20,6 +20,20 @@ cruiser* layer_after_removal(canvas& document, cruiser_group& holder, const crui
     return &holder == &document ? nullptr : &holder;
 }
 
+// Within the newest step.
+void take_out(canvas& document, cruiser_group& holder, cruiser& removed)
+{
+    const bool was_current = document.current_layer == &removed;
+    cruiser* const next_current = layer_after_removal(document, holder, removed);
+    note_layer_changed(&document, &removed);
+    removed.selected = false;
+    undo_entry_add_removed_layer(&removed);
+    if (&holder != &document)
+        update_group_bounds(holder);
+    if (was_current)
+        set_current_layer(&document, next_current);
+}
+
 } // namespace
 
 void remove_layer(canvas* document, cruiser* removed, bool with_undo)
@@ -27,19 +41,13 @@ void remove_layer(canvas* document, cruiser* removed, bool with_undo)
     cruiser_group* const holder = find_parent_group(*document, removed);
     if (!holder)
         return;
-    const bool was_current = document->current_layer == removed;
-    cruiser* const next_current = layer_after_removal(*document, *holder, *removed);
-    if (with_undo)
-        prepare_undo_layers(delete_opcode, document);
-    note_layer_changed(document, removed);
-    removed->selected = false;
-    undo_entry_add_removed_layer(removed);
-    if (holder != document)
-        update_group_bounds(*holder);
-    if (was_current)
-        set_current_layer(document, next_current);
-    if (with_undo)
-        finish_undo_step();
-    mark_document_modified(document, true);
-    layers_changed();
+    if (!with_undo) {
+        take_out(*document, *holder, *removed);
+        return;
+    }
+    DocumentChange change(*document);
+    prepare_undo_layers(delete_opcode, document);
+    take_out(*document, *holder, *removed);
+    change.IsDrawn();
+    change.Finish();
 }

@@ -3,9 +3,9 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -77,6 +77,7 @@ bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
     if (!from || !to || into_itself || onto_a_layer || moved.prev == place ||
         !can_hold_levels(document, *to, container_levels(moved)))
         return false;
+    DocumentChange change(document);
     record_layer_move(document, moved, below);
     if (prepare_undo_kind(&document, UndoKind::LayerOrder, move_opcode, false))
         undo_entry_add_layer_move(&moved);
@@ -85,9 +86,8 @@ bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
     for (cruiser_group* group : {from, to})
         if (group != &document)
             update_group_bounds(*group);
-    finish_undo_step();
     update_plugin_layers_rect(&document, &moved, nullptr, true, true);
-    mark_document_modified(&document, true);
-    layers_changed();
+    change.IsDrawn();
+    change.Finish();
     return true;
 }

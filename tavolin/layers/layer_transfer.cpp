@@ -4,14 +4,13 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 namespace
 {
@@ -59,12 +58,12 @@ bool transfer_layer_to_document(canvas* target, cruiser* original)
     const Rect bounds = get_layer_bounds(*copy);
     offset_layer(copy, place.h - (bounds.left + bounds.right) / 2, place.v - (bounds.top + bounds.bottom) / 2);
     list_append(&target->members, copy);
+    DocumentChange change(*target);
     prepare_undo_kind(target, UndoKind::LayerAdded, paste_name, false);
     undo_entry_add_object(copy);
     set_current_layer(target, copy);
-    finish_undo_step();
     note_layer_changed(target, copy);
-    mark_document_modified(target, true);
-    layers_changed();
+    change.IsDrawn();
+    change.Finish();
     return true;
 }

@@ -3,12 +3,10 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
@@ -16,10 +14,10 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <optional>
@@ -137,28 +135,17 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
         options.water_color ? new_water_color_layer(document, &area) : new_layer_for_rect(document, area, options.fill);
     if (!made)
         return nullptr;
-    const bool has_step = options.with_undo && prepare_undo_layers(int16_t(create_opcode), document);
-    made->depth = 1;
     made->auto_method = made->masking_on = true;
     made->opacity = 0xFFFF;
     set_default_layer_name(made, document);
-    {
-        std::optional<ScriptRecordingPause> unrecorded;
-        if (!options.with_undo)
-            unrecorded.emplace();
-        put_new_layer(*document, *made, options.above_current,
-                      [&] { record_create_floater(area, options.water_color); });
+    if (options.with_undo) {
+        add_new_object(document, made, create_opcode, options.above_current,
+                       [&] { record_create_floater(area, options.water_color); });
+    } else {
+        const ScriptRecordingPause unrecorded;
+        made->depth = 1;
+        put_new_layer(*document, *made, options.above_current, [] {});
     }
-    if (has_step)
-        undo_entry_add_object(made);
-    if (options.select) {
-        select_layer(document, made);
-        note_layer_changed(document, made);
-        update_last_effect_items();
-    }
-    if (options.with_undo)
-        finish_undo_step();
-    layers_changed();
     return made;
 }
 
@@ -172,6 +159,7 @@ void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_cu
 void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above_current,
                     const std::function<void()>& record)
 {
+    DocumentChange change(*document);
     const bool has_step = prepare_undo_layers(int16_t(opcode), document);
     made->depth = 1;
     put_new_layer(*document, *made, above_current, record);
@@ -179,15 +167,14 @@ void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above
         undo_entry_add_object(made);
     select_layer(document, made);
     note_layer_changed(document, made);
-    mark_document_modified(document, true);
-    update_last_effect_items();
-    finish_undo_step();
-    layers_changed();
+    change.IsDrawn();
+    change.Finish();
 }
 
 void add_object_below(canvas* document, cruiser* made, cruiser& above, uint16_t opcode,
                       const std::function<void()>& record)
 {
+    DocumentChange change(*document);
     const bool has_step = prepare_undo_layers(int16_t(opcode), document);
     made->depth = above.depth;
     list_insert_after(above.prev, made);
@@ -195,10 +182,8 @@ void add_object_below(canvas* document, cruiser* made, cruiser& above, uint16_t 
     if (has_step)
         undo_entry_add_object(made);
     note_layer_changed(document, made);
-    mark_document_modified(document, true);
-    update_last_effect_items();
-    finish_undo_step();
-    layers_changed();
+    change.IsDrawn();
+    change.Finish();
 }
 
 layer* new_layer_command(bool water_color, bool above_current, uint32_t fill)
@@ -270,12 +255,11 @@ void delete_selected_layers()
         collect_deletable(*document, deleted);
     if (deleted.empty())
         return;
+    DocumentChange change(*document);
     prepare_undo_layers(int16_t(delete_opcode), document);
     for (cruiser* const object : deleted)
         remove_layer(document, object, false);
+    change.IsDrawn();
+    change.Finish();
     record_script_opcode_word(delete_opcode, 1);
-    finish_undo_step();
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
 }

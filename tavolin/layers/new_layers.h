@@ -19,8 +19,7 @@ struct new_layer_options {
     bool water_color = false;
     bool above_current = false; // else on top of all others
     uint32_t fill = clear_pixel;
-    bool with_undo = true; // and recorded in scripts
-    bool select = true;
+    bool with_undo = true; // and recorded in scripts, and current; else it belongs to the change that goes on
 };
 
 // On a rectangle of the document. Null, and nothing changed, when memory runs out.

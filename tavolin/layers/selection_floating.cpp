@@ -3,14 +3,11 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
@@ -23,10 +20,9 @@
 #include "tavolin/selection/erasing.h"
 #include "tavolin/selection/lifting.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 
@@ -185,7 +181,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
     if (!picture_has_selection(document) || refuse_locked_layer(*document, source))
         return false;
     const busy_cursor busy;
-    layer* floater = nullptr;
+    DocumentChange change(*document);
     {
         const ScriptRecordingPause pause;
         if (source != document) {
@@ -198,15 +194,14 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
             return false;
         if (floated.masked && options.switch_tool)
             ensure_selection_tool();
-        floater = lift(*document, *source, floated);
+        layer* const floater = lift(*document, *source, floated);
         const Rect lifted = moved_rect(floated.area, -source->origin_h, -source->origin_v);
-        if (!floater || (options.with_undo && !prepare_step(*document, *source, lifted, options.keep_source))) {
+        if (!floater || !prepare_step(*document, *source, lifted, options.keep_source)) {
             release_cruiser(floater);
             show_alert_message(cannot_be_made);
             return false;
         }
-        if (options.with_undo)
-            undo_entry_save_selection(document);
+        undo_entry_save_selection(document);
         if (!options.keep_source) {
             const uint32_t left_behind = source == document ? document->paper_color & 0xFFFFFF : clear_pixel;
             erase_selected_area(*document, *source, lifted, left_behind,
@@ -214,21 +209,15 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
             forget_thumbnails(source);
         }
         list_append(&source->members, floater);
-        if (options.with_undo)
-            undo_entry_add_object(floater);
+        undo_entry_add_object(floater);
         if (floated.masked)
             set_frisket_draw_mode(0);
         select_layer(document, floater);
         if (source != document)
             layer_content_bounds(static_cast<layer*>(source), false);
-        if (options.with_undo)
-            finish_undo_step();
     }
+    change.IsDrawn();
+    change.Finish();
     record_float(*document, options);
-    mark_document_modified(document, true);
-    layers_changed();
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
     return true;
 }

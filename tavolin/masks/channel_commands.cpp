@@ -9,7 +9,6 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
@@ -19,6 +18,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -67,15 +67,6 @@ void invert_stored_values(const picture& owner, const mask_channel& channel)
 
 } // namespace
 
-void show_channel_change(canvas& document)
-{
-    finish_undo_step();
-    document.UpdateView();
-    refresh_channels_palette();
-    mark_document_modified(&document, true);
-    update_last_effect_items();
-}
-
 channel_item* add_alpha_channel(canvas& document, const TNxStringUTF8& name, int16_t opcode)
 {
     mask_channel* const made = new_mask_channel(&document, &document, name);
@@ -93,13 +84,16 @@ channel_item* add_alpha_channel(canvas& document, const TNxStringUTF8& name, int
 void new_alpha_channel()
 {
     canvas* const document = current_document();
-    channel_item* const item = document ? add_alpha_channel(*document, {}, kNewMask) : nullptr;
+    if (!document)
+        return;
+    DocumentChange change(*document);
+    channel_item* const item = add_alpha_channel(*document, {}, kNewMask);
     if (!item)
         return;
     select_channel_item(document, item);
     set_channel_item_shown(document, item, true);
     record_new_mask(*item);
-    show_channel_change(*document);
+    change.Finish();
 }
 
 void delete_channel(channel_item* item)
@@ -111,6 +105,7 @@ void delete_channel(channel_item* item)
         delete_layer_mask();
         return;
     }
+    DocumentChange change(*document);
     if (!prepare_undo_kind(document, UndoKind::ChannelDeleted, kDeleteMask, false) && !document->undo_suspended) {
         show_alert_message(cannot_be_undone);
         return;
@@ -120,7 +115,7 @@ void delete_channel(channel_item* item)
     remove_channel_item(document, item);
     undo_entry_take_channel(channel);
     update_document_channel_flags();
-    show_channel_change(*document);
+    change.Finish();
 }
 
 void delete_current_channel()
@@ -137,6 +132,7 @@ void copy_channel(channel_item* destination)
         return;
     const bool is_new = !destination;
     const MaskValues values(*document, source);
+    DocumentChange change(*document);
     if (is_new)
         destination = add_alpha_channel(*document, {}, kCopyMask);
     if (!destination || destination->kind < ChannelKind::DocumentChannel)
@@ -164,7 +160,7 @@ void copy_channel(channel_item* destination)
     copy.color = source->channel->color;
     record_copy_mask(*source, *destination, is_new);
     forget_thumbnails(&copy);
-    show_channel_change(*document);
+    change.Finish();
 }
 
 void click_channel_item(channel_item* item, bool on_eye)
@@ -206,6 +202,7 @@ void copy_channel_to_layer()
         return;
     const busy_cursor busy;
     const Rect changed = moved_rect(area, -target->origin_h, -target->origin_v);
+    DocumentChange change(*document);
     prepare_undo_given_layer_rect_ex(document, target, &changed, false, kCopyMaskToFloater);
     std::vector<uint32_t> pixels(static_cast<size_t>(rect_width(area)));
     std::vector<uint8_t> row(pixels.size());
@@ -216,7 +213,7 @@ void copy_channel_to_layer()
     }
     record_script_opcode(kCopyMaskToFloater);
     note_layer_changed(document, target);
-    show_channel_change(*document);
+    change.Finish();
 }
 
 ChannelAttributes attributes_of(const channel_item& item)
@@ -235,6 +232,7 @@ void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
     canvas* const document = current_document();
     if (!document || !item.channel)
         return;
+    DocumentChange change(*document);
     if (!prepare_undo_kind(document, UndoKind::ChannelAttributes, kMaskAttributes, false) &&
         !document->undo_suspended) {
         show_alert_message(cannot_be_undone);
@@ -262,7 +260,7 @@ void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
     }
     record_mask_attributes(item);
     forget_thumbnails(&channel);
-    show_channel_change(*document);
+    change.Finish();
 }
 
 // --- Between channels and the selection
@@ -284,25 +282,26 @@ void begin_selection_load(canvas& document, SelectionMode operation)
         forget_selection(&document);
 }
 
-void end_selection_load(canvas& document)
+void end_selection_load(DocumentChange& change, canvas& document)
 {
     show_new_selection(&document);
     {
         const ScriptRecordingPause one_record; // the picture is shown and edited again
         click_channel_item(channel_item_at_row(&document, 0), false);
     }
-    mark_document_modified(&document, true);
-    update_last_effect_items();
+    change.IsDrawn();
+    change.Finish();
 }
 
 // A layer's own channels are about its transparency.
 void load_layer_transparency(canvas& document, layer& target, const mask_channel& channel, SelectionMode operation)
 {
+    DocumentChange change(document);
     prepare_undo_layer(&document, &target, false, load_opcode);
     undo_entry_alias_rect(target.Whole());
     channel_to_mask(target, channel, operation);
     note_layer_changed(&document, &target);
-    show_channel_change(document);
+    change.Finish();
 }
 
 } // namespace
@@ -319,12 +318,13 @@ void load_selection_from_channel(canvas* document, channel_item* item, Selection
             load_layer_transparency(*document, *target, channel, operation);
         return;
     }
+    DocumentChange change(*document);
     begin_selection_load(*document, operation);
     if (item->kind == ChannelKind::LayerMask)
         layer_mask_to_selection(*document, static_cast<const layer_mask_channel&>(channel), operation);
     else
         channel_to_mask(*document, channel, operation);
-    end_selection_load(*document);
+    end_selection_load(change, *document);
 }
 
 void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode operation)
@@ -333,10 +333,11 @@ void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode 
     if (!covering || is_empty_rect(common_rect(covering->bounds, document->Whole())))
         return;
     const busy_cursor busy;
+    DocumentChange change(*document);
     begin_selection_load(*document, operation);
     layer_to_selection(*document, *covering, operation);
     record_load_selection_from_layer(operation);
-    end_selection_load(*document);
+    end_selection_load(change, *document);
 }
 
 void load_layer_mask_as_selection()
@@ -362,6 +363,7 @@ void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, ca
         return;
     const busy_cursor busy;
     const bool is_new = !item;
+    DocumentChange change(*document);
     if (is_new)
         item = add_alpha_channel(*document, name, kNewMask);
     if (!item || item->kind < ChannelKind::DocumentChannel)
@@ -379,5 +381,5 @@ void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, ca
         mask_to_channel(*document, *item->channel, document->Whole(), operation);
     record_save_selection(*item, is_new, operation, is_new ? name.GetUTF8() : std::string());
     forget_thumbnails(item->channel);
-    show_channel_change(*document);
+    change.Finish();
 }

@@ -36,7 +36,6 @@ void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
 // --- For other commands: a new channel with its item, in an undo step that goes on (null: none, and the painter knows
 // why); and what follows every change of channels. Items are not valid behind it.
 channel_item* add_alpha_channel(canvas& document, const TNxStringUTF8& name, int16_t opcode);
-void show_channel_change(canvas& document); // ends the undo step
 
 // --- Between channels and the selection
 void load_selection_from_channel(canvas* document, channel_item* item, SelectionMode operation);

@@ -273,15 +273,14 @@ bool parse_attributes(const ScriptCall& call)
 {
     AttributesRecord record;
     ScriptTextCursor& text = *call.text;
-    int16_t red = 0, green = 0, blue = 0;
+    uint32_t colour = 0;
     if (!text.ReadName(record.name) || !text.ReadShort("mask_type", record.kind, 0, 3) ||
-        !text.ReadShort("index", record.index, 0, most_index) || !text.ReadShort("red", red, 0, 255) ||
-        !text.ReadShort("green", green, 0, 255) || !text.ReadShort("blue", blue, 0, 255) ||
+        !text.ReadShort("index", record.index, 0, most_index) || !text.ReadColour(colour) ||
         !text.ReadShort("opacity", record.opacity) || !text.ReadShort("visibility", record.visible, 0, 1) ||
         !text.ReadShort("viewMasked", record.view_masked, 0, 1) || !text.ReadShort("enabled", record.enabled, 0, 1) ||
         !text.ExpectEnd())
         return false;
-    record.color = red << 16 | green << 8 | blue;
+    record.color = int32_t(colour);
     ScriptSession& session = *call.session;
     session_put_header(session, {attributes_opcode, 0, length_of(record)});
     put_attributes(

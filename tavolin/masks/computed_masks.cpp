@@ -8,7 +8,6 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_surface.h"
 #include "tavolin/masks/channel_commands.h"
@@ -17,10 +16,10 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <vector>
@@ -113,6 +112,7 @@ bool compute_selection(canvas& document, const picture& source, int16_t name_id,
     const Rect area = common_rect(document.Whole(), source.is_canvas ? document.Whole() : source.bounds);
     if (is_empty_rect(area))
         return false;
+    DocumentChange change(document);
     prepare_undo_with_selection(&document, nullptr, name_id);
     forget_selection(&document);
     std::vector<uint32_t> selection(size_t(rect_width(area)));
@@ -122,13 +122,11 @@ bool compute_selection(canvas& document, const picture& source, int16_t name_id,
         std::ranges::transform(values, selection.begin(), [](uint8_t value) { return uint32_t(value) << 24; });
         document.pixels->pb_put_alpha(v, area.left, int(selection.size()), selection.data());
     };
-    if (!RowComputer(source, area, compute).Run(select)) {
-        undo_last(true);
+    if (!RowComputer(source, area, compute).Run(select))
         return false;
-    }
     show_new_selection(&document);
-    mark_document_modified(&document, true);
-    update_last_effect_items();
+    change.IsDrawn();
+    change.Finish();
     return true;
 }
 
@@ -142,6 +140,7 @@ bool compute_channel(canvas& document, const picture& source, int16_t name_id, C
     const Rect area = of_colours ? place : common_rect(common_rect(document.op_rect, document.Whole()), place);
     if (is_empty_rect(area))
         return false;
+    DocumentChange change(document);
     if (item)
         prepare_undo_of_mask(document, *item, area, name_id);
     else if (!(item = add_shown_channel(document)))
@@ -157,16 +156,14 @@ bool compute_channel(canvas& document, const picture& source, int16_t name_id, C
         }
         mask.Write(v, area.left, int(values.size()), values.data());
     };
-    if (!RowComputer(source, area, compute).Run(store)) {
-        undo_last(true);
+    if (!RowComputer(source, area, compute).Run(store))
         return false;
-    }
     if (picture_has_selection(&document)) {
         const ScriptRecordingPause one_record;
         undo_entry_save_selection(&document);
         clear_selection(&document);
     }
     forget_thumbnails(item->channel);
-    show_channel_change(document);
+    change.Finish();
     return true;
 }

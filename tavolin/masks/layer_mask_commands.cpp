@@ -4,17 +4,15 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <vector>
 
@@ -60,22 +58,6 @@ cruiser* masked_layer(bool has_mask)
     return current && (current->layer_mask != nullptr) == has_mask ? current : nullptr;
 }
 
-void show_mask_change(canvas& document, const cruiser& owner)
-{
-    invalidate_picture_rect(&document, &owner.bounds);
-    update_document_channel_flags();
-    refresh_channels_palette();
-    mark_document_modified(&document, true);
-    update_last_effect_items();
-}
-
-// The step has been filled in part: takes back what was done.
-void give_up_step()
-{
-    undo_last(true);
-    show_alert_message(out_of_memory);
-}
-
 // Calls `change` (pixels, mask values, count) for each row of a layer's bounds; it may change both.
 template <class Change>
 void for_each_masked_row(picture& object, layer_mask_channel& mask, const Rect& area, Change&& change)
@@ -101,14 +83,16 @@ void create_layer_mask()
     canvas* document = current_document();
     if (!owner || !create_layer_mask_covering(owner, document->bounds, 255))
         return;
+    DocumentChange change(*document);
     if (!prepare_undo_kind(document, UndoKind::LayerMaskAdded, create_record.opcode, false)) {
         free_layer_mask(owner);
         show_alert_message(cannot_be_undone);
         return;
     }
     undo_entry_add_layer_mask(owner);
+    change.Redraw(owner->bounds);
+    change.Finish();
     record_script_opcode(create_record.opcode);
-    show_mask_change(*document, *owner);
 }
 
 void create_layer_mask_from_transparency()
@@ -118,6 +102,7 @@ void create_layer_mask_from_transparency()
     if (!current || current->type != CruiserType::Image)
         return;
     auto* owner = static_cast<layer*>(current);
+    DocumentChange change(*document);
     if (!prepare_undo_given_layer_rect(document, owner, nullptr, from_transparency_record.opcode)) {
         show_alert_message(cannot_be_undone);
         return;
@@ -130,13 +115,14 @@ void create_layer_mask_from_transparency()
         owner->layer_mask = copy;
     }
     if ((had_mask && !copy) || !layer_mask_from_transparency(owner, owner, document->bounds, true)) {
-        give_up_step();
+        show_alert_message(out_of_memory);
         return;
     }
     if (!had_mask)
         undo_entry_add_layer_mask(owner);
+    change.Redraw(owner->bounds);
+    change.Finish();
     record_script_opcode(from_transparency_record.opcode);
-    show_mask_change(*document, *owner);
 }
 
 void delete_layer_mask()
@@ -145,14 +131,14 @@ void delete_layer_mask()
     if (!owner)
         return;
     canvas* document = current_document();
+    DocumentChange change(*document);
     if (!prepare_undo_kind(document, UndoKind::LayerMaskDeleted, delete_record.opcode, false)) {
         show_alert_message(cannot_be_undone);
         return;
     }
     undo_entry_take_layer_mask(owner);
+    change.Finish();
     record_script_opcode(delete_record.opcode);
-    invalidate_picture_rect(document, nullptr);
-    show_mask_change(*document, *owner);
 }
 
 void apply_layer_mask()
@@ -167,17 +153,19 @@ void apply_layer_mask()
     owner = document->current_layer; // a committed layer is another object
     if (!owner || !owner->layer_mask)
         return;
+    DocumentChange change(*document);
     if (!prepare_undo_given_layer_rect(document, owner, nullptr, apply_record.opcode)) {
         show_alert_message(cannot_be_undone);
         return;
     }
     if (!apply_layer_mask_pixels(owner)) {
-        give_up_step();
+        show_alert_message(out_of_memory);
         return;
     }
     undo_entry_take_layer_mask(owner);
+    change.Redraw(owner->bounds);
+    change.Finish();
     record_script_opcode(apply_record.opcode);
-    show_mask_change(*document, *owner);
 }
 
 void toggle_layer_mask_enabled()
@@ -185,8 +173,10 @@ void toggle_layer_mask_enabled()
     cruiser* owner = masked_layer(true);
     if (!owner)
         return;
+    DocumentChange change(*current_document());
     owner->layer_mask->mask_enabled = !owner->layer_mask->mask_enabled;
-    show_mask_change(*current_document(), *owner);
+    change.Redraw(owner->bounds);
+    change.Finish();
 }
 
 bool apply_layer_mask_pixels(cruiser* owner)

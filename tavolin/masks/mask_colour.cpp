@@ -16,11 +16,10 @@ uint32_t colour = 0xFF0000;
 
 bool parse_colour(const ScriptCall& call)
 {
-    int16_t red = 0, green = 0, blue = 0;
-    if (!call.text->ReadShort("red", red, 0, 255) || !call.text->ReadShort("green", green, 0, 255) ||
-        !call.text->ReadShort("blue", blue, 0, 255) || !call.text->ExpectEnd())
+    uint32_t wanted = 0;
+    if (!call.text->ReadColour(wanted) || !call.text->ExpectEnd())
         return false;
-    session_put_control_long(*call.session, colour_control, red << 16 | green << 8 | blue);
+    session_put_control_long(*call.session, colour_control, int32_t(wanted));
     return true;
 }
 

@@ -9,8 +9,8 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_paths.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include "riplib/picture_database.h"
 
@@ -37,17 +37,19 @@ const ScriptCommands commands = {clear_command, invert_command};
 
 void remove_selection(canvas& document)
 {
+    DocumentChange change(document);
     prepare_undo_with_selection(&document, nullptr, int16_t(clear_record.opcode));
     const ScriptRecordingPause one_record;
     clear_selection(&document);
     forget_selection(&document);
-    finish_undo_step();
+    change.Finish();
 }
 
 // One run of the mask at a time; `change` gets the values and what the selection protects.
 template <class Change>
-void change_mask(canvas& document, const MaskValues& mask, const Rect& area, uint16_t opcode, const Change& change)
+void change_mask(canvas& document, const MaskValues& mask, const Rect& area, uint16_t opcode, const Change& changed)
 {
+    DocumentChange change(document);
     prepare_undo_of_mask(document, area, int16_t(opcode));
     std::vector<uint8_t> values(static_cast<size_t>(rect_width(area)));
     std::vector<uint32_t> selection(values.size());
@@ -55,11 +57,11 @@ void change_mask(canvas& document, const MaskValues& mask, const Rect& area, uin
         mask.Read(v, area.left, int(values.size()), values.data());
         document.pixels->pb_get(v, area.left, int(selection.size()), selection.data());
         for (size_t i = 0; i < values.size(); ++i)
-            values[i] = change(values[i], int(selection[i] >> 24));
+            values[i] = changed(values[i], int(selection[i] >> 24));
         mask.Write(v, area.left, int(values.size()), values.data());
     }
     forget_thumbnails(document.current_channel_item->channel);
-    show_channel_change(document);
+    change.Finish();
 }
 
 } // namespace
@@ -74,7 +76,6 @@ void clear_current_mask()
     else if (picture_has_selection(document))
         remove_selection(*document);
     record_script_opcode(clear_record.opcode);
-    update_last_effect_items();
 }
 
 void invert_current_mask()

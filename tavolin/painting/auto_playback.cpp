@@ -5,14 +5,11 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/undo/document_change.h"
 
 namespace
 {
@@ -32,7 +29,6 @@ public:
     {
         stroke_state().shared_undo_name = 0;
         recorded_stroke().playback_mode = playback_before;
-        finish_undo_step();
     }
     OneUndoStep(const OneUndoStep&) = delete;
 
@@ -113,10 +109,9 @@ void auto_playback(std::optional<int32_t> count)
     if (clone_colour_in_use())
         reset_clone_points();
     const busy_cursor cursor;
+    DocumentChange change(*document);
     const int32_t painted = paint_strokes(*document, count);
+    change.Finish();
     record_script_header({auto_playback_opcode, 0, 12});
     record_script_long(painted);
-    invalidate_picture_rect(document, nullptr);
-    mark_document_modified(document, true);
-    update_last_effect_items();
 }

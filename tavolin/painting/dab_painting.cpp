@@ -5,18 +5,14 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
-#include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 DabPainting::DabPainting(int16_t undo_name, int16_t title_list, int16_t title)
 {
@@ -24,6 +20,7 @@ DabPainting::DabPainting(int16_t undo_name, int16_t title_list, int16_t title)
     if (!check_stroke_preconditions(is_script_playing() ? StrokeCaller::Script : StrokeCaller::Pen))
         return;
     StrokeState& stroke = stroke_state();
+    m_change.emplace(*stroke.stroke_document);
     prepare_stroke_undo(undo_name);
     if (!stroke.undo_prepared && !stroke.stroke_document->undo_suspended) {
         show_alert_message(cannot_be_undone);
@@ -38,11 +35,8 @@ DabPainting::DabPainting(int16_t undo_name, int16_t title_list, int16_t title)
 
 DabPainting::~DabPainting()
 {
-    if (!m_ready)
-        return;
-    EndStep();
-    if (!stroke_state().stroke_document->undo_suspended)
-        undo_last(true);
+    if (m_ready)
+        EndStep();
 }
 
 bool DabPainting::Lay(TNxPoint place, const SingleDab& dab, float progress)
@@ -58,9 +52,8 @@ bool DabPainting::Lay(TNxPoint place, const SingleDab& dab, float progress)
 void DabPainting::Finish()
 {
     EndStep();
-    mark_document_modified(stroke_state().stroke_document, true);
-    refresh_channels_palette();
-    update_last_effect_items();
+    m_change->IsDrawn();
+    m_change->Finish();
 }
 
 void DabPainting::EndStep()
@@ -70,7 +63,6 @@ void DabPainting::EndStep()
     StrokeState& stroke = stroke_state();
     if (auto* const painted = dynamic_cast<layer*>(stroke.paint_picture); painted && !painted->is_canvas)
         layer_content_bounds(painted, false);
-    finish_undo_step();
     stroke.undo_prepared = false;
     stroke.stroke_document->RefreshViewRect(
         moved_rect(m_painted, stroke.paint_picture->origin_h, stroke.paint_picture->origin_v));

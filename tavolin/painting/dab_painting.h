@@ -3,6 +3,9 @@
 #include "bristlon/engine/pen_stroke.h"
 #include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
+#include "tavolin/undo/document_change.h"
+
+#include <optional>
 
 // Lays single dabs of the current brush, for commands that paint by themselves. They make one step of Undo.
 class DabPainting
@@ -23,6 +26,7 @@ public:
 private:
     void EndStep();
 
+    std::optional<DocumentChange> m_change;
     bool m_ready = false;
     Rect m_painted = {};
 };

@@ -19,6 +19,7 @@ namespace
 
 constexpr uint32_t white = 0xFFFFFF;
 
+enum class DabPreviewMode { Dab, Sizes, Squeeze };
 DabPreviewMode mode = DabPreviewMode::Dab;
 Fixed shown_zoom = 0x10000;
 
@@ -57,11 +58,6 @@ private:
 };
 
 } // namespace
-
-DabPreviewMode dab_preview_mode()
-{
-    return mode;
-}
 
 void cycle_dab_preview_mode()
 {

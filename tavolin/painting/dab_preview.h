@@ -6,8 +6,6 @@
 
 // The small picture of the current brush's tip: one dab, its outline at the largest and smallest size, or at the
 // largest and smallest squeeze.
-enum class DabPreviewMode { Dab, Sizes, Squeeze };
-DabPreviewMode dab_preview_mode();
 void cycle_dab_preview_mode(); // a click on it
 
 // Rows of 0x00RRGGBB on a light ground, as large as the current document shows its picture.

@@ -8,7 +8,9 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -198,6 +200,7 @@ bool use_lighting(canvas& document, const Lighting& lighting)
     map.light_count = int16_t(lighting.lights.size());
     std::ranges::copy(lighting.lights, map.lights);
     map.compute_map();
+    render_document_liquid_ink_layers();
     invalidate_picture_rect(&document, nullptr);
     mark_document_modified(&document, true);
     record_impasto_lighting(map);
@@ -276,15 +279,11 @@ void clear_impasto()
         return;
     const Rect whole = target->Whole();
     const bool on_canvas = target == document;
+    DocumentChange change(*document);
     if (on_canvas ? prepare_undo_rect(document, whole, int16_t(clear_record.opcode))
                   : prepare_undo_layer_rect(document, &whole, int16_t(clear_record.opcode)))
         keep_tiles_for_undo(target->depth_plane, undo_twins_of(*target).depth, whole);
     target->depth_plane->ClearTiles();
-    finish_undo_step();
-    if (!on_canvas)
-        note_layer_changed(document, static_cast<layer*>(target));
-    invalidate_picture_rect(document, nullptr);
-    mark_document_modified(document, true);
-    update_last_effect_items();
+    change.Finish();
     record_script_opcode(clear_record.opcode);
 }

@@ -8,13 +8,13 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -210,12 +210,13 @@ void set_ink_surface(canvas& document, liquid_ink_layer& ink, const liquid_ink_l
         ink.RenderRect(nullptr);
         note_layer_changed(&document, &ink);
     };
+    DocumentChange change(document);
     if (prepare_undo_layers(surface_step, &document))
         undo_entry_remember(ink.surface, show);
     ink.surface = surface;
     show();
-    finish_undo_step();
-    mark_document_modified(&document, true);
+    change.IsDrawn();
+    change.Finish();
 }
 
 void render_liquid_ink_layers(cruiser_group& holder)

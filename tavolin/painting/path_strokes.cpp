@@ -16,7 +16,6 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/undo/recorded_group.h"
-#include "tavolin/undo/undo_steps.h"
 
 #include <memory>
 
@@ -49,7 +48,7 @@ void set_damping(float amount)
 
 } // namespace
 
-LedStrokes::LedStrokes(int16_t name_id) : damping(current_variant().damping)
+LedStrokes::LedStrokes(int16_t name_id) : change(*current_document()), damping(current_variant().damping)
 {
     prepare_stroke_undo(name_id);
     stroke_state().along_selection = true;
@@ -60,7 +59,8 @@ LedStrokes::~LedStrokes()
 {
     stroke_state().along_selection = false;
     set_damping(damping);
-    finish_undo_step();
+    change.IsDrawn();
+    change.Finish();
 }
 
 void paint_led_stroke(const std::vector<BrushSavePnt>& points)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/host/stroke.h"
+#include "tavolin/undo/document_change.h"
 
 #include <vector>
 
@@ -20,6 +21,7 @@ public:
     LedStrokes(const LedStrokes&) = delete;
 
 private:
+    DocumentChange change;
     const float damping;
 };
 void paint_led_stroke(const std::vector<BrushSavePnt>& points); // in pixels of the document

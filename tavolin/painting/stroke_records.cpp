@@ -207,11 +207,6 @@ void write_point_record(std::span<const BrushSavePnt> points,
     }
 }
 
-bool is_point_record(uint16_t opcode)
-{
-    return form_of(opcode) != nullptr;
-}
-
 bool read_point_record(ScriptSession& session, const ScriptRecordHeader& header, std::vector<BrushSavePnt>& points)
 {
     const PointForm* const form = form_of(header.opcode);

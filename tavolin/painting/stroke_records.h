@@ -27,7 +27,5 @@ private:
 void write_point_record(std::span<const BrushSavePnt> points,
                         const std::function<void(const void* data, int32_t byte_count, ScriptValueType type)>& put);
 
-bool is_point_record(uint16_t opcode);
-
 // Nothing when the record is damaged.
 bool read_point_record(ScriptSession& session, const ScriptRecordHeader& header, std::vector<BrushSavePnt>& points);

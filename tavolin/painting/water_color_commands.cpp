@@ -19,6 +19,7 @@
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/layers_panel.h"
@@ -108,14 +109,14 @@ void change_rows(water_color_layer& changed, const std::function<void(int v, Pix
     }
 }
 
-void finish_change(water_color_layer& changed, uint16_t opcode)
+void finish_change(DocumentChange& change, water_color_layer& changed, uint16_t opcode)
 {
     canvas* const document = current_document();
     const Rect whole = changed.Whole();
     changed.RenderDensity(&whole, true);
-    finish_undo_step();
     note_layer_changed(document, &changed);
-    mark_document_modified(document, true);
+    change.IsDrawn();
+    change.Finish();
     record_script_opcode(opcode);
 }
 
@@ -224,6 +225,7 @@ void lift_canvas_to_water_color_layer()
     water_color_layer& target = *current_water_color_layer();
     const busy_cursor busy;
     const Rect canvas_area = document->Whole();
+    DocumentChange change(*document);
     if (prepare_undo_rect_ex(document, canvas_area, false, lift_name) &&
         !undo_entry_save_layer_pixels(
             {.target = &target, .rect = target.Whole(), .alias_now = true, .pixels = true, .depth = true})) {
@@ -235,10 +237,7 @@ void lift_canvas_to_water_color_layer()
     clear_canvas(*document);
     layer_content_bounds(&target, false);
     target.RenderDensity(nullptr, false);
-    finish_undo_step();
-    note_layer_changed(document, &target);
-    invalidate_picture_rect(document, nullptr);
-    mark_document_modified(document, true);
+    change.Finish();
     record_script_opcode(lift_record.opcode);
 }
 
@@ -248,6 +247,7 @@ void wet_entire_water_color_layer()
     if (!target)
         return;
     const float water_of_grain = current_variant().wetness / 255;
+    DocumentChange change(*current_document());
     change_rows(*target, [&](int v, PixelRows& rows) {
         const std::vector<uint8_t> grain = target->GrainRow(v, 0, target->width);
         for (size_t i = 0; i < rows.water.size(); ++i)
@@ -257,7 +257,7 @@ void wet_entire_water_color_layer()
     });
     target->wet = {false, target->Whole()};
     target->TakeWayOf(current_variant());
-    finish_change(*target, wet_record.opcode);
+    finish_change(change, *target, wet_record.opcode);
 }
 
 void dry_water_color_layer()
@@ -265,6 +265,7 @@ void dry_water_color_layer()
     water_color_layer* const target = current_water_color_layer();
     if (!target)
         return;
+    DocumentChange change(*current_document());
     change_rows(*target, [](int, PixelRows& rows) {
         for (size_t i = 0; i < rows.water.size(); ++i) {
             if (!rows.water[i])
@@ -274,7 +275,7 @@ void dry_water_color_layer()
         }
     });
     target->wet = {};
-    finish_change(*target, dry_record.opcode);
+    finish_change(change, *target, dry_record.opcode);
 }
 
 void flow_water_color(picture* target, DirtyRect& area)

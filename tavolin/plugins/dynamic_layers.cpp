@@ -176,9 +176,11 @@ bool change_plugin_layer(canvas& document, cruiser_plugin& object)
     if (!changed || !ask_plugin(*plugin, "Plugin Floater Options", document, *changed))
         return false;
     copy->flags = object.flags;
+    DocumentChange change(document);
     prepare_undo_layers(change_name, &document);
     put_in_place_of(document, object, *copy.release());
-    finish_undo_step();
+    change.IsDrawn();
+    change.Finish();
     return true;
 }
 

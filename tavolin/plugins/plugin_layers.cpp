@@ -1,6 +1,7 @@
 #include "tavolin/plugins/plugin_layers.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
@@ -9,21 +10,12 @@
 namespace
 {
 
-constexpr int window_margin = 4;
-
 void note_change(cruiser_plugin& above, const Rect& area)
 {
     const Rect touched = common_rect(above.bounds, area);
     if (is_empty_rect(touched))
         return;
     above.pending_update = is_empty_rect(above.pending_update) ? touched : united_rects(above.pending_update, touched);
-}
-
-void invalidate_in_view(canvas& document, const Rect& area)
-{
-    if (!document.view)
-        return;
-    document.view->InvalidateWindowRect(widened_rect(document.PictureToWindowRect(area), window_margin));
 }
 
 } // namespace

@@ -3,7 +3,6 @@
 #include "platform/renderer/impasto.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/colour/document_colours.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
@@ -12,6 +11,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_commands.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 #include "riplib/rip.h"
 

@@ -69,18 +69,17 @@ void record_range(bool of_mask, ColourRange range, bool inverted)
 bool parse_range(const ScriptCall& call)
 {
     ColourRange range;
-    int16_t red = 0, green = 0, blue = 0, inverted = 0;
+    uint32_t colour = 0;
+    int16_t inverted = 0;
     for (const RangeKey& key : range_keys)
         if (!call.text->ReadFixed(key.word, key.field(range), 0, 1))
             return false;
-    if (!call.text->ReadShort("red", red, 0, 255) || !call.text->ReadShort("green", green, 0, 255) ||
-        !call.text->ReadShort("blue", blue, 0, 255) || !call.text->ReadShort("inv", inverted, 0, 255) ||
-        !call.text->ExpectEnd())
+    if (!call.text->ReadColour(colour) || !call.text->ReadShort("inv", inverted, 0, 255) || !call.text->ExpectEnd())
         return false;
     session_put_header(*call.session, {range_opcode, call.first_mark, record_length});
     for (const RangeKey& key : range_keys)
         session_put_long(*call.session, key.field(range));
-    session_put_long(*call.session, red << 16 | green << 8 | blue);
+    session_put_long(*call.session, int32_t(colour));
     session_put_short(*call.session, inverted);
     return true;
 }

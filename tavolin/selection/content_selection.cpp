@@ -78,7 +78,6 @@ bool select_layer_content(canvas* document, cruiser* item, SelectionMode mode)
     };
     select_covered(document, area, read, mode);
     record_selected_content(*document, covering, mode);
-    update_last_effect_items();
     return true;
 }
 

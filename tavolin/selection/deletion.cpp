@@ -2,11 +2,9 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
@@ -20,11 +18,10 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/point_deletion.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <vector>
@@ -115,14 +112,17 @@ bool erase_selected_pixels(canvas& document, uint16_t opcode)
     return picture_has_selection(&document) && erase_pixels(document, opcode);
 }
 
-void show_erased(canvas& document)
+enum class Selection { Stays, Ends };
+bool erase_selection(canvas& document, uint16_t opcode, Selection selection)
 {
-    finish_undo_step();
-    document.RefreshViewRect(document.op_rect);
-    mark_document_modified(&document, true);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
+    DocumentChange change(document);
+    if (!erase_selected_pixels(document, opcode))
+        return false;
+    if (selection == Selection::Ends)
+        end_selection(document);
+    change.Redraw(document.op_rect);
+    change.Finish();
+    return true;
 }
 
 void record_delete(bool by_button)
@@ -196,22 +196,22 @@ void delete_selection()
         return delete_picked_paths(document);
     if (refuse_erasing(*document))
         return;
-    if (!erase_selected_pixels(*document, delete_opcode)) {
+    const bool only_mask = clears_only_mask(*document);
+    if (!erase_selection(*document, delete_opcode, Selection::Ends)) {
         delete_selected_layers();
         return;
     }
-    const bool only_mask = clears_only_mask(*document);
-    end_selection(*document);
-    show_erased(*document);
     only_mask ? record_script_opcode(clear_mask_opcode) : record_delete(false);
 }
 
 void cut_pixels(canvas& document, uint16_t opcode)
 {
+    DocumentChange change(document);
     if (!erase_pixels(document, opcode))
         return;
     end_selection(document);
-    show_erased(document);
+    change.Redraw(document.op_rect);
+    change.Finish();
 }
 
 void clear_selection_contents()
@@ -219,11 +219,10 @@ void clear_selection_contents()
     canvas* const document = current_document();
     if (!document || delete_points_of_tool(*document) || refuse_erasing(*document))
         return;
-    if (!erase_selected_pixels(*document, clear_opcode)) {
+    if (!erase_selection(*document, clear_opcode, Selection::Stays)) {
         delete_selected_layers();
         return;
     }
-    show_erased(*document);
     record_script_opcode(clears_only_mask(*document) ? clear_mask_opcode : clear_opcode);
 }
 
@@ -234,9 +233,11 @@ void clear_document()
         return;
     const Rect whole = document->Whole();
     document->op_rect = whole;
+    DocumentChange change(*document);
     prepare_undo(document, false, clear_opcode);
     undo_entry_alias_rect(whole);
     end_selection(*document);
     erase_selected_area(*document, *document, whole, document->paper_color, ErasedPart::WholeRectangle);
-    show_erased(*document);
+    change.Redraw(whole);
+    change.Finish();
 }

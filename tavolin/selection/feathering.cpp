@@ -9,15 +9,14 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <cmath>
@@ -129,6 +128,7 @@ void feather_selection(canvas* document, Fixed radius)
     if (!picture_has_selection(document))
         return;
     const busy_cursor busy;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(feather_opcode));
     clear_picture_friskets(document);
     const Rect selected = document->mask_bounds;
@@ -146,9 +146,9 @@ void feather_selection(canvas* document, Fixed radius)
     }
     document->selection_is_rect = false;
     show_new_selection(document);
-    mark_document_modified(document, true);
+    change.IsDrawn();
+    change.Finish();
     record_feather(false, radius);
-    update_last_effect_items();
 }
 
 void feather_current_channel(canvas* document, Fixed radius)
@@ -158,6 +158,7 @@ void feather_current_channel(canvas* document, Fixed radius)
         return;
     const busy_cursor busy;
     const Rect place = values->Place();
+    DocumentChange change(*document);
     prepare_undo_of_mask(*document, place, int16_t(feather_opcode));
     byte_area mask(place, 0);
     for (int v = place.top; v < place.bottom; ++v)
@@ -165,9 +166,7 @@ void feather_current_channel(canvas* document, Fixed radius)
     box_blur(mask, place, radius);
     for (int v = place.top; v < place.bottom; ++v)
         values->Write(v, place.left, rect_width(place), mask.Row(v));
-    finish_undo_step();
-    document->UpdateView();
-    mark_document_modified(document, true);
+    change.Finish();
     record_feather(true, radius);
 }
 

@@ -5,7 +5,6 @@
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -23,13 +22,13 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/text/text_commands.h"
 #include "tavolin/text/text_object.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include "bristlon/wet/digital_wet.h"
 
@@ -113,7 +112,6 @@ void insert_pasted(canvas& document, cruiser& pasted)
     undo_entry_add_object(&pasted);
     select_layer(&document, &pasted);
     clear_selection(&document);
-    finish_undo_step();
 }
 
 void record_paste(Point corner)
@@ -136,15 +134,13 @@ bool paste_to(canvas& document, Point corner)
         offset_layer(pasted, corner.h - bounds.left, corner.v - bounds.top);
         set_default_layer_name(pasted, &document);
         show_pasted_relief(document, *pasted);
+        DocumentChange change(document);
         insert_pasted(document, *pasted);
         note_layer_changed(&document, pasted);
-        mark_document_modified(&document, true);
-        layers_changed();
+        change.IsDrawn();
+        change.Finish();
         new_tool(ToolKind::LayerAdjuster);
-        refresh_channels_palette();
-        update_layer_controls(true);
     }
-    update_last_effect_items();
     record_paste(corner);
     return true;
 }

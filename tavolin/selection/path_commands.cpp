@@ -15,6 +15,7 @@
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/frisket_widening.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 
@@ -113,13 +114,13 @@ bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
     if (!has_picked_paths(document))
         return true;
     const busy_cursor busy;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, width_steps[size_t(kind)]);
-    WidthChange change(kind, amount, document->friskets);
-    for_each_picked_frisket(document->friskets, [&](frisket& path) { change.Apply(path); });
+    WidthChange widths(kind, amount, document->friskets);
+    for_each_picked_frisket(document->friskets, [&](frisket& path) { widths.Apply(path); });
     document->selection_is_rect = false;
-    finish_path_change(document);
-    finish_undo_step();
-    return change.AllFit();
+    finish_path_change(change, document);
+    return widths.AllFit();
 }
 
 void change_path_width_command(PathWidth kind)
@@ -143,11 +144,11 @@ void smooth_picked_paths(canvas* document)
     if (!has_picked_paths(document))
         return;
     const busy_cursor busy;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, smooth_step);
     for_each_picked_frisket(document->friskets, smooth_frisket);
     document->selection_is_rect = false;
-    finish_path_change(document);
-    finish_undo_step();
+    finish_path_change(change, document);
 }
 
 void smooth_paths_command()
@@ -175,11 +176,11 @@ void set_picked_path_feather(canvas* document, Fixed radius)
     if (!has_picked_paths(document))
         return;
     const busy_cursor busy;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Moved));
     for_each_picked_frisket(document->friskets, [radius](frisket& path) { path.feather_radius = radius; });
     document->selection_is_rect = false;
-    finish_path_change(document);
-    finish_undo_step();
+    finish_path_change(change, document);
 }
 
 void show_picked_path_feather()

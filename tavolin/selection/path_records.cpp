@@ -1,7 +1,6 @@
 #include "tavolin/selection/path_records.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_playback.h"
@@ -11,6 +10,7 @@
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/frisket_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -228,6 +228,7 @@ bool play_selection(const ScriptCall& call)
     if (!get_selection(*call.session, last_of_row(call), record))
         return false;
     rect_mapping_map_frisket_list(playback_mapping(call), record.paths);
+    DocumentChange change(*document);
     if (record.undo)
         prepare_undo_with_selection(document, nullptr, playback_name);
     document->feather = std::clamp(record.feather, 0, largest_feather);
@@ -238,8 +239,8 @@ bool play_selection(const ScriptCall& call)
     frisket_list_set_flag(document->friskets, frisket_flag::doomed, false);
     show_path_selection(document);
     document->op_rect = document->mask_bounds;
-    finish_undo_step();
-    mark_document_modified(document, true);
+    change.IsDrawn();
+    change.Finish();
     record_path_selection(*document, record.undo);
     return true;
 }
@@ -288,11 +289,12 @@ void clear_friskets()
     canvas* const document = current_document();
     if (!document->selection_is_mask)
         return delete_picked_paths(document);
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(clear_opcode));
     clear_document_selection(document);
     rebuild_selection_from_friskets(document);
-    finish_undo_step();
-    mark_document_modified(document, true);
+    change.IsDrawn();
+    change.Finish();
     record_script_opcode(clear_opcode);
 }
 

@@ -8,8 +8,8 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/text/text_commands.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <vector>
@@ -47,7 +47,6 @@ void select_all()
     if (!document || select_all_edited_text())
         return;
     select_rectangle(document, document->Whole(), SelectionMode::Replace);
-    update_last_effect_items();
 }
 
 void select_visible_area()
@@ -65,6 +64,7 @@ void deselect()
     canvas* const document = current_document();
     if (!picture_has_selection(document))
         return;
+    DocumentChange change(*document);
     prepare_undo_selection(document, int16_t(deselect_record.opcode));
     document->removed_selection = capture_selection(document, false);
     {
@@ -72,7 +72,7 @@ void deselect()
         clear_selection(document);
         forget_selection(document);
     }
-    finish_undo_step();
+    change.Finish();
     record_script_opcode(deselect_record.opcode);
 }
 
@@ -81,22 +81,22 @@ void reselect()
     canvas* const document = current_document();
     if (!document || !selection_can_return(*document))
         return;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(reselect_record.opcode));
     if (!ended_selection_stands(*document)) {
         Rect whole = document->Whole();
         clear_selection_mask_rect(document, whole, false);
         restore_selection(*document->removed_selection);
     }
-    if (any_selection_path_marked(document)) {
+    if (any_selection_path_marked(document))
         show_path_selection(document);
-        finish_undo_step();
-    } else {
+    else
         show_new_selection(document);
-    }
     if (document->selection_is_rect)
         document->op_rect = document->mask_bounds;
+    change.IsDrawn();
+    change.Finish();
     record_script_opcode(reselect_record.opcode);
-    update_last_effect_items();
 }
 
 void invert_selection()
@@ -104,6 +104,7 @@ void invert_selection()
     canvas* const document = current_document();
     if (!picture_has_selection(document))
         return;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(invert_record.opcode));
     clear_picture_friskets(document);
     std::vector<uint32_t> pixels(size_t(document->width));
@@ -115,6 +116,7 @@ void invert_selection()
     }
     document->selection_is_rect = false;
     show_new_selection(document);
+    change.IsDrawn();
+    change.Finish();
     record_script_opcode(invert_record.opcode);
-    update_last_effect_items();
 }

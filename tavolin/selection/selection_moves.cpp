@@ -1,17 +1,17 @@
 #include "tavolin/selection/selection_moves.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/commands/command_request.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/point_selection.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
@@ -85,6 +85,7 @@ bool translate_selection(canvas* document, int dh, int dv, bool same_step)
     const Rect to = common_rect(moved_rect(from, dh, dv), whole);
     if (is_empty_rect(from) || is_empty_rect(to))
         return false;
+    DocumentChange change(*document);
     if (same_step && newest_undo_step_is(UndoKind::Pixels, move_name))
         undo_entry_alias_rect(whole);
     else
@@ -98,11 +99,7 @@ bool translate_selection(canvas* document, int dh, int dv, bool same_step)
         if (document->selection_is_rect)
             document->op_rect = document->mask_bounds;
     }
-    finish_undo_step();
-
-    document->UpdateView();
-    mark_document_modified(document, true);
-    update_selection_origin_readout(true);
+    change.Finish();
     record_script_header({translate_opcode, 0, 12});
     record_script_short(to_short(dh));
     record_script_short(to_short(dv));

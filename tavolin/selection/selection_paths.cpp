@@ -3,7 +3,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/scripts/script_commands.h"
@@ -16,9 +15,9 @@
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/shapes/polygon_coverage.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <string>
@@ -101,6 +100,7 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
     if (mode == SelectionMode::Intersect && had_selection)
         return select_common_part(document, *path);
 
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(step));
     if (mode == SelectionMode::Replace || !had_selection)
         forget_selection(document);
@@ -116,13 +116,16 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
         list_append(&document->friskets, path.release());
         show_path_selection(document);
     }
+    if (step == PathStep::Rectangle && mode == SelectionMode::Replace) {
+        document->selection_is_rect = true;
+        document->op_rect = document->mask_bounds;
+    }
     if (!selects_a_pixel(*document)) {
         const ScriptRecordingPause pause; // whoever plays the path ends it, too
         clear_selection(document);
     }
-    finish_undo_step();
-    mark_document_modified(document, true);
-    update_selection_origin_readout(true);
+    change.IsDrawn();
+    change.Finish();
     return true;
 }
 
@@ -155,62 +158,63 @@ bool convert_selection_to_path(canvas* document)
     frisket* const traced = trace_mask_to_friskets(*document, document->mask_bounds);
     if (!traced)
         return false;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(convert_record.opcode));
     clear_picture_friskets(document);
     traced->open = true; // every outline can be picked alone
     list_append(&document->friskets, traced);
     frisket_list_set_flag(document->friskets, frisket_flag::active | frisket_flag::picked, true);
     rebuild_selection_from_friskets(document);
-    finish_undo_step();
+    change.IsDrawn();
+    change.Finish();
     record_script_opcode(convert_record.opcode);
     return true;
 }
 
-void reshape_picked_paths(canvas* document, const PointChange& change, PathStep step)
+void reshape_picked_paths(canvas* document, const PointChange& moved, PathStep step)
 {
     if (!any_selection_path_on(document))
         return;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(step));
     for_each_picked_frisket(document->friskets, [&](frisket& path) {
-        frisket_apply_points(path, change);
+        frisket_apply_points(path, moved);
         if (step == PathStep::Skewed)
             frisket_set_winding(path, false); // it may have turned over
     });
     if (step == PathStep::Rotated || step == PathStep::Skewed)
         document->selection_is_rect = false;
-    finish_path_change(document);
-    finish_undo_step();
+    finish_path_change(change, document);
 }
 
-void copy_picked_paths(canvas* document, const PointChange& change)
+void copy_picked_paths(canvas* document, const PointChange& moved)
 {
     if (!any_selection_path_on(document))
         return;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Moved));
     duplicate_picked_friskets(document->friskets);
-    for_each_picked_frisket(document->friskets, [&](frisket& path) { frisket_apply_points(path, change); });
+    for_each_picked_frisket(document->friskets, [&](frisket& path) { frisket_apply_points(path, moved); });
     document->selection_is_rect = false;
-    finish_path_change(document);
-    finish_undo_step();
+    finish_path_change(change, document);
 }
 
 void delete_picked_paths(canvas* document)
 {
     if (!any_selection_path_on(document))
         return;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Deleted));
     remove_picked_friskets(document->friskets);
-    finish_path_change(document);
-    finish_undo_step();
+    finish_path_change(change, document);
 }
 
-void finish_path_change(canvas* document)
+void finish_path_change(DocumentChange& change, canvas* document)
 {
     for (frisket& path : list_members<frisket>(document->friskets))
         frisket_compute_bounds(path);
     rebuild_selection_from_friskets(document);
-    mark_document_modified(document, true);
+    change.IsDrawn();
+    change.Finish();
     record_path_selection(*document, true);
-    update_selection_origin_readout(true);
-    update_last_effect_items();
 }

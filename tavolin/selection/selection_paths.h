@@ -2,7 +2,9 @@
 
 #include "tavolin/document/frisket.h"
 #include "tavolin/selection/selection_mode.h"
+#include "tavolin/undo/document_change.h"
 
+class DocumentChange;
 struct canvas;
 
 // Selections that are made of paths. The mask is rendered from them, so they can be moved, reshaped and taken apart
@@ -38,5 +40,5 @@ void forget_selection(canvas* document);
 // After a document got other paths: they are its selection, and show.
 void show_path_selection(canvas* document);
 
-// After the paths themselves changed, in an undo step of the caller's: the mask follows, and scripts get the result.
-void finish_path_change(canvas* document);
+// After the paths themselves changed: the mask follows, the change is complete, and scripts get the result.
+void finish_path_change(DocumentChange& change, canvas* document);

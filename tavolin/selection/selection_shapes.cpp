@@ -9,6 +9,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_records.h"
 #include "tavolin/shapes/frisket_curves.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -134,9 +135,11 @@ void select_nothing(canvas* document)
 {
     if (!picture_has_selection(document))
         return;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, selection_name);
     clear_selection(document);
-    finish_undo_step();
+    change.IsDrawn();
+    change.Finish();
 }
 
 void select_rectangle(canvas* document, const Rect& area, SelectionMode mode)
@@ -149,9 +152,6 @@ void select_rectangle(canvas* document, const Rect& area, SelectionMode mode)
         return select_recorded(document, std::move(path), mode, PathStep::Rectangle);
     if (!select_path(document, std::move(path), mode, PathStep::Rectangle))
         return;
-    document->selection_is_rect = mode == SelectionMode::Replace;
-    if (document->selection_is_rect)
-        document->op_rect = document->mask_bounds;
     record_rectangle_selection(area, mode);
 }
 
@@ -210,6 +210,7 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
             select_nothing(document);
         return false;
     }
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, selection_name);
     clear_picture_friskets(document);
     const bool starts_anew = mode == SelectionMode::Replace || !had_selection;
@@ -230,6 +231,8 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     if (document->selection_is_rect)
         document->op_rect = area;
     show_new_selection(document);
+    change.IsDrawn();
+    change.Finish();
     return true;
 }
 
@@ -243,6 +246,4 @@ void show_new_selection(canvas* document)
         document->view->Invalidate();
         set_marquee_visible(document->view, document->selection_active);
     }
-    finish_undo_step();
-    update_selection_origin_readout(true);
 }

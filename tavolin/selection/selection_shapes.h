@@ -20,7 +20,7 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
 bool select_shape(canvas* document, const Path& outline, SelectionMode mode); // in pixels; its edge is soft
 void select_nothing(canvas* document);
 
-// After the mask was changed otherwise: finds its outline, and ends the undo step.
+// After the mask was changed otherwise: finds its outline, and shows it.
 void show_new_selection(canvas* document);
 
 // These make selection paths, and are recorded in scripts. Outlines are polygons of 16.16 points of the document.

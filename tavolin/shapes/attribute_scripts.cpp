@@ -174,25 +174,17 @@ std::string number_text(const AttributeForm& form, const char* keyword, const Sh
     return std::string(keyword) + ' ' + number;
 }
 
-bool read_colour(ScriptTextCursor& text, int32_t& colour)
-{
-    int16_t red = 0, green = 0, blue = 0;
-    if (!text.ReadShort("red", red, 0, 255) || !text.ReadShort("green", green, 0, 255) ||
-        !text.ReadShort("blue", blue, 0, 255))
-        return false;
-    colour = red << 16 | green << 8 | blue;
-    return true;
-}
-
 // What follows the keyword.
 bool read_number(ScriptTextCursor& text, const AttributeForm& form, ShapeLook& look)
 {
     int32_t value = 0;
+    uint32_t colour = 0;
     int16_t number = 0;
     switch (form.form) {
     case NumberForm::Colour:
-        if (!read_colour(text, value))
+        if (!text.ReadColour(colour))
             return false;
+        value = int32_t(colour);
         break;
     case NumberForm::Short:
         if (!text.ReadShort("", number, 0, int16_t(form.most)))

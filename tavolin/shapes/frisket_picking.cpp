@@ -149,14 +149,6 @@ TNxRect picked_bounds(const picture& holder)
     return bounds;
 }
 
-bool picked_friskets_are_selected(const picture& holder)
-{
-    bool found = false;
-    for_each_picked_frisket(holder.friskets,
-                            [&](const frisket& path) { found = found || path.flags & frisket_flag::active; });
-    return found;
-}
-
 void duplicate_picked_friskets(ListLink& friskets)
 {
     for_each_picked_item(friskets, [](frisket& path) {

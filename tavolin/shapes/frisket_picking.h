@@ -24,8 +24,7 @@ void for_each_picked_frisket(const ListLink& friskets, const std::function<void(
 // What has handles: picked groups, and picked paths outside of them.
 void for_each_picked_item(const ListLink& friskets, const std::function<void(frisket&)>& use);
 
-TNxRect picked_bounds(const picture& holder);             // invalid without picked paths
-bool picked_friskets_are_selected(const picture& holder); // at least one is part of the selection
+TNxRect picked_bounds(const picture& holder); // invalid without picked paths
 
 void duplicate_picked_friskets(ListLink& friskets); // the copies are picked then, and lie below
 void remove_picked_friskets(ListLink& friskets);

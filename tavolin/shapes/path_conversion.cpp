@@ -5,7 +5,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection.h"
@@ -15,10 +14,10 @@
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <cmath>
 #include <vector>
@@ -138,6 +137,7 @@ void convert_paths_to_shapes()
         return;
     {
         const ScriptRecordingPause one_record;
+        DocumentChange change(*document);
         prepare_undo_layers(int16_t(convert_record.opcode), document);
         undo_entry_save_selection(document); // choosing a layer may end it
         for (shape* const one : made) {
@@ -146,12 +146,10 @@ void convert_paths_to_shapes()
             select_layer(document, one, one != made.front());
             note_layer_changed(document, one);
         }
-        finish_undo_step();
+        change.IsDrawn();
+        change.Finish();
         new_tool(ToolKind::LayerAdjuster);
     }
-    mark_document_modified(document, true);
-    layers_changed();
-    update_last_effect_items();
     record_script_opcode(convert_record.opcode);
 }
 

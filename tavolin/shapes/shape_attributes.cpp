@@ -2,7 +2,6 @@
 
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
@@ -12,6 +11,7 @@
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -279,19 +279,19 @@ void begin_look_change(canvas& document, int16_t undo_name)
     prepare_undo_kind(&document, UndoKind::ShapeAttributes, undo_name, false);
     for (shape* const object : selected_shapes(document))
         undo_entry_save_shape_attributes(object);
-    finish_undo_step();
 }
 
 void change_look(canvas& document, const ShapeLook& look, const ShapeAttributeSet& which)
 {
+    DocumentChange change(document);
     for (shape* const object : selected_shapes(document)) {
         redraw_shape(document, *object);
         give_look(*object, look, which);
         refresh_shape(*object);
         redraw_shape(document, *object);
     }
-    mark_document_modified(&document, true);
-    refresh_look_controls();
+    change.IsDrawn();
+    change.Finish();
 }
 
 void record_look_change(const ShapeLook& look, const ShapeAttributeSet& which)

@@ -3,15 +3,14 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include <string>
 
@@ -90,16 +89,15 @@ void make_oval_outline(shape& object, const Rect& area)
 
 void add_shape_layer(canvas& document, shape& made, uint16_t undo_name)
 {
+    DocumentChange change(document);
     prepare_undo_layers(int16_t(undo_name), &document);
     list_append(&document.members, &made);
     undo_entry_add_object(&made);
     end_selection(document);
     select_layer(&document, &made);
-    mark_document_modified(&document, true);
     note_layer_changed(&document, &made);
-    finish_undo_step();
-    layers_changed();
-    update_last_effect_items();
+    change.IsDrawn();
+    change.Finish();
 }
 
 shape& new_shape_from_rect(canvas& document, const Rect& area, ShapeKind kind)

@@ -2,14 +2,11 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/position_readouts.h"
 
 #include <algorithm>
 
@@ -29,7 +26,7 @@ void redraw_shape(canvas& document, shape& layer)
     document.view->InvalidateWindowRect(widened_rect(shown, mark_size));
 }
 
-ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name, Keeps keeps) : m_document(document)
+ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name, Keeps keeps) : m_document(document), m_change(document)
 {
     if (keeps == Keeps::SelectionToo)
         prepare_undo_with_selection(&document, nullptr, int16_t(undo_name));
@@ -45,12 +42,8 @@ ShapeEdit::~ShapeEdit()
         if (cruiser* const row = find_top_level_ancestor(m_document, layer); row && row->type == CruiserType::Group)
             update_group_bounds(static_cast<cruiser_group&>(*row));
     }
-    mark_document_modified(&m_document, true);
-    finish_undo_step();
-    if (m_list_changed)
-        layers_changed();
-    update_layer_position_readout(true);
-    update_last_effect_items();
+    m_change.IsDrawn();
+    m_change.Finish();
 }
 
 void ShapeEdit::Touch(shape& layer)
@@ -87,7 +80,6 @@ void ShapeEdit::Add(cruiser& made, ListLink& below)
         Touch(static_cast<shape&>(made));
     else
         note_layer_changed(&m_document, &made);
-    m_list_changed = true;
 }
 
 void ShapeEdit::Remove(cruiser& object)
@@ -100,7 +92,6 @@ void ShapeEdit::Remove(cruiser& object)
     if (m_document.current_layer == &object)
         m_document.current_layer = nullptr;
     undo_entry_add_removed_layer(&object);
-    m_list_changed = true;
 }
 
 void ShapeEdit::RemoveWithEmptyGroups(cruiser& object)
@@ -118,5 +109,4 @@ void ShapeEdit::Move(cruiser& object, ListLink& below)
     undo_entry_add_layer_move(&object);
     list_remove(&object);
     list_insert_after(&below, &object);
-    m_list_changed = true;
 }

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/shape.h"
 #include "tavolin/shapes/outline_state.h"
+#include "tavolin/undo/document_change.h"
 
 #include <cstdint>
 #include <vector>
@@ -34,6 +35,6 @@ private:
     void Touch(shape& layer);
 
     canvas& m_document;
+    DocumentChange m_change;
     std::vector<shape*> m_touched;
-    bool m_list_changed = false;
 };

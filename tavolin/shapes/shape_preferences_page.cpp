@@ -2,9 +2,9 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
-#include "tavolin/app/preferences/preference_page.h"
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/dialogs/number_items.h"
+#include "tavolin/base/dialogs/preference_page.h"
 #include "tavolin/colour/colour_choice.h"
 
 #include <algorithm>

@@ -3,7 +3,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
-#include "tavolin/text/text_typing.h"
 #include "tavolin/upcalls/current_tool.h"
 
 namespace
@@ -18,10 +17,8 @@ text_cruiser* edited_text()
 template <void (*edit)(text_cruiser&)>
 void change_letters()
 {
-    if (text_cruiser* const layer = edited_text()) {
+    if (text_cruiser* const layer = edited_text())
         edit(*layer);
-        text_layer_edited(*layer);
-    }
 }
 
 } // namespace

@@ -6,7 +6,6 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
@@ -19,6 +18,7 @@
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -198,15 +198,16 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
         show_alert_message(out_of_memory);
         return;
     }
-    prepare_undo_layers(int16_t(step), layer.text->document);
-    const bool replaced = put_converted_in_place_of(*layer.text->document, layer, *made);
-    if (replaced)
-        made.release();
-    finish_undo_step();
-    if (replaced)
-        record_script_opcode(uint16_t(step));
-    else
+    canvas& document = *layer.text->document;
+    DocumentChange change(document);
+    prepare_undo_layers(int16_t(step), &document);
+    if (!replace_with_image(document, layer, std::move(made))) {
         show_alert_message(out_of_memory);
+        return;
+    }
+    change.IsDrawn();
+    change.Finish();
+    record_script_opcode(uint16_t(step));
 }
 
 bool to_layers_command(const ScriptCall& call)

@@ -8,12 +8,12 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/guide_snapping.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_undo.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/position_readouts.h"
@@ -93,14 +93,12 @@ bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
     return changed;
 }
 
-void finish_style_drag(text_cruiser& layer)
+void record_style_drag(const text_cruiser& layer)
 {
-    mark_document_modified(layer.text->document, true);
     record_text_parameter_change(layer);
     if (layer.text->style.curve_mode != CurveMode::Straight)
         record_text_curve_change(layer);
     show_text_controls();
-    update_layer_position_readout(true);
 }
 
 float wrapped_angle(double angle)
@@ -137,12 +135,12 @@ void make_undo_step(text_cruiser& layer, int16_t name, void (*save)(text_cruiser
 {
     prepare_undo_layers(name, layer.text->document);
     save(layer);
-    finish_undo_step();
 }
 
-void finish_curve_change(text_cruiser& layer)
+void finish_curve_change(DocumentChange& change, const text_cruiser& layer)
 {
-    mark_document_modified(layer.text->document, true);
+    change.IsDrawn();
+    change.Finish();
     record_text_curve_change(layer);
 }
 
@@ -171,7 +169,7 @@ bool drag_curve_handle(text_cruiser& layer, Point pressed, int handle, bool has_
 
 } // namespace
 
-void rotate_text_drag(text_cruiser& layer, const EventRecord& press)
+bool rotate_text_drag(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
     const Point pressed = window_place(layer, press);
@@ -195,13 +193,14 @@ void rotate_text_drag(text_cruiser& layer, const EventRecord& press)
         return true;
     });
     if (changed)
-        finish_style_drag(layer);
+        record_style_drag(layer);
+    return changed;
 }
 
-void scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
+bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
 {
     if (handle < 0 || handle >= int(std::size(scale_handles)))
-        return;
+        return false;
     const ScaleHandle& dragged = scale_handles[handle];
     text_block& text = *layer.text;
     const text_rect area = layer_rect(layer);
@@ -230,13 +229,14 @@ void scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
         return true;
     });
     if (changed)
-        finish_style_drag(layer);
+        record_style_drag(layer);
+    return changed;
 }
 
-void skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
+bool skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
 {
     if (handle < 0 || handle >= int(std::size(scale_handles)) || handle % 2 == 0)
-        return;
+        return false;
     const ScaleHandle& dragged = scale_handles[handle];
     const bool level = dragged.side_h != 0; // of the left or the right side
     text_block& text = *layer.text;
@@ -247,7 +247,7 @@ void skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const text_style style_before = text.style;
     const double along = level ? start.x : start.y;
     if (along == 0)
-        return;
+        return false;
     const double part = (level ? origin.x - anchor.x : origin.y - anchor.y) / along;
     set_cursor(level ? kSkewLevel : kSkewUpright);
     const bool changed = follow_drag(layer, pressed, [&](text_point place) {
@@ -277,7 +277,8 @@ void skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
         return true;
     });
     if (changed)
-        finish_style_drag(layer);
+        record_style_drag(layer);
+    return changed;
 }
 
 void drag_text_shadow(text_cruiser& layer, const EventRecord& press)
@@ -286,6 +287,7 @@ void drag_text_shadow(text_cruiser& layer, const EventRecord& press)
     const Point pressed = window_place(layer, press);
     const text_point start = document_place(layer, pressed);
     const text_style style_before = text.style;
+    DocumentChange change(*text.document);
     bool has_undo_step = false;
     const bool changed = follow_drag(layer, pressed, [&](text_point place) {
         if (!std::exchange(has_undo_step, true))
@@ -295,13 +297,17 @@ void drag_text_shadow(text_cruiser& layer, const EventRecord& press)
         style.shadow_y = float(style_before.shadow_y + place.y - start.y);
         return set_text_style(text, style);
     });
-    if (changed)
-        finish_style_drag(layer);
+    if (!changed)
+        return;
+    change.IsDrawn();
+    change.Finish();
+    record_style_drag(layer);
 }
 
 bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
+    DocumentChange change(*text.document);
     const Point pressed = window_place(layer, press);
     const text_point start = document_place(layer, pressed);
     const int handle = curve_handle_at(text, start);
@@ -311,7 +317,7 @@ bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
             text.curve.SelectCurveNode(handle);
         }
         if (drag_curve_handle(layer, pressed, handle, false))
-            finish_curve_change(layer);
+            finish_curve_change(change, layer);
         return true;
     }
     if (!(press.modifiers & (cmdKey | controlKey)) || !text_contains_point(text, start))
@@ -325,7 +331,7 @@ bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
         return true;
     });
     if (changed)
-        finish_curve_change(layer);
+        finish_curve_change(change, layer);
     return true;
 }
 
@@ -336,6 +342,7 @@ bool add_curve_point_and_drag(text_cruiser& layer, const EventRecord& press)
     const text_point place = document_place(layer, pressed);
     if (text.style.curve_mode == CurveMode::Straight || curve_handle_at(text, place) >= 0)
         return false;
+    DocumentChange change(*text.document);
     make_undo_step(layer, curve_point_step, undo_entry_save_text_content);
     int added;
     {
@@ -345,7 +352,7 @@ bool add_curve_point_and_drag(text_cruiser& layer, const EventRecord& press)
         lay_text_out(text);
     }
     drag_curve_handle(layer, pressed, added, true);
-    finish_curve_change(layer);
+    finish_curve_change(change, layer);
     return true;
 }
 
@@ -356,13 +363,14 @@ bool delete_curve_point_at(text_cruiser& layer, const EventRecord& press)
     if (text.style.curve_mode == CurveMode::Straight || handle < 0 || handle > int(text.curve.Nodes().size()) ||
         text.curve.Nodes().empty())
         return false;
+    DocumentChange change(*text.document);
     make_undo_step(layer, curve_point_step, undo_entry_save_text_content);
     {
         const TextRedraw redraw(text);
         text.curve.DeleteCurvePoint(handle);
         lay_text_out(text);
     }
-    finish_curve_change(layer);
+    finish_curve_change(change, layer);
     return true;
 }
 

@@ -5,7 +5,9 @@
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
+#include "tavolin/text/text_typing.h"
 #include "tavolin/text/text_undo.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
 namespace
@@ -35,12 +37,24 @@ void replace_letters(text_cruiser& layer, size_t start, size_t end, const std::w
     restart_caret_blink(text);
 }
 
+// One step; none, when all letters are those that the font lacks.
+void change_letters(text_cruiser& layer, size_t start, size_t end, const std::wstring& letters, TextOpcode step)
+{
+    const std::wstring before = layer.text->placement.Text();
+    DocumentChange change(*layer.text->document);
+    prepare_undo_layers(int16_t(step), layer.text->document);
+    replace_letters(layer, start, end, letters);
+    if (layer.text->placement.Text() == before)
+        return;
+    name_layer_from_text(layer);
+    change.IsDrawn();
+    change.Finish();
+}
+
 void replace_selection(text_cruiser& layer, const std::wstring& letters, TextOpcode step)
 {
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
-    prepare_undo_layers(int16_t(step), layer.text->document);
-    replace_letters(layer, selection.First(), selection.Last(), letters);
-    finish_undo_step();
+    change_letters(layer, selection.First(), selection.Last(), letters, step);
     if (layer.text->placement.TellMissingLetter())
         show_alert_message(missing_letter_message);
 }
@@ -59,9 +73,8 @@ bool delete_text_backward(text_cruiser& layer)
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
     if (selection.IsCaret() && selection.start == 0)
         return false;
-    prepare_undo_layers(int16_t(TextOpcode::Delete), layer.text->document);
-    replace_letters(layer, selection.IsCaret() ? selection.start - 1 : selection.First(), selection.Last(), {});
-    finish_undo_step();
+    change_letters(layer, selection.IsCaret() ? selection.start - 1 : selection.First(), selection.Last(), {},
+                   TextOpcode::Delete);
     record_text_range(TextOpcode::Delete, selection);
     return true;
 }

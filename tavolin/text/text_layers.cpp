@@ -2,9 +2,6 @@
 
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
-#include "tavolin/document/memory.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
@@ -14,11 +11,10 @@
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/undo/chosen_layers.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 bool current_text_is_empty(const canvas& document)
 {
@@ -53,22 +49,18 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
         style.Justify(0);
         set_text_style(*made->text, style);
     }
+    DocumentChange change(document);
     prepare_undo_layers(int16_t(TextOpcode::Create), &document);
     list_append(&document.members, made);
     undo_entry_add_object(made);
-    finish_undo_step();
     let_undo_return_to(document, left);
+    select_layer(&document, made);
+    set_text_settings_for(TextPart::Fill);
+    change.IsDrawn();
+    change.Finish();
     record_text_create(place);
     if (made->text->style.justification != 0)
         record_text_parameter_change(*made); // played ones begin on the left
-
-    select_layer(&document, made);
-    set_text_settings_for(TextPart::Fill);
-    mark_document_modified(&document, true);
-    free_memory_to_desired_level();
-    update_last_effect_items();
-    refresh_channels_palette();
-    update_layer_controls(true);
     restart_caret_blink(*made->text);
     const TextRedraw with_marks(*made->text);
     return made;

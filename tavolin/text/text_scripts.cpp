@@ -3,8 +3,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
@@ -18,10 +16,9 @@
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_typing.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <sstream>
 
@@ -75,7 +72,6 @@ bool char_command(const ScriptCall& call)
         if (!layer || letters_of({&code, 1}).empty())
             return;
         type_into_text(*layer, code);
-        text_layer_edited(*layer);
     });
 }
 
@@ -83,8 +79,8 @@ bool delete_command(const ScriptCall& call)
 {
     return run_number_script_command(call, delete_record, delete_command, [](ScriptNumbers range) {
         text_cruiser* const layer = text_with_selection(range[0], range[1]);
-        if (layer && delete_text_backward(*layer))
-            text_layer_edited(*layer);
+        if (layer)
+            delete_text_backward(*layer);
     });
 }
 
@@ -92,10 +88,8 @@ template <const NumberScriptCommand& command, void (*edit)(text_cruiser&)>
 bool range_command(const ScriptCall& call)
 {
     return run_number_script_command(call, command, range_command<command, edit>, [](ScriptNumbers range) {
-        if (text_cruiser* const layer = text_with_selection(range[0], range[1])) {
+        if (text_cruiser* const layer = text_with_selection(range[0], range[1]))
             edit(*layer);
-            text_layer_edited(*layer);
-        }
     });
 }
 
@@ -193,10 +187,8 @@ bool paste_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_paste(call, pasted))
             return false;
-        if (text_cruiser* const layer = text_with_selection(pasted.start, pasted.end)) {
+        if (text_cruiser* const layer = text_with_selection(pasted.start, pasted.end))
             paste_text_string(*layer, TNxStringUTF8(code_page_to_utf8(pasted.text)));
-            text_layer_edited(*layer);
-        }
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -206,19 +198,11 @@ bool paste_command(const ScriptCall& call)
 
 // --- Letters as shapes, from a time when texts were made of them
 
-void choose_topmost(canvas& document)
-{
-    cruiser* const top = list_is_empty(&document.members) ? nullptr : static_cast<cruiser*>(document.members.prev);
-    set_current_layer(&document, top);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
-}
-
 bool delete_shapes_command(const ScriptCall& call)
 {
     return run_number_script_command(call, delete_shapes_record, delete_shapes_command, [](ScriptNumbers count) {
         canvas* const document = current_document();
+        DocumentChange change(*document);
         prepare_undo_layers(int16_t(delete_shapes_record.opcode), document);
         for (int i = 0; i < count[0] && !list_is_empty(&document->members); ++i) {
             auto* const top = static_cast<cruiser*>(document->members.prev);
@@ -227,14 +211,11 @@ bool delete_shapes_command(const ScriptCall& call)
                 set_current_layer(document, nullptr);
             undo_entry_add_removed_layer(top);
         }
-        finish_undo_step();
-        mark_document_modified(document, true);
-        record_script_numbers(delete_shapes_record, {count[0]});
         const std::vector<cruiser*>& selected = document->CollectSelectedLayers();
         set_current_layer(document, selected.empty() ? nullptr : selected.front());
-        refresh_channels_palette();
-        update_layer_controls(true);
-        update_last_effect_items();
+        change.IsDrawn();
+        change.Finish();
+        record_script_numbers(delete_shapes_record, {count[0]});
     });
 }
 
@@ -278,6 +259,7 @@ bool play_shapes(const std::vector<uint8_t>& data)
     std::istringstream stream(std::string(data.begin(), data.end()));
     ListHead shapes;
     const bool sound = data.size() > 1 && read_shape_stream(stream, shapes);
+    DocumentChange change(document);
     prepare_undo_layers(int16_t(type_shapes_opcode), &document);
     while (!list_is_empty(&shapes)) {
         auto* const made = static_cast<shape*>(shapes.next);
@@ -287,14 +269,13 @@ bool play_shapes(const std::vector<uint8_t>& data)
         refresh_shape(*made);
         note_layer_changed(&document, made);
     }
-    finish_undo_step();
-    if (!sound) {
+    set_current_layer(&document,
+                      list_is_empty(&document.members) ? nullptr : static_cast<cruiser*>(document.members.prev));
+    change.IsDrawn();
+    change.Finish();
+    if (!sound)
         show_alert_message(bad_shape);
-        return false;
-    }
-    mark_document_modified(&document, true);
-    choose_topmost(document);
-    return true;
+    return sound;
 }
 
 bool type_shapes_command(const ScriptCall& call)

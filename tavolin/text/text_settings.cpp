@@ -3,9 +3,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
@@ -13,6 +11,7 @@
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_undo.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
 namespace
@@ -48,19 +47,20 @@ text_effect text_style::*effect_of(TextPart part)
 
 void change_layer_style(text_cruiser& layer, const text_style& wanted, ChangeStage stage)
 {
+    if (tool().changing != &layer && wanted == layer.text->style)
+        return;
+    DocumentChange change(*layer.text->document);
     if (tool().changing != &layer) {
-        if (wanted == layer.text->style)
-            return;
         prepare_undo_layers(int16_t(TextOpcode::Parameters), layer.text->document);
         undo_entry_save_text_style(layer);
-        finish_undo_step();
     }
     tool().changing = stage == ChangeStage::Live ? &layer : nullptr;
     {
         const TextRedraw redraw(*layer.text);
         set_text_style(*layer.text, wanted);
     }
-    mark_document_modified(layer.text->document, true);
+    change.IsDrawn();
+    change.Finish();
     if (stage == ChangeStage::Final)
         record_text_parameter_change(layer);
     if (layer.text->placement.TellMissingLetter())

@@ -8,9 +8,12 @@
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
-#include "tavolin/text/text_typing.h"
+#include "tavolin/text/text_undo.h"
+#include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <cstdio>
+#include <functional>
 #include <limits>
 
 namespace
@@ -179,15 +182,7 @@ public:
         return true;
     }
     bool Opacity(const char* word, float& value) { return Real(word, value, 0, 1); }
-    bool Colour(const char* word, uint32_t& value)
-    {
-        int16_t red = 0, green = 0, blue = 0;
-        if (!Word(word) || !m_text.ReadShort("red", red, 0, 255) || !m_text.ReadShort("green", green, 0, 255) ||
-            !m_text.ReadShort("blue", blue, 0, 255))
-            return false;
-        value = uint32_t(red << 16 | green << 8 | blue);
-        return true;
-    }
+    bool Colour(const char* word, uint32_t& value) { return Word(word) && m_text.ReadColour(value); }
     bool Font(std::string& name) { return Word("font") && m_text.ReadName(name); }
 
 private:
@@ -211,10 +206,20 @@ void write_record(uint16_t opcode, const std::vector<uint8_t>& bytes, const Put&
     put(bytes.data(), int32_t(bytes.size()), ScriptValueType::Bytes);
 }
 
-void finish_played_change(text_cruiser& layer)
+// `save` tells the step what changes.
+void change_as_played(text_cruiser& layer, uint16_t opcode, void (*save)(text_cruiser&),
+                      const std::function<void(text_block&)>& change_text)
 {
+    DocumentChange change(*layer.text->document);
+    prepare_undo_layers(int16_t(opcode), layer.text->document);
+    save(layer);
+    {
+        const TextRedraw redraw(*layer.text);
+        change_text(*layer.text);
+    }
     show_text_controls();
-    text_layer_edited(layer);
+    change.IsDrawn();
+    change.Finish();
 }
 
 void play_style(const StyleRecord& record)
@@ -222,14 +227,12 @@ void play_style(const StyleRecord& record)
     text_cruiser* const layer = current_text_layer(current_document());
     if (!layer || !std::isfinite(record.x) || !std::isfinite(record.y))
         return;
-    {
-        const TextRedraw redraw(*layer->text);
+    change_as_played(*layer, parameters_opcode, undo_entry_save_text_style, [&](text_block& text) {
         text_style style = record.style;
         style.font = find_text_font(code_page_to_utf8(record.font));
-        set_text_style(*layer->text, style);
-        move_text_to(*layer->text, {record.x, record.y});
-    }
-    finish_played_change(*layer);
+        set_text_style(text, style);
+        move_text_to(text, {record.x, record.y});
+    });
 }
 
 bool read_style(const ScriptCall& call, StyleRecord& record)
@@ -367,13 +370,15 @@ void play_curve(CurveRecord& record)
     text_cruiser* const layer = current_text_layer(current_document());
     if (!layer)
         return;
-    {
-        const TextRedraw redraw(*layer->text);
-        layer->text->style.centering = record.curve.Centering();
-        layer->text->curve = record.curve;
-        move_text_to(*layer->text, {record.x, record.y});
-    }
-    finish_played_change(*layer);
+    const auto save = [](text_cruiser& changed) {
+        undo_entry_save_text_style(changed);
+        undo_entry_save_text_content(changed);
+    };
+    change_as_played(*layer, curve_opcode, save, [&](text_block& text) {
+        text.style.centering = record.curve.Centering();
+        text.curve = record.curve;
+        move_text_to(text, {record.x, record.y});
+    });
 }
 
 bool curve_command(const ScriptCall& call)

@@ -4,15 +4,11 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
-#include "tavolin/document/memory.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 
@@ -84,23 +80,12 @@ void name_layer_from_text(text_cruiser& layer)
     layer.name = name;
 }
 
-void text_layer_edited(text_cruiser& layer)
-{
-    mark_document_modified(layer.text->document, true);
-    name_layer_from_text(layer);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    free_memory_to_desired_level();
-    update_last_effect_items();
-}
-
 void text_layer_insert(canvas* document, wchar_t character)
 {
     text_cruiser* const layer = changed_layer(document);
     if (!layer || (character < L' ' && character != line_break))
         return;
     type_into_text(*layer, character);
-    text_layer_edited(*layer);
 }
 
 void text_layer_line_break(canvas* document)
@@ -111,8 +96,8 @@ void text_layer_line_break(canvas* document)
 void text_layer_delete(canvas* document)
 {
     text_cruiser* const layer = changed_layer(document);
-    if (layer && delete_text_backward(*layer))
-        text_layer_edited(*layer);
+    if (layer)
+        delete_text_backward(*layer);
 }
 
 void text_layer_move_caret(canvas* document, ArrowKey arrow)

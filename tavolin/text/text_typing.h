@@ -22,6 +22,3 @@ void text_layer_delete(canvas* document);
 enum class ArrowKey : uint8_t { Left = 28, Right = 29, Up = 30, Down = 31 };
 void text_layer_move_caret(canvas* document, ArrowKey arrow);
 void text_layer_extend_selection(canvas* document, ArrowKey arrow);
-
-// After a change of a text's letters: everything else that shows the layer or what was done.
-void text_layer_edited(text_cruiser& layer);

@@ -7,7 +7,6 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/mosaic/mosaic.h"
@@ -22,11 +21,10 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/transforms/resize_dialog.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <array>
@@ -139,13 +137,12 @@ bool set_canvas_area(canvas* document, const Rect& area)
     const int below = area.bottom - document->height, right = area.right - document->width;
     const bool grows = std::max({above, left, below, right}) > 0;
     const busy_cursor busy;
+    DocumentChange change(*document);
     if (!prepare_undo_kind(document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, true))
         return false;
     undo_entry_save_selection(document);
-    if (!undo_entry_replace_canvas(document, area)) {
-        undo_last(true);
+    if (!undo_entry_replace_canvas(document, area))
         return false;
-    }
     move_paths(document->friskets, left, above);
     reshape_removed_selection(*document, quad_from_rect(document->Whole()), area);
     undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
@@ -160,13 +157,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
     keep_selection_inside(*document);
     document->ResizeDivineProportion(above, left, below, right);
     document->ResizeLayoutGrid(above, left, below, right);
-    finish_undo_step();
-
-    document->clone_document_stale = true;
-    mark_document_modified(document, true);
-    update_layer_controls(true);
-    update_last_effect_items();
-    document->UpdateView();
+    change.Finish();
     record_canvas_area({above, left, below, right}, grows);
     return true;
 }
@@ -246,7 +237,7 @@ bool resize_layer(canvas& document, cruiser& target, const canvas_margins& margi
     }
     const bool grows = std::max({margins.top, margins.left, margins.bottom, margins.right}) > 0;
     const busy_cursor busy;
-    const UndoMarker before = undo_marker();
+    DocumentChange change(document);
     if (!prepare_undo_kind(&document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, false)) {
         show_alert_message(cannot_be_undone);
         return false;
@@ -260,18 +251,14 @@ bool resize_layer(canvas& document, cruiser& target, const canvas_margins& margi
         plugin_floater_resize(
             document, *plugin,
             {to_short(margins.top), to_short(margins.left), to_short(margins.bottom), to_short(margins.right)});
-    finish_undo_step();
     if (!done) {
-        undo_rollback_to(before);
         show_alert_message(cannot_be_undone);
         return false;
     }
     update_bounds_of_groups(target);
     note_layer_changed(&document, &target);
-    document.clone_document_stale = true;
-    mark_document_modified(&document, true);
-    update_layer_position_readout(true);
-    update_last_effect_items();
+    change.IsDrawn();
+    change.Finish();
     record_canvas_area({margins.top, margins.left, margins.bottom, margins.right}, grows);
     return true;
 }

@@ -4,14 +4,11 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/commands/last_effects.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/masks/mask_values.h"
@@ -21,10 +18,11 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/last_effects.h"
 
 #include <algorithm>
 #include <vector>
@@ -188,17 +186,6 @@ bool flip_document(canvas& document, bool horizontal, int16_t name)
     return true;
 }
 
-void show_flipped(canvas& document)
-{
-    finish_undo_step();
-    trace_marquee(document);
-    document.clone_document_stale = true;
-    mark_document_modified(&document, true);
-    invalidate_picture_rect(&document, nullptr);
-    refresh_channels_palette();
-    update_last_effect_items();
-}
-
 bool is_dynamic(const cruiser& item)
 {
     return item.type != CruiserType::Group && !is_reshaped_as_it_is(item) &&
@@ -232,12 +219,11 @@ void flip(bool horizontal, const BareScriptCommand& record, const char* key)
     const busy_cursor busy;
     {
         const ScriptRecordingPause pause;
-        const UndoMarker before = undo_marker();
-        if (!flip_target(*document, horizontal, int16_t(record.opcode))) {
-            undo_rollback_to(before);
+        DocumentChange change(*document);
+        if (!flip_target(*document, horizontal, int16_t(record.opcode)))
             return;
-        }
-        show_flipped(*document);
+        trace_marquee(*document);
+        change.Finish();
     }
     store_last_effect(key);
     record_script_opcode(record.opcode);
@@ -251,12 +237,11 @@ void flip_canvas(bool horizontal, const BareScriptCommand& record)
     const busy_cursor busy;
     {
         const ScriptRecordingPause pause;
-        const UndoMarker before = undo_marker();
-        if (!flip_document(*document, horizontal, int16_t(record.opcode))) {
-            undo_rollback_to(before);
+        DocumentChange change(*document);
+        if (!flip_document(*document, horizontal, int16_t(record.opcode)))
             return;
-        }
-        show_flipped(*document);
+        trace_marquee(*document);
+        change.Finish();
     }
     record_script_opcode(record.opcode);
 }

@@ -9,7 +9,6 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/picture_queries.h"
@@ -23,6 +22,7 @@
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -340,14 +340,14 @@ bool FreeTransform::Apply(const transform_quad& quad)
     const busy_cursor busy;
     const ScriptRecordingPause pause;
     Hide();
+    DocumentChange change(m_document);
     const bool is_layer = &m_target != &m_document, is_whole = !m_has_selection && !m_keeps_source;
     if (!(is_layer && is_whole) && !CopyPlanes())
         return false;
     const bool done = !is_layer ? ApplyToDocument(quad) : is_whole ? ApplyToWholeLayer(quad) : ApplyToLayer(quad);
     if (done && m_has_selection)
         MoveSelection(quad);
-    finish_undo_step();
     if (done)
-        mark_document_modified(&m_document, true);
+        change.Finish();
     return done;
 }

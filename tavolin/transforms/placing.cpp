@@ -11,6 +11,7 @@
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
@@ -142,17 +143,7 @@ private:
         return {to_short(top), to_short(left), to_short(top + size.v), to_short(left + size.h)};
     }
 
-    // Inverted: twice leaves the window as it was.
-    void InvertOutline() const
-    {
-        const CurrentPort port(m_document.window);
-        const ClipScope clip(m_document.view_state.content_rect);
-        const Rect outline = OutlineAt(*m_place);
-        PenNormal();
-        PenMode(patXor);
-        MacFrameRect(&outline);
-        PenNormal();
-    }
+    void InvertOutline() const { InvertingPen(m_document).WindowFrame(OutlineAt(*m_place)); }
 
     void HideOutline()
     {

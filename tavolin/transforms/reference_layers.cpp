@@ -14,7 +14,6 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/picture_queries.h"
@@ -32,11 +31,10 @@
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/quad_resampling.h"
 #include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <memory>
@@ -196,16 +194,6 @@ private:
     reference_settings m_kept;
 };
 
-void show_new_layer(canvas& document, layer& made)
-{
-    note_layer_changed(&document, &made);
-    mark_document_modified(&document, true);
-    layers_changed();
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
-}
-
 // What the document looks like. It is clear where its layers are, if its own pixels are hidden.
 layer* look_of_document(canvas& document)
 {
@@ -309,6 +297,7 @@ void preview_reference_layer(canvas& document, layer& object, const layer_transf
 void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name)
 {
     const reference_settings before = settings_of_reference(object);
+    DocumentChange change(document);
     prepare_undo_layers(undo_name, &document);
     undo_entry_add_change(std::make_unique<ReferenceChange>(object));
     note_layer_changed(&document, &object);
@@ -321,9 +310,9 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
     if (!rerender_reference_layer(object))
         use(before);
     object.masking_on = true;
-    finish_undo_step();
     note_layer_changed(&document, &object);
-    mark_document_modified(&document, true);
+    change.IsDrawn();
+    change.Finish();
     record_set_transform(settings);
 }
 
@@ -357,12 +346,13 @@ void free_transform_current_layer()
     copy_layer_mask(&source, made, document->bounds);
     {
         const ScriptRecordingPause pause;
+        DocumentChange change(*document);
         prepare_undo_layers(free_transform_name, document);
         put_in_place_of(*document, source, *made);
-        finish_undo_step();
+        change.IsDrawn();
+        change.Finish();
         new_tool(ToolKind::LayerAdjuster);
     }
-    show_new_layer(*document, *made);
     record_script_opcode(free_transform_opcode);
 }
 
@@ -400,14 +390,16 @@ bool place_image_reference(canvas* source, const placement& where, const TNxStri
     {
         const ScriptRecordingPause pause;
         clear_current_layer(document, false);
+        DocumentChange change(*document);
         prepare_undo_layers(int16_t(place_opcode), document);
         list_append(&document->members, made);
         undo_entry_add_object(made);
         select_layer(document, made);
-        finish_undo_step();
+        note_layer_changed(document, made);
+        change.IsDrawn();
+        change.Finish();
         new_tool(ToolKind::LayerAdjuster);
     }
-    show_new_layer(*document, *made);
     record_place(path, where);
     return true;
 }

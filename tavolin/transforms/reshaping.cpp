@@ -15,7 +15,6 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
@@ -31,11 +30,10 @@
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/quad_mapping.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <cmath>
@@ -511,24 +509,18 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
         document, [&](cruiser& item) { selected.push_back(&item); }, false);
     const busy_cursor busy;
     const ScriptRecordingPause pause;
-    const UndoMarker before = undo_marker();
+    DocumentChange change(document);
     if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
         show_alert_message(cannot_be_undone);
         return false;
     }
-    bool stopped = false;
     {
         ReshapingProgress progress(title, int(selected.size()));
-        stopped = !reshape_layers(document, selected, shape, progress.Options());
+        if (!reshape_layers(document, selected, shape, progress.Options()))
+            return false;
     }
-    finish_undo_step();
-    if (stopped)
-        undo_rollback_to(before);
-    mark_document_modified(&document, true);
-    refresh_channels_palette();
-    update_layer_controls(true);
-    update_last_effect_items();
-    return !stopped;
+    change.Finish();
+    return true;
 }
 
 ReshapingProgress::ReshapingProgress(int16_t title_item, int pictures) : m_pictures(std::max(pictures, 1))

@@ -14,7 +14,6 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/pixels/resampling.h"
 #include "tavolin/document/rects.h"
@@ -32,12 +31,11 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/transforms/quad_resampling.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <cmath>
@@ -399,17 +397,6 @@ bool commit_dynamic_members(canvas& document)
     return std::ranges::all_of(dynamic, confirm_commit_dynamic_layer);
 }
 
-void show_resized(canvas& document)
-{
-    document.clone_document_stale = true;
-    mark_document_modified(&document, true);
-    recompute_selection_marquee(nullptr);
-    document.UpdateView();
-    update_layer_controls(true);
-    refresh_channels_palette();
-    update_last_effect_items();
-}
-
 bool resize_within_step(canvas& document, double factor, float resolution)
 {
     constexpr int16_t titles = 1, title_item = 156;
@@ -444,19 +431,17 @@ bool resize_document(canvas& document, double factor, float resolution)
     const busy_cursor busy;
     const ScriptRecordingPause pause;
     clear_current_layer(&document, true);
-    const UndoMarker before = undo_marker();
+    DocumentChange change(document);
     if (!prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false)) {
         show_alert_message(no_memory);
         return false;
     }
-    const bool done = resize_within_step(document, factor, resolution);
-    finish_undo_step();
-    if (!done) {
-        undo_rollback_to(before);
+    if (!resize_within_step(document, factor, resolution)) {
         show_alert_message(no_memory);
         return false;
     }
-    show_resized(document);
+    recompute_selection_marquee(nullptr);
+    change.Finish();
     return true;
 }
 
@@ -464,6 +449,7 @@ bool set_document_resolution(canvas& document, float resolution)
 {
     if (document.resolution == resolution)
         return true;
+    DocumentChange change(document);
     if (!prepare_undo_kind(&document, UndoKind::Resolution, resize_opcode, false)) {
         show_alert_message(no_memory);
         return false;
@@ -471,10 +457,7 @@ bool set_document_resolution(canvas& document, float resolution)
     undo_entry_remember(document.resolution, [&document] { relayout_text_layers(document); });
     document.resolution = resolution;
     relayout_text_layers(document);
-    finish_undo_step();
-    mark_document_modified(&document, true);
-    document.UpdateView();
-    update_last_effect_items();
+    change.Finish();
     return true;
 }
 

@@ -3,10 +3,8 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
@@ -15,11 +13,10 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/angle_dialog.h"
 #include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <array>
 #include <bit>
@@ -269,20 +266,12 @@ void rotate_canvas(double angle)
     const busy_cursor busy;
     {
         const ScriptRecordingPause pause;
-        const UndoMarker before = undo_marker();
-        const bool done = turn_document(*document, angle);
-        finish_undo_step();
-        if (!done) {
-            undo_rollback_to(before);
+        DocumentChange change(*document);
+        if (!turn_document(*document, angle))
             return;
-        }
         trace_marquee(*document);
-        document->clone_document_stale = true;
-        mark_document_modified(document, true);
         clear_current_layer(document, false);
-        document->UpdateView();
-        refresh_channels_palette();
-        update_last_effect_items();
+        change.Finish();
     }
     record_floats(canvas_opcode, {angle});
 }

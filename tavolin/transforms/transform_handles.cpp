@@ -16,6 +16,7 @@
 #include "tavolin/text/text_undo.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/layer_marks.h"
@@ -212,19 +213,16 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
 void drag_text(canvas& document, text_cruiser& object, int handle, const EventRecord& press)
 {
     constexpr int16_t text_name = 314;
-    const uint64_t before = document.last_change;
+    DocumentChange change(document);
     prepare_undo_layers(text_name, &document);
     undo_entry_save_text_style(object);
     undo_entry_save_text_content(object); // its curve turns with it
-    if (!(press.modifiers & cmdKey))
-        scale_text_drag(object, press, handle);
-    else if (is_side(handle))
-        skew_text_drag(object, press, handle);
-    else
-        rotate_text_drag(object, press);
-    finish_undo_step();
-    if (document.last_change == before)
-        undo_last(true);
+    const bool changed = !(press.modifiers & cmdKey) ? scale_text_drag(object, press, handle)
+                         : is_side(handle)           ? skew_text_drag(object, press, handle)
+                                                     : rotate_text_drag(object, press);
+    change.IsDrawn();
+    if (changed)
+        change.Finish();
 }
 
 // Of the current layer, or -1.

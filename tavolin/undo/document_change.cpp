@@ -45,8 +45,10 @@ void DocumentChange::Finish()
     mark_document_modified(&m_document, true);
     if (m_area)
         m_document.RefreshViewRect(*m_area);
-    else if (!m_is_drawn)
+    else if (!m_is_drawn) {
         invalidate_picture_rect(&m_document, nullptr);
+        m_document.UpdateView(); // also around the picture, whose size may be another one
+    }
     tell_everybody();
 }
 

@@ -4,7 +4,6 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/plugin_layer.h"
@@ -17,6 +16,7 @@
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 #include <algorithm>
 #include <span>
