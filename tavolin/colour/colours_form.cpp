@@ -1,9 +1,9 @@
 #include "tavolin/colour/colours_form.h"
 
 #include "tavolin/base/binding/data_source.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 namespace
 {

@@ -5,7 +5,6 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/colour/colour_set.h"
-#include "tavolin/commands/last_effects.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_writes.h"
 #include "tavolin/document/layer.h"
@@ -18,6 +17,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/last_effects.h"
 
 #include <unordered_map>
 #include <vector>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/commands/command_request.h"
+#include "tavolin/upcalls/command_request.h"
 
 #include <cstdint>
 #include <span>

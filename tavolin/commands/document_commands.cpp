@@ -1,10 +1,8 @@
 #include "tavolin/commands/document_commands.h"
 
 #include "platform/toolbox/paths.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/texts/message_boxes.h"
-#include "tavolin/commands/command_request.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
@@ -14,7 +12,9 @@
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/quitting.h"
 
 #include <algorithm>
 #include <filesystem>

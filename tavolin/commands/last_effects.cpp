@@ -1,4 +1,4 @@
-#include "tavolin/commands/last_effects.h"
+#include "tavolin/upcalls/last_effects.h"
 
 #include "tavolin/commands/command_table.h"
 

@@ -121,16 +121,6 @@ void record_new_document()
     });
 }
 
-bool read_colour(ScriptTextCursor& text, uint32_t& paper)
-{
-    int16_t red = 0, green = 0, blue = 0;
-    if (!text.ExpectKeyword("paper_color") || !text.ReadShort("red", red, 0, 255) ||
-        !text.ReadShort("green", green, 0, 255) || !text.ReadShort("blue", blue, 0, 255))
-        return false;
-    paper = uint32_t(red) << 16 | uint32_t(green) << 8 | uint32_t(blue);
-    return true;
-}
-
 bool read_settings(ScriptTextCursor& text, new_document_settings& settings, uint32_t& paper)
 {
     return text.ReadShort("width", settings.width, 1, max_picture_side) &&
@@ -138,7 +128,8 @@ bool read_settings(ScriptTextCursor& text, new_document_settings& settings, uint
            text.ReadDouble("resolution", settings.resolution, 1, 10000) &&
            text.ReadShort("width_unit", settings.width_unit, 1, 7) &&
            text.ReadShort("height_unit", settings.height_unit, 1, 7) &&
-           text.ReadShort("resolution_unit", settings.resolution_unit, 1, 2) && read_colour(text, paper);
+           text.ReadShort("resolution_unit", settings.resolution_unit, 1, 2) && text.ExpectKeyword("paper_color") &&
+           text.ReadColour(paper);
 }
 
 std::string settings_text(const new_document_settings& settings, uint32_t paper)

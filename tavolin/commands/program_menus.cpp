@@ -1,6 +1,5 @@
 #include "tavolin/commands/program_menus.h"
 
-#include "platform/not_built.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/menus.h"
 #include "tavolin/commands/command_items.h"
@@ -48,7 +47,7 @@ bool setup_menus()
     if (tables.SelectShortcutTable("BrushCreatorShortcutKeyTable"))
         build_bar_menus("BrushCreatorMenuBar", BarMenus::Kept);
     tables.SelectShortcutTable("MainShortcutKeyTable");
-    run_if_built(build_recent_documents_menu);
+    build_recent_documents_menu();
     build_workspace_menu();
     build_strokes_menu();
     build_template_menu();

@@ -2,7 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/app/preferences/preference_page.h"
+#include "tavolin/base/dialogs/preference_page.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"

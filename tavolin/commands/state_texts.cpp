@@ -3,11 +3,11 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/commands/menu_texts.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 namespace
 {

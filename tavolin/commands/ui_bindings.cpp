@@ -5,12 +5,12 @@
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/registered_menus.h"
 #include "tavolin/commands/state_texts.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 #include <algorithm>
 #include <array>

@@ -1,8 +1,7 @@
-#include "tavolin/commands/ui_conditions.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 #include "bristlon/host/channel.h"
 #include "bristlon/wet/digital_wet.h"
-#include "platform/not_built.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/control_sections.h"
@@ -509,7 +508,5 @@ int16_t answer(int16_t condition)
 
 int16_t query_ui_condition(int16_t condition)
 {
-    int16_t known = NotApplicable;
-    run_if_built([&] { known = answer(condition); });
-    return known;
+    return answer(condition);
 }

@@ -4,8 +4,8 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -66,6 +66,7 @@ void dry_wet_paint(canvas& document, picture& owner)
 {
     if (!has_wet_paint(owner))
         return;
+    DocumentChange change(document);
     const bool has_step = &owner == &document ? prepare_undo(&document, false, drying_name)
                                               : prepare_undo_layer(&document, &owner, false, drying_name);
     if (has_step) {
@@ -73,6 +74,6 @@ void dry_wet_paint(canvas& document, picture& owner)
         undo_entry_remember(*owner.digital_wet);
     }
     owner.digital_wet->DryAll(&owner, fringe);
-    finish_undo_step();
-    mark_document_modified(&document, true);
+    change.IsDrawn(); // it looks as it did
+    change.Finish();
 }

@@ -1,8 +1,8 @@
 #include "tavolin/io/recent_documents.h"
 
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/content/application_defaults.h"
+#include "tavolin/upcalls/quitting.h"
 
 #include <algorithm>
 #include <vector>

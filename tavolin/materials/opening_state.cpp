@@ -1,6 +1,5 @@
 #include "tavolin/materials/opening_state.h"
 
-#include "platform/not_built.h"
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
@@ -68,7 +67,7 @@ constexpr Recorder others[] = {record_path_library_change, record_image_portfoli
 void record_all(std::span<const Recorder> parts)
 {
     for (const Recorder record : parts)
-        run_if_built(record);
+        record();
 }
 
 // --- Scripts that bring their own materials give the painter's back when they end. These are kept as a script, too.

@@ -11,7 +11,6 @@
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/colour/mixer_palette.h"
 #include "tavolin/commands/menu_texts.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/materials/gradients_palette.h"
 #include "tavolin/materials/papers_palette.h"
@@ -30,6 +29,7 @@
 #include "tavolin/palettes/toolbox.h"
 #include "tavolin/sketchbook/sketch_pad_palette.h"
 #include "tavolin/text/text_palette.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 #include <cstring>
 

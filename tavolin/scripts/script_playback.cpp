@@ -1,10 +1,8 @@
 #include "tavolin/scripts/script_playback.h"
 
-#include "platform/not_built.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/user_abort.h"
-#include "tavolin/commands/ui_conditions.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/movies/played_movies.h"
 #include "tavolin/painting/stroke_script.h"
@@ -17,6 +15,7 @@
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 #include <algorithm>
 #include <utility>
@@ -161,8 +160,7 @@ bool play_next_record()
         return session_skip_record(*node.session, header);
     const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
     const ScriptPosition end = session_tell(*node.session) + header.PayloadSize();
-    bool played = false;
-    run_if_built([&] { played = is_control ? play_control(node, header) : play_command(node, header); });
+    const bool played = is_control ? play_control(node, header) : play_command(node, header);
     // What a command leaves of its record is no record. Some read on.
     const ScriptPosition left = end - session_tell(*node.session);
     return played && (left <= 0 || session_get_bytes(*node.session, nullptr, int32_t(left), ScriptValueType::Bytes));

@@ -247,6 +247,19 @@ bool ScriptTextCursor::ReadShort(std::string_view keyword, int16_t& value, int16
     return true;
 }
 
+bool ScriptTextCursor::ReadColour(uint32_t& colour, std::string_view suffix)
+{
+    uint32_t read = 0;
+    for (const char* const part : {"red", "green", "blue"}) {
+        int16_t level = 0;
+        if (!ReadShort(std::string(part).append(suffix), level, 0, 255))
+            return false;
+        read = read << 8 | uint32_t(level);
+    }
+    colour = read;
+    return true;
+}
+
 bool ScriptTextCursor::ReadLong(std::string_view keyword, int32_t& value, int32_t least, int32_t most)
 {
     if (!StartNumber(keyword))

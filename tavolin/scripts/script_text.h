@@ -58,6 +58,7 @@ public:
     bool ReadFixed(std::string_view keyword, Fixed& value, double least = 1, double most = 0);
     bool ReadDouble(std::string_view keyword, double& value, double least = 1, double most = 0);
     bool ReadName(std::string& text);
+    bool ReadColour(uint32_t& colour, std::string_view suffix = {}); // 0x00RRGGBB; of "red", "green" and "blue"
     bool ExpectEnd();
     bool NextLineExpecting(std::string_view keyword); // records of several lines
 

@@ -79,19 +79,6 @@ std::vector<ScriptSetting> text_order(std::vector<ScriptSetting> settings)
 
 // --- Text
 
-bool parse_colour(ScriptTextCursor& text, const ScriptSetting& setting)
-{
-    uint32_t colour = 0;
-    for (const char* const part : {"red", "green", "blue"}) {
-        int16_t level = 0;
-        if (!text.ReadShort(part + setting.keyword, level, 0, 255))
-            return false;
-        colour = colour << 8 | uint32_t(level);
-    }
-    value_of<uint32_t>(setting) = colour;
-    return true;
-}
-
 bool parse_real(ScriptTextCursor& text, const ScriptSetting& setting)
 {
     double number = 0;
@@ -117,7 +104,7 @@ bool parse_value(ScriptTextCursor& text, const ScriptSetting& setting)
     case Kind::Fixed:
         return text.ReadFixed(setting.keyword, value_of<Fixed>(setting), least, most);
     case Kind::Colour:
-        return parse_colour(text, setting);
+        return text.ReadColour(value_of<uint32_t>(setting), setting.keyword);
     case Kind::Word:
         value_of<int16_t>(setting) = text.MatchKeyword(setting.keyword);
         return value_of<int16_t>(setting) || setting.otherwise.empty() || text.ExpectKeyword(setting.otherwise);

@@ -4,8 +4,6 @@
 #include "platform/settings/registry.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/preferences/preference_pages.h"
-#include "tavolin/app/windows/help_pages.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/preference_record.h"
@@ -22,6 +20,8 @@
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/help_pages.h"
+#include "tavolin/upcalls/preference_pages.h"
 #include "tavolin/welcome/welcome_book.h"
 
 #include <algorithm>

@@ -9,8 +9,6 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/startup/open_at_start.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/content/preference_record.h"
@@ -27,7 +25,9 @@
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/first_document.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/quitting.h"
 
 #include <algorithm>
 #include <cwctype>

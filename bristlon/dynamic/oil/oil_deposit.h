@@ -29,8 +29,6 @@ public:
     OilDeposit(const CBrush& brush, const OilRib& rib, const OilValues& values, OilPart part, float edge_length,
                int number);
 
-    bool paints_transparency() const { return transparent_; }
-
     // True when the pixel is painted well, false when the stroke may come back to it.
     bool Paint(const OilPixel& pixel) const;
 

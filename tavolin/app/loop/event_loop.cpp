@@ -1,13 +1,11 @@
 #include "tavolin/upcalls/event_loop.h"
 
-#include "platform/not_built.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
 #include "tavolin/app/loop/idle_work.h"
 #include "tavolin/app/loop/picture_errors.h"
 #include "tavolin/app/recovery/recovery.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/windows/transient_popup.h"
@@ -18,6 +16,7 @@
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -66,7 +65,7 @@ void update_window(const EventRecord& event)
     MacSetPort(window);
     WindowKindRec* record = window_kind_rec(window);
     if (record && record->procs.update && !quit_was_agreed())
-        run_if_built([&] { record->procs.update(*record, event); });
+        record->procs.update(*record, event);
     EndUpdate(window);
 }
 
@@ -292,37 +291,35 @@ bool MainDispatcher::DispatchEvent(const EventRecord& event, IdleState* idle)
     if (idle)
         note_activity(event, *idle);
     bool wait_again = false;
-    run_if_built([&] {
-        switch (event.what) {
-        case mouseDown:
-            (is_script_playing() ? click_during_playback : dispatch_mouse_down)(event);
+    switch (event.what) {
+    case mouseDown:
+        (is_script_playing() ? click_during_playback : dispatch_mouse_down)(event);
+        break;
+    case mouseUp:
+        if (WindowKindRec* record = loop().clicked; record && record->procs.mouse_up)
+            record->procs.mouse_up(*record, in_local_coordinates(record->window, event));
+        break;
+    case keyDown:
+    case autoKey:
+        if (is_script_playing())
+            press_key_during_playback(event);
+        else if (!palette_key_down(event))
+            document_key_down(event);
+        break;
+    case updateEvt:
+        update_window(event);
+        break;
+    case activateEvt:
+        activate_window(event);
+        break;
+    case osEvt:
+        if (!is_mouse_moved(event))
             break;
-        case mouseUp:
-            if (WindowKindRec* record = loop().clicked; record && record->procs.mouse_up)
-                record->procs.mouse_up(*record, in_local_coordinates(record->window, event));
-            break;
-        case keyDown:
-        case autoKey:
-            if (is_script_playing())
-                press_key_during_playback(event);
-            else if (!palette_key_down(event))
-                document_key_down(event);
-            break;
-        case updateEvt:
-            update_window(event);
-            break;
-        case activateEvt:
-            activate_window(event);
-            break;
-        case osEvt:
-            if (!is_mouse_moved(event))
-                break;
-            handle_mouse_moved(event, idle);
-            break;
-        default:
-            wait_again = handle_null_event(event, idle);
-        }
-    });
+        handle_mouse_moved(event, idle);
+        break;
+    default:
+        wait_again = handle_null_event(event, idle);
+    }
     return wait_again;
 }
 

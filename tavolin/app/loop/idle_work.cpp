@@ -2,9 +2,9 @@
 
 #include "platform/toolbox/events.h"
 #include "riplib/tile_manager.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/document/memory.h"
+#include "tavolin/upcalls/quitting.h"
 
 namespace
 {

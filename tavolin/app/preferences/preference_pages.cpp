@@ -1,4 +1,6 @@
-#include "tavolin/app/preferences/preference_pages.h"
+#include "tavolin/upcalls/preference_pages.h"
+
+#include "tavolin/base/dialogs/preference_page.h"
 
 #include "tavolin/app/preferences/brush_tracking_page.h"
 #include "tavolin/app/preferences/general_preferences.h"

@@ -7,7 +7,6 @@
 #include "platform/windows/input.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/app/recovery/recovery_folder.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
@@ -19,6 +18,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/quitting.h"
 
 #include <algorithm>
 #include <chrono>

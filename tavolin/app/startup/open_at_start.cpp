@@ -1,4 +1,4 @@
-#include "tavolin/app/startup/open_at_start.h"
+#include "tavolin/upcalls/first_document.h"
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/window.h"

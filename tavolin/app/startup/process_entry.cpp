@@ -8,7 +8,6 @@
 #include "platform/windows/services/failure.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/base/content/resource_folders.h"
@@ -16,6 +15,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/palettes/palettes.h"
+#include "tavolin/upcalls/quitting.h"
 
 #include <omp.h>
 

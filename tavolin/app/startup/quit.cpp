@@ -1,4 +1,4 @@
-#include "tavolin/app/startup/quit.h"
+#include "tavolin/upcalls/quitting.h"
 
 #include "bristlon/engine/engine.h"
 #include "platform/toolbox/events.h"

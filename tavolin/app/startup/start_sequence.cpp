@@ -3,7 +3,6 @@
 
 #include "nxcore/memory/globals.h"
 #include "nxcore/strings/ascii_translation.h"
-#include "platform/not_built.h"
 #include "platform/renderer/density_tables.h"
 #include "platform/toolbox/dialog_updates.h"
 #include "platform/toolbox/dialogs.h"
@@ -18,9 +17,7 @@
 #include "riplib/rip.h"
 #include "tavolin/app/loop/picture_errors.h"
 #include "tavolin/app/preferences/general_preferences.h"
-#include "tavolin/app/startup/open_at_start.h"
 #include "tavolin/app/startup/painters_contents.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/binding/global_sources.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/contents_manager.h"
@@ -55,6 +52,8 @@
 #include "tavolin/touch/tactiva.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/first_document.h"
+#include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/pen_input.h"
 #include "tavolin/views/toolbox_buttons.h"
 #include "tavolin/welcome/splash_screen.h"
@@ -251,13 +250,11 @@ void tell_failure(int16_t text)
     alert_ind_string(failure_texts, text);
 }
 
-// A step that is not built yet counts as done.
 bool run_step(const StartStep& step)
 {
-    bool done = true;
     if (step.splash_text)
         splash_set_messages({}, StringTable::Instance().Lookup(L"Splash Screen", step.splash_text));
-    run_if_built([&] { done = step.run(); });
+    const bool done = step.run();
     if (!done && step.failure_text)
         tell_failure(step.failure_text);
     return done;

@@ -2,7 +2,6 @@
 
 #include "platform/toolbox/paths.h"
 #include "tavolin/app/startup/painters_contents.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/contents_manager.h"
@@ -20,6 +19,7 @@
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "tavolin/app/windows/help_pages.h"
+#include "tavolin/upcalls/help_pages.h"
 
 #include "nxcore/files/platform_utilities.h"
 #include "nxcore/memory/result.h"

@@ -2,13 +2,11 @@
 
 #include "mvxtheme/theme.h"
 #include "platform/drawing/theme.h"
-#include "platform/not_built.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/startup/process_entry.h"
-#include "tavolin/app/startup/quit.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/windows/monitor_manager.h"
@@ -22,6 +20,7 @@
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
+#include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/document_input.h"
 #include "tavolin/views/monitor_changes.h"
 #include "tavolin/welcome/welcome_book.h"
@@ -37,7 +36,6 @@ namespace
 constexpr uint16_t first_toolbox_menu_item = 256;
 constexpr UINT kAbortMessage = WM_USER + 1;
 
-bool mouse_input = true;
 std::deque<std::wstring> dropped_files; // that nobody has opened yet
 
 bool is_program_window(HWND window)
@@ -216,31 +214,12 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
     return DefFrameProcW(window, program_windows().client, message, wparam, lparam);
 }
 
-bool answers_only_with_mouse_input(UINT message)
-{
-    switch (message) {
-    case WM_SETCURSOR:
-    case WM_NCHITTEST:
-    case WM_MOUSEMOVE:
-    case WM_LBUTTONDOWN:
-    case WM_LBUTTONUP:
-    case WM_RBUTTONDOWN:
-    case WM_RBUTTONUP:
-    case WM_NCLBUTTONDOWN:
-        return true;
-    default:
-        return false;
-    }
-}
-
 LRESULT answer_sub_window(HWND window, UINT message, WPARAM wparam, LPARAM lparam, bool document)
 {
     const auto by_default = [&] {
         return document ? DefMDIChildProcW(window, message, wparam, lparam)
                         : DefWindowProcW(window, message, wparam, lparam);
     };
-    if (!mouse_input && answers_only_with_mouse_input(message))
-        return 0;
     switch (message) {
     case WM_CREATE:
         DragAcceptFiles(window, feature_enabled("DragAcceptFiles"));
@@ -329,38 +308,23 @@ std::wstring without_quotes(std::wstring path)
     return path;
 }
 
-// A message may ask for something that nobody has written yet; the window system then gives its own answer.
-template <class Answer>
-LRESULT answer_if_built(HWND window, UINT message, WPARAM wparam, LPARAM lparam, Answer&& answer)
-{
-    try {
-        return answer();
-    } catch (const NotBuilt& missing) {
-        report_not_built(missing);
-        return DefWindowProcW(window, message, wparam, lparam);
-    }
-}
-
 } // namespace
 
 LRESULT MainWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
 {
     if (touch_mode_is_on())
         get_tactiva().HandleShellMessage(window, message, wparam, lparam);
-    return answer_if_built(window, message, wparam, lparam,
-                           [&] { return answer_main_window(window, message, wparam, lparam); });
+    return answer_main_window(window, message, wparam, lparam);
 }
 
 LRESULT SubWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
 {
-    return answer_if_built(window, message, wparam, lparam,
-                           [&] { return answer_sub_window(window, message, wparam, lparam, false); });
+    return answer_sub_window(window, message, wparam, lparam, false);
 }
 
 LRESULT DocumentWindowProc(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
 {
-    return answer_if_built(window, message, wparam, lparam,
-                           [&] { return answer_sub_window(window, message, wparam, lparam, true); });
+    return answer_sub_window(window, message, wparam, lparam, true);
 }
 
 void abort_program()
@@ -390,12 +354,7 @@ void open_dropped_files()
     while (!dropped_files.empty()) {
         const std::wstring path = dropped_files.front();
         dropped_files.pop_front();
-        run_if_built([&] { open_outside_file(path); });
+        open_outside_file(path);
     }
     opening = false;
-}
-
-void accept_mouse_input(bool accept)
-{
-    mouse_input = accept;
 }

@@ -15,6 +15,3 @@ void abort_program();
 // the files wait: another document would come between.
 void handle_dropped_files(HDROP drop);
 void open_dropped_files(); // those that wait; in quiet moments
-
-// Off while other modal loops run: palettes and documents then take no mouse.
-void accept_mouse_input(bool accept);

@@ -372,13 +372,6 @@ const std::unordered_map<OSType, SwapRecord>& counted_records()
 
 } // namespace
 
-int16_t resource_type_index(OSType type)
-{
-    const auto end = std::end(resource_type_table) - 1;
-    const auto found = std::find(std::begin(resource_type_table), end, type);
-    return found == end ? int16_t(-1) : int16_t(found - std::begin(resource_type_table));
-}
-
 void swap_resource_bytes(ByteOrderChange change, OSType type, int32_t size, void* bytes)
 {
     if (!bytes || size <= 0)

@@ -17,7 +17,6 @@ void swap_resource_bytes(ByteOrderChange change, OSType type, int32_t size, void
 
 // The types whose records the toolbox converts by itself, ended by 0.
 extern const OSType resource_type_table[];
-int16_t resource_type_index(OSType type); // the first; -1 for others
 void swap_resource_by_type_index(ByteOrderChange change, int16_t index, int32_t size, void* record);
 
 // For the toolbox's sessions.

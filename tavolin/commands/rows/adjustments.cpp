@@ -6,11 +6,11 @@
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/last_effects.h"
 #include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/state_texts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/last_effects.h"
 
 namespace
 {

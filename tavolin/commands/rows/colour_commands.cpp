@@ -60,7 +60,7 @@ void check_printable_colors(CommandState& state)
 
 constexpr CommandTableRow rows[] = {
     {"MenuColorsPal|Display_as_HSV", 558,
-     run_with<display_as_hsv_command, [](const CommandRequest& request) { display_as_hsv_command(request.modifiers); }>,
+     run<[](const CommandRequest& request) { display_as_hsv_command(request.modifiers); }>,
      always.titled(color_display_menu_text)},
     {"MenuColorsPal|Printable_Colors_Only", no_command_number, run<toggle_printable_colors>,
      always.adjusted(check_printable_colors)},

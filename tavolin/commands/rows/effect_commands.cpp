@@ -1,6 +1,5 @@
 #include "tavolin/cloning/auto_clone.h"
 #include "tavolin/colour/posterize.h"
-#include "tavolin/commands/last_effects.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/effects/esoterica/apply_marbling.h"
 #include "tavolin/effects/esoterica/auto_veldrin.h"
@@ -41,6 +40,7 @@
 #include "tavolin/effects/tonal/video_colours.h"
 #include "tavolin/fills/fill_selection.h"
 #include "tavolin/io/print/printable_colours.h"
+#include "tavolin/upcalls/last_effects.h"
 
 namespace
 {

@@ -1,4 +1,3 @@
-#include "tavolin/app/preferences/preference_pages.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/captured_dab.h"
@@ -21,6 +20,7 @@
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/transforms/placing.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/preference_pages.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/edit_area.h"
 
@@ -77,23 +77,21 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Get_Info", 145, run<document_info_dialog>, when(kDocumentOpen, unless(kDocumentIsMovie))},
     {"MenuFile|Hide_Brush_Creator", no_number, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Import_Brush_Library", 161, run<import_library_command>},
-    {"MenuFile|Iterative_Save", no_number, run_with<save_document, save_next_version>,
-     when(kDocumentModified, unless(kDocumentIsMovie))},
+    {"MenuFile|Iterative_Save", no_number, run<save_next_version>, when(kDocumentModified, unless(kDocumentIsMovie))},
     {"MenuFile|New", 215, run<new_document_command>},
     {"MenuFile|NewSketchbook", no_number, run<Drafton::new_sketchbook_dialog>},
-    {"MenuFile|Open", 225, run_with<open_and_show_document, open_command>},
-    {"MenuFile|OpenRecent", 236, run_with<open_and_show_document, open_recent_document>},
+    {"MenuFile|Open", 225, run<open_command>},
+    {"MenuFile|OpenRecent", 236, run<open_recent_document>},
     {"MenuFile|Place", 251, run<place_command>, when(kDocumentOpen)},
     {"MenuFile|Page_Setup", 241, run<page_setup>},
     {"MenuFile|Print", 242, run<print_current_picture>, when(kDocumentOpen)},
     {"MenuFile|Quick_Clone", 62, run<quick_clone_from_preferences>, when(kDocumentOpen)},
     {"MenuFile|Restore_All_Variants", 275, run<restore_all_variants>},
     {"MenuFile|Restore_Default_Variant", 274, run<restore_default_variant>},
-    {"MenuFile|Revert", 276, run_with<open_and_show_document, revert_command>,
-     when(kDocumentModified, kDocumentHasFile)},
-    {"MenuFile|Save", 282, run_with<save_document, save_command>, when(kDocumentModified)},
+    {"MenuFile|Revert", 276, run<revert_command>, when(kDocumentModified, kDocumentHasFile)},
+    {"MenuFile|Save", 282, run<save_command>, when(kDocumentModified)},
     {"MenuFile|SaveSketchbookAs", no_number, run<Drafton::save_sketchbook_as_dialog>, with_page},
-    {"MenuFile|Save_As", 283, run_with<save_document, save_as_command>, when(kDocumentOpen)},
+    {"MenuFile|Save_As", 283, run<save_as_command>, when(kDocumentOpen)},
     {"MenuFile|Save_Variant", 293, run<save_variant_command>},
     {"MenuFile|Set_Default_Variant", 285, run<set_default_variant>},
     {"MenuFile|Exit", 265, run<quit_command>},

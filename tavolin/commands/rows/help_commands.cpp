@@ -1,7 +1,7 @@
-#include "tavolin/app/windows/help_pages.h"
 #include "tavolin/base/messages/messaging.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/touch/tactiva_dialogs.h"
+#include "tavolin/upcalls/help_pages.h"
 #include "tavolin/welcome/welcome_book.h"
 
 namespace

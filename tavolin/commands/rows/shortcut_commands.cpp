@@ -60,7 +60,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|First_FrameNode", no_number, frame_or_point<PointStep::First, movie_first_frame>, when(kDocumentOpen)},
     {"MenuOther|Edit_Look", 787, run<edit_look_command>, when(kHasLook)},
     {"MenuOther|Export_Look", 785, run<export_look_command>, when(kHasLook)},
-    {"MenuOther|Float_Copy", no_number, run_with<float_selection_to_layer, float_selection_copy>,
+    {"MenuOther|Float_Copy", no_number, run<float_selection_copy>,
      when(kSelectionCanFloat, !kTransformTool).adjusted(adjust_float)},
     {"MenuOther|Import_Look", 786, run<import_look_command>, when(kDocumentOpen)},
     {"MenuOther|Increase_Brush_Grain", no_number, run<step_brush_grain, 1>},

@@ -20,6 +20,7 @@ bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle up
 
 // Asks for a later redraw of a rectangle of a picture, or of all of it.
 void invalidate_picture_rect(picture_record* target, const Rect* rect);
+void invalidate_in_view(canvas& document, const Rect& area); // for whoever told the layers that follow it himself
 
 // Whether views that show a picture reduced average its pixels; a preference.
 bool& averaged_zoomed_out_views();

@@ -12,6 +12,7 @@
 #include "tavolin/base/toolbox/random_numbers.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/esoterica/growth.h"
 #include "tavolin/effects/mosaic/picture_dialog.h"
@@ -173,10 +174,7 @@ private:
         const auto invert_circle = [&] {
             const Rect circle = {to_short(press.v - radius), to_short(press.h - radius), to_short(press.v + radius),
                                  to_short(press.h + radius)};
-            PenNormal();
-            PenMode(patXor);
-            FrameOval(&circle);
-            PenNormal();
+            InvertingPen(document).WindowOval(circle);
         };
         invert_circle();
         while (wait_click_or_drag(place) != MouseWait::Released) {

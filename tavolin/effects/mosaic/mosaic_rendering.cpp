@@ -11,6 +11,7 @@
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/shapes/polygon_coverage.h"
+#include "tavolin/undo/document_change.h"
 
 #include <algorithm>
 #include <map>
@@ -157,6 +158,7 @@ void paint_grout(canvas& document)
 bool render_tiles_into_mask(canvas& document, int16_t opcode)
 {
     constexpr int16_t interface_texts = 400, channel_name = 100, title = 470, no_channel = 591;
+    DocumentChange change(document);
     const channel_item* const item =
         add_alpha_channel(document, TNxStringUTF8(indexed_text(interface_texts, channel_name)), opcode);
     if (!item) {
@@ -180,6 +182,6 @@ bool render_tiles_into_mask(canvas& document, int16_t opcode)
             progress.Step();
         });
     }
-    show_channel_change(document);
+    change.Finish();
     return true;
 }

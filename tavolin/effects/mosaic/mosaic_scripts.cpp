@@ -31,18 +31,6 @@ std::string colour_text(uint32_t colour)
     return formatted("red %u green %u blue %u", colour >> 16 & 0xFF, colour >> 8 & 0xFF, colour & 0xFF);
 }
 
-bool read_colour(ScriptTextCursor& text, uint32_t& colour)
-{
-    colour = 0;
-    for (const char* const part : {"red", "green", "blue"}) {
-        int16_t level = 0;
-        if (!text.ReadShort(part, level, 0, 255))
-            return false;
-        colour = colour << 8 | uint32_t(level);
-    }
-    return true;
-}
-
 bool read_place(ScriptTextCursor& text, TNxPoint& place)
 {
     return text.ReadFixed("x", place.x) && text.ReadFixed("y", place.y);
@@ -164,7 +152,7 @@ std::vector<LaidTile> get_tiles(const ScriptCall& call)
 
 bool parse_tile(ScriptTextCursor& text, LaidTile& tile)
 {
-    if (!text.NextLineExpecting("mosaic_tile") || !text.ExpectKeyword("color") || !read_colour(text, tile.colour))
+    if (!text.NextLineExpecting("mosaic_tile") || !text.ExpectKeyword("color") || !text.ReadColour(tile.colour))
         return false;
     for (const auto& [keyword, value] : settings_in_order)
         if (!text.ReadFixed(keyword, tile.settings.*value))
@@ -308,7 +296,7 @@ bool parse_places(const ScriptCall& call, const PlacesCommand& command)
     for (int32_t i = 0; i < count; ++i) {
         PlacedColour& placed = places.emplace_back();
         if (!text.NextLineExpecting("tile_location") || !read_place(text, placed.place) ||
-            (command.has_colours && !(text.ExpectKeyword("color") && read_colour(text, placed.colour))) ||
+            (command.has_colours && !(text.ExpectKeyword("color") && text.ReadColour(placed.colour))) ||
             !text.ExpectEnd())
             return false;
     }

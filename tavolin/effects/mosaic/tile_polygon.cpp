@@ -69,8 +69,3 @@ bool bounds_meet(const TNxRect& a, const TNxRect& b)
 {
     return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
 }
-
-TNxRect united_bounds(const TNxRect& a, const TNxRect& b)
-{
-    return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right), std::max(a.bottom, b.bottom)};
-}

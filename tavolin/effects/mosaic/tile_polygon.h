@@ -34,7 +34,6 @@ private:
 };
 
 bool bounds_meet(const TNxRect& a, const TNxRect& b);
-TNxRect united_bounds(const TNxRect& a, const TNxRect& b);
 
 // All sides moved outwards by so much; very sharp corners are cut off. Nothing: no polygon is left.
 std::optional<TilePolygon> grown_polygon(const TilePolygon& polygon, Fixed by);

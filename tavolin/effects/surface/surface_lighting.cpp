@@ -135,7 +135,7 @@ void surface_lighting_dialog()
     record_impasto_lighting(*document->impasto_map);
     if (dialog.TurnsRelief())
         record_impasto_display(document->impasto_display);
-    render_liquid_ink_layers(*document);
+    render_document_liquid_ink_layers();
     document->UpdateView();
     mark_document_modified(document, true);
     update_last_effect_items();

@@ -79,11 +79,10 @@ bool read_woodcut(const ScriptCall& call, Woodcut& woodcut)
 bool parse_colours(ScriptTextCursor& text, const char* line, size_t count, std::vector<uint32_t>& colours)
 {
     for (size_t i = 0; i < count; ++i) {
-        int16_t red = 0, green = 0, blue = 0;
-        if (!text.NextLineExpecting(line) || !text.ReadShort("red", red, 0, 255) ||
-            !text.ReadShort("green", green, 0, 255) || !text.ReadShort("blue", blue, 0, 255) || !text.ExpectEnd())
+        uint32_t colour = 0;
+        if (!text.NextLineExpecting(line) || !text.ReadColour(colour) || !text.ExpectEnd())
             return false;
-        colours.push_back(pack_pixel(0, red, green, blue));
+        colours.push_back(colour);
     }
     return true;
 }

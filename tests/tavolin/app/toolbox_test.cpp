@@ -138,11 +138,4 @@ TEST(ResourceByteOrder, LeavesGuidesAsFilesHaveThem)
     EXPECT_EQ(fields_changed('GUID', numbered(30)), 8);
 }
 
-TEST(ResourceByteOrder, FindsTheFirstOfTwoTypes)
-{
-    EXPECT_EQ(resource_type_index('SESP'), 42);
-    EXPECT_EQ(resource_type_index('none'), -1);
-    EXPECT_EQ(resource_type_table[107], OSType('ANOU'));
-}
-
 } // namespace

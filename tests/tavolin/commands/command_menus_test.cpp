@@ -2,9 +2,9 @@
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/last_effects.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/last_effects.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 #include <gtest/gtest.h>

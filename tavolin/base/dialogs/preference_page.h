@@ -2,13 +2,13 @@
 
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/upcalls/preference_pages.h"
 
 #include <cstdint>
 
 // One of the dialogs that the preferences consist of. Each has a pop-up menu that leads to the others, and all stand
 // at the same place.
 
-enum class PreferencePageNumber : int16_t { General = 1, BrushTracking = 2, Keys = 3, Shapes = 4 };
 inline constexpr int16_t preferences_accepted = 9;
 inline constexpr int16_t preferences_cancelled = 10;
 

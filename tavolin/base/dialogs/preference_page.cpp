@@ -1,4 +1,4 @@
-#include "tavolin/app/preferences/preference_page.h"
+#include "tavolin/base/dialogs/preference_page.h"
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_graphics.h"
