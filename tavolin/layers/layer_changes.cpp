@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/pixels/colour_blending.h"
+#include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/current_layer.h"
@@ -30,6 +31,9 @@ constexpr uint16_t deselect_opcode = 30;
 
 void move_kind(cruiser& moved, int dh, int dv)
 {
+    if (moved.type == CruiserType::PlugIn)
+        if (cruiser* const original = static_cast<cruiser_plugin&>(moved).held)
+            offset_layer(original, dh, dv);
     if (moved.type == CruiserType::Shape)
         offset_shape(static_cast<shape&>(moved), dh * 65536, dv * 65536);
     else if (moved.type == CruiserType::Text) {

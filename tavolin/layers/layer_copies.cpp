@@ -113,6 +113,14 @@ void copy_attributes(const layer& source, layer& copy)
     copy.depth_method = source.depth_method;
 }
 
+// What its plug-in made the layer of.
+bool copy_original(const cruiser_plugin& source, cruiser_plugin& copy, canvas* target)
+{
+    if (source.held)
+        copy.held = copy_cruiser(target, source.held, nullptr);
+    return !source.held || copy.held;
+}
+
 // An empty layer for the copy. Within a document, a whole copy lies exactly as its source does.
 layer* new_layer_like(const layer& source, canvas* target, const Rect* area)
 {
@@ -144,6 +152,9 @@ cruiser* copy_layer(layer& source, canvas* target, const Rect* area)
     if (!copy || !copy_planes(source, *copy))
         return nullptr;
     copy->CopyMedium(source, source.origin_h - copy->origin_h, source.origin_v - copy->origin_v);
+    if (source.type == CruiserType::PlugIn &&
+        !copy_original(static_cast<const cruiser_plugin&>(source), static_cast<cruiser_plugin&>(*copy), target))
+        return nullptr;
     copy_attributes(source, *copy);
     copy_selection_use(source, *copy);
     copy_places(source, *copy);

@@ -205,7 +205,7 @@ bool float_selection(canvas* document, bool rectangular, bool copy)
     cruiser* current = document->current_layer;
     picture* source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
     const float_options options = {
-        .rectangular = rectangular, .keep_source = copy, .switch_tool = true, .with_undo = true};
+        .rectangular = rectangular, .keep_source = copy, .switch_tool = true};
     if (!float_selection_to_layer(document, source, options))
         return false;
     clear_selection(document);

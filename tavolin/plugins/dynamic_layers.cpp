@@ -193,9 +193,8 @@ void revert_to_original()
         return;
     DocumentChange change(*document);
     original->name = object->name;
-    if (!prepare_undo_layers(change_name, document) || !put_converted_in_place_of(*document, *object, *original))
+    if (!prepare_undo_layers(change_name, document) || !replace_with_image(*document, *object, std::move(original)))
         return;
-    original.release();
     change.Finish();
 }
 

@@ -41,13 +41,17 @@ DocMouseEvent DocMouseEvent::FromCursor()
     return event_at(point, WindowFromPoint(point), current_key_modifiers() & (cmdKey | shiftKey | optionKey));
 }
 
+uint32_t keys_of_mouse_message(WPARAM wparam)
+{
+    return (wparam & MK_CONTROL ? uint32_t(cmdKey) : 0) | (wparam & MK_SHIFT ? uint32_t(shiftKey) : 0) |
+           (current_key_modifiers() & optionKey);
+}
+
 DocMouseEvent DocMouseEvent::FromWindowMessage(HWND window, WPARAM wparam, LPARAM lparam)
 {
     POINT point = message_point(lparam);
     ClientToScreen(window, &point);
-    const uint32_t modifiers = (wparam & MK_CONTROL ? uint32_t(cmdKey) : 0) |
-                               (wparam & MK_SHIFT ? uint32_t(shiftKey) : 0) | (current_key_modifiers() & optionKey);
-    return event_at(point, window, modifiers);
+    return event_at(point, window, keys_of_mouse_message(wparam));
 }
 
 DocMouseEvent DocMouseEvent::FromEventRecord(const EventRecord& record)

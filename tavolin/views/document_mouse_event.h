@@ -40,3 +40,5 @@ struct DocMouseEvent {
     Point PicturePoint() const { return {int16_t(picturePoint.y), int16_t(picturePoint.x)}; }
     EventRecord ToEventRecord(bool use_window_point) const;
 };
+
+uint32_t keys_of_mouse_message(WPARAM wparam); // as EventRecord has them

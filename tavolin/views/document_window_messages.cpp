@@ -261,12 +261,9 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
             Tools::current_tool().HideFeedback(*m_edit_area, false);
         }
         return 0;
-    case WM_MOUSEWHEEL: {
-        const uint32_t modifiers = (wparam & MK_CONTROL ? uint32_t(cmdKey) : 0) |
-                                   (wparam & MK_SHIFT ? uint32_t(shiftKey) : 0) | (current_key_modifiers() & optionKey);
-        wheel_on_current_document(modifiers, whole_notches(int16_t(high_word(wparam))));
+    case WM_MOUSEWHEEL:
+        wheel_on_current_document(keys_of_mouse_message(wparam), whole_notches(int16_t(high_word(wparam))));
         return 0;
-    }
     default:
         return PassOn(message, wparam, lparam);
     }

@@ -49,10 +49,8 @@ SelectionMode CSelectingTool::ModeOf(const DocMouseEvent& event) const
 
 bool CSelectingTool::MovesLayers(const DocMouseEvent& event) const
 {
-    const uint32_t keys = event.ToolModifiers();
-    const bool layer_keys = keys == cmdKey || keys == (cmdKey | optionKey) ||
-                            (keys == (cmdKey | shiftKey) && Kind() != ToolKind::MagicWand);
-    return layer_keys && !event.editArea->IsBrushCreatorPad();
+    const bool adds_to_wand = Kind() == ToolKind::MagicWand && event.ToolModifiers() == (cmdKey | shiftKey);
+    return event.PicksLayer() && !adds_to_wand && !event.editArea->IsBrushCreatorPad();
 }
 
 bool CSelectingTool::MovesSelection(const DocMouseEvent& event) const

@@ -3,10 +3,12 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/plugins/dynamic_layers.h"
@@ -117,8 +119,10 @@ TEST_F(Plugins, LayersBecomeAgainWhatTheyWereMadeFrom)
     cruiser_plugin* const made = MadeLayer();
     ASSERT_TRUE(made);
     made->held = new_layer_for_rect(document, {0, 0, 20, 20}, 0x00123456);
+    offset_layer(made, 4, 0);
     revert_to_original();
     ASSERT_EQ(document->current_layer->type, CruiserType::Image);
+    EXPECT_EQ(document->current_layer->bounds.left, 4);
     EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), 0x123456u);
     undo_last(false);
     EXPECT_EQ(document->members.next, static_cast<ListLink*>(made));
