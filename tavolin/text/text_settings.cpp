@@ -3,6 +3,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"

@@ -14,4 +14,4 @@ void on_document()
 
 // Chooses a tool.
 template <ToolKind kind>
-inline constexpr CommandAction tool{run<new_tool, kind>.perform, [] { return has_tool(kind); }};
+inline constexpr CommandAction tool = run<new_tool, kind>;

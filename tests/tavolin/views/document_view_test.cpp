@@ -2,6 +2,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "tavolin/app/windows/window_procedures.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/view_rotation.h"
@@ -98,6 +99,31 @@ TEST_F(DocumentInWindow, FollowsTheHand)
     EXPECT_EQ(OnScreen(300, 150).x, before.x + 60);
     EXPECT_EQ(OnScreen(300, 150).y, before.y - 40);
     new_tool(ToolKind::Brush);
+}
+
+TEST_F(DocumentInWindow, MarksFarLongerThanTheWindowStayStraight)
+{
+    set_view_scale(largest_zoom, Area());
+    set_view_rotation(Area(), 0.5);
+    screen.RunUntilIdle();
+    const std::vector<uint32_t> before = Screen();
+    const canvas& picture = *Area().GetPicture();
+    const TNxPoint middle = picture.WindowToPictureFixed({400, 500});
+    const auto along = [&](int steps) { // the ends lie beyond what a point of the window can say
+        return TNxPoint{middle.x + steps * 3 * 0x10000, middle.y + steps * 0x10000};
+    };
+    InvertingPen(picture).Line(along(-100), along(3000));
+    screen.RunUntilIdle();
+    const Point in_window = picture.PictureFixedToWindowPoint(along(3));
+    POINT place = {in_window.h, in_window.v};
+    ClientToScreen(document->window->native, &place);
+    const std::vector<uint32_t> marked = Screen();
+    const size_t pixel = size_t(place.y) * 1024 + size_t(place.x);
+    EXPECT_TRUE(marked[pixel] != before[pixel] || marked[pixel - 1024] != before[pixel - 1024] ||
+                marked[pixel + 1024] != before[pixel + 1024]);
+    InvertingPen(picture).Line(along(-100), along(3000));
+    screen.RunUntilIdle();
+    EXPECT_TRUE(Screen() == before);
 }
 
 TEST(ViewRotation, SettlesNearUprightAndOnQuarters)
