@@ -81,14 +81,6 @@ layer* image_of_text(canvas& document, text_cruiser& object)
     return made;
 }
 
-bool take_mask(const canvas& document, cruiser& from, cruiser& made)
-{
-    if (made.type != CruiserType::Group)
-        return copy_layer_mask(&from, &made, document.bounds);
-    const list_members<cruiser> members(static_cast<cruiser_group&>(made).members);
-    return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
-}
-
 // Shapes with fill and stroke can become a group of two layers.
 enum class Result { AsItIs, OneLayer };
 

@@ -1,7 +1,6 @@
 #include "tavolin/transforms/placing.h"
 
 #include "platform/toolbox/fixed.h"
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/windows.h"

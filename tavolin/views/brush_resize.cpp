@@ -1,6 +1,5 @@
 #include "tavolin/views/brush_resize.h"
 
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/document/inverting_pen.h"

@@ -2,7 +2,6 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"

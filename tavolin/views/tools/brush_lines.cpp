@@ -2,7 +2,6 @@
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/fixed.h"
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"

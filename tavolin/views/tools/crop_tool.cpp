@@ -1,7 +1,6 @@
 #include "tavolin/views/tools/crop_tool.h"
 
 #include "platform/drawing/theme.h"
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/alerts.h"

@@ -1,6 +1,5 @@
 #include "tavolin/views/tools/dragged_frame.h"
 
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"

@@ -1,6 +1,5 @@
 #include "tavolin/views/tools/path_drag.h"
 
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/guide_snapping.h"

@@ -1,6 +1,5 @@
 #include "tavolin/views/tools/view_drags.h"
 
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/toolbox/cursors.h"
