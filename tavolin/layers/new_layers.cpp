@@ -146,6 +146,9 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
         const ScriptRecordingPause unrecorded;
         made->depth = 1;
         put_new_layer(*document, *made, options.above_current, [] {});
+        if (options.select)
+            select_layer(document, made);
+        note_layer_changed(document, made);
     }
     return made;
 }

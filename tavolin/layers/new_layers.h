@@ -19,7 +19,8 @@ struct new_layer_options {
     bool water_color = false;
     bool above_current = false; // else on top of all others
     uint32_t fill = clear_pixel;
-    bool with_undo = true; // and recorded in scripts, and current; else it belongs to the change that goes on
+    bool with_undo = true; // and recorded in scripts; else it belongs to the change that goes on
+    bool select = true;    // what has a step of its own is always selected
 };
 
 // On a rectangle of the document. Null, and nothing changed, when memory runs out.

@@ -128,7 +128,7 @@ int16_t name_of_ink(uint32_t ink)
 layer* new_ink_layer(canvas& document, const Rect& area, uint32_t ink)
 {
     new_layer_options options;
-    options.with_undo = false;
+    options.with_undo = options.select = false;
     options.fill = clear_pixel | ink;
     layer* const made = new_layer_in_rect(&document, area, options);
     if (!made) {

@@ -112,7 +112,7 @@ TEST_F(ReferenceLayers, StayClearWhereThePlacedPictureIs)
 {
     canvas* const placed = new_document(100, 100, L"", red, false);
     placed->flags |= cruiser_flag::hidden;
-    layer* const drawn = new_layer_in_rect(placed, {0, 0, 100, 100}, {.with_undo = false, .select = false});
+    layer* const drawn = new_layer_in_rect(placed, {0, 0, 100, 100}, {.with_undo = false});
     fill_picture_rect(drawn,
                       {int16_t(-drawn->origin_v), int16_t(-drawn->origin_h), int16_t(50 - drawn->origin_v),
                        int16_t(100 - drawn->origin_h)},
