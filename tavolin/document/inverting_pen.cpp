@@ -27,7 +27,7 @@ bool clip_line(WindowPlace& from, WindowPlace& to, const Rect& window)
                 return false;
             continue;
         }
-        const auto [enters, leaves] = std::minmax((least[i] - from[i]) / length, (greatest[i] - from[i]) / length);
+        const auto [enters, leaves] = std::minmax({(least[i] - from[i]) / length, (greatest[i] - from[i]) / length});
         begin = std::max(begin, enters);
         end = std::min(end, leaves);
     }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "platform/drawing/jpeg_codec.h"
 #include "tavolin/base/dialogs/preview_control.h"
 #include "tavolin/io/formats/gif_options.h"
-#include "tavolin/io/formats/jpeg_codec.h"
 
 // What a document will look like as a file.
 
