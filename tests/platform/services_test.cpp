@@ -3,6 +3,7 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/only_instance.h"
 #include "platform/windows/window.h"
 
 #include <cstdlib>
@@ -117,6 +118,9 @@ TEST_F(Services, ALaterStartHandsItsFilesOver)
     }
     EXPECT_THAT(paths, ElementsAre(L"/tmp/a b.png", L"/tmp/ö.png"));
     receive_files_of_later_starts(nullptr);
+    leave_only_instance();
+    EXPECT_TRUE(become_only_instance(L"painting", {})) << "while the first one still says goodbye";
+    leave_only_instance();
 }
 
 TEST_F(Services, TheTrashKeepsFilesOfTheSameNameApart)

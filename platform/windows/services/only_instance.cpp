@@ -1,3 +1,5 @@
+#include "platform/windows/services/only_instance.h"
+
 #include "platform/toolbox/file_names.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/input.h"
@@ -23,6 +25,7 @@ namespace
 constexpr size_t longest_message = 1 << 20;
 
 std::atomic<HWND> receiver = nullptr;
+int listening = -1; // a socket
 
 sockaddr_un address_of(const std::wstring& name)
 {
@@ -99,8 +102,20 @@ bool become_only_instance(const std::wstring& name, const std::vector<std::wstri
         close(socket);
         return true; // better twice than not at all
     }
+    listening = socket;
     std::thread(listen_for_later_starts, socket).detach();
     return true;
+}
+
+void leave_only_instance()
+{
+    sockaddr_un address{};
+    socklen_t size = sizeof address;
+    if (listening < 0 || getsockname(listening, reinterpret_cast<sockaddr*>(&address), &size) != 0)
+        return;
+    unlink(address.sun_path);
+    shutdown(listening, SHUT_RDWR); // which ends the thread
+    listening = -1;
 }
 
 void receive_files_of_later_starts(HWND window)

@@ -6,6 +6,7 @@
 #include "platform/windows/dialogs.h"
 #include "platform/windows/services.h"
 #include "platform/windows/services/failure.h"
+#include "platform/windows/services/only_instance.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/start_sequence.h"
@@ -118,6 +119,7 @@ int run_program(int count, char** arguments)
     close_classic_palettes();
     if (windows.main)
         DestroyWindow(windows.main);
+    leave_only_instance(); // whoever starts it now need not wait for a last message
     end_messaging(quit);
     leave_clipboard();
     return 0;
