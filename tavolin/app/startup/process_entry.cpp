@@ -21,6 +21,7 @@
 #include <omp.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <filesystem>
 #include <vector>
@@ -119,7 +120,9 @@ int run_program(int count, char** arguments)
     close_classic_palettes();
     if (windows.main)
         DestroyWindow(windows.main);
-    leave_only_instance(); // whoever starts it now need not wait for a last message
+    // All is stored. A last message holds up neither the next start nor the end of the session.
+    leave_only_instance();
+    when_told_to_end([] { std::_Exit(0); });
     end_messaging(quit);
     leave_clipboard();
     return 0;
