@@ -183,6 +183,8 @@ namespace
 {
 
 const ValueCommands commands = {
+    {200, nullptr, [](const palette_obj&) { CColorMixerPad::Instance().ZoomIn(); }},
+    {201, nullptr, [](const palette_obj&) { CColorMixerPad::Instance().ZoomOut(); }},
     {422, nullptr, set_in_palette<objects::mixer_brush_size>},
     {423, nullptr, set_in_palette<objects::mixer_tool>},
 };
