@@ -194,7 +194,8 @@ void ask_for_range(int16_t title, void (*use)(const ColourRange& range, bool inv
     ColourRange range = last_range;
     int16_t inverted = last_inverted;
     range.colour = current_colors().main.rgb;
-    if (!run_range_dialog(title, EffectTarget(*document, *source, source->Whole()), range, inverted))
+    const Rect shown = moved_rect(document->Whole(), -source->origin_h, -source->origin_v); // layers may reach beyond
+    if (!run_range_dialog(title, EffectTarget(*document, *source, shown), range, inverted))
         return;
     last_range = range;
     last_inverted = inverted;
