@@ -213,6 +213,11 @@ void InfoPalette::Layout(int width, int height)
 
 void refresh_info_palette()
 {
+    static std::wstring size; // that shows
+    if (const std::wstring now = document_size(); now != size) {
+        size = now;
+        RedrawObjects(objects::info_document_size, true);
+    }
     const std::optional<Point> now = find_pointer();
     if (now == pointer)
         return;

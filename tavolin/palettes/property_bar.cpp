@@ -86,33 +86,47 @@ int16_t PropertyBar::ShowSection(int16_t wanted)
     return before;
 }
 
-void PropertyBar::Layout(int, int height)
+std::vector<std::pair<PaletteItem*, int>> PropertyBar::Wanted() const
 {
-    const int edge = theme::scaled(margin);
-    int left = theme::scaled(gap) / 2;
-    const auto place = [&](PaletteItem* item, int width) {
-        item->SetShown(true);
-        item->SetPlace({left, edge, left + theme::scaled(width), height - edge});
-        left += theme::scaled(width + gap);
-    };
-    for (PaletteItem* const item : brush_controls)
-        item->SetShown(false);
-    for (PaletteItem* const item : dividers)
-        item->SetShown(false);
-    for (const Option& option : options) {
-        option.item->SetShown(false);
+    std::vector<std::pair<PaletteItem*, int>> wanted;
+    for (const Option& option : options)
         if (std::ranges::find(option.sections, PropertySection(section)) != option.sections.end())
-            place(option.item, option.width);
-    }
+            wanted.emplace_back(option.item, option.width);
     if (!shows_brush_controls(section))
-        return;
+        return wanted;
     auto divider = dividers.begin();
     for (const int16_t object : property_brush_objects(get_variant_swap().ToolVariantOrCurrent())) {
         if (object == property_divider)
-            place(*divider++, 1);
+            wanted.emplace_back(*divider++, 1);
         else
-            place(brush_controls[size_t(std::ranges::find(brush_objects, object) - brush_objects.begin())],
-                  control_width);
+            wanted.emplace_back(
+                brush_controls[size_t(std::ranges::find(brush_objects, object) - brush_objects.begin())],
+                control_width);
+    }
+    return wanted;
+}
+
+// What is too long becomes narrower.
+void PropertyBar::Layout(int width, int height)
+{
+    for (const Option& option : options)
+        option.item->SetShown(false);
+    for (const std::vector<PaletteItem*>* const items : {&brush_controls, &dividers})
+        for (PaletteItem* const item : *items)
+            item->SetShown(false);
+
+    const std::vector<std::pair<PaletteItem*, int>> wanted = Wanted();
+    int length = 0;
+    for (const auto& [item, own] : wanted)
+        length += own + gap;
+    const double room = width / theme::scale(), share = std::clamp(room / std::max(length, 1), 0.6, 1.0);
+    double left = gap / 2.0;
+    for (const auto& [item, own] : wanted) {
+        const double right = left + std::max(own * share, 1.0);
+        item->SetShown(true);
+        item->SetPlace({theme::scaled(int(left)), theme::scaled(margin), theme::scaled(int(right)),
+                        height - theme::scaled(margin)});
+        left = right + gap * share;
     }
 }
 

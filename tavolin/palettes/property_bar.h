@@ -24,6 +24,8 @@ private:
         int width;
         std::vector<PropertySection> sections;
     };
+    std::vector<std::pair<PaletteItem*, int>> Wanted() const; // with their widths
+
     std::vector<Option> options;
     std::vector<PaletteItem*> brush_controls; // in the order of brush_control_codes
     std::vector<PaletteItem*> dividers;

@@ -10,8 +10,6 @@
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/mosaic/mosaic.h"
-#include "tavolin/interface/object_ids.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_moves.h"
@@ -267,7 +265,6 @@ bool apply_canvas_size(canvas& document, const canvas_margins& margins)
 {
     const bool done = document.current_layer ? resize_layer(document, *document.current_layer, margins)
                                              : set_canvas_area(&document, area_with_margins(document.Whole(), margins));
-    RedrawObjects(objects::info_document_size, true);
     return done;
 }
 

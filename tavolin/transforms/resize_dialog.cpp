@@ -17,8 +17,6 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/interface/object_ids.h"
-#include "tavolin/interface/objects.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_image.h"
 
@@ -502,7 +500,6 @@ void apply_image_size(canvas& document, double factor, float resolution)
         show_alert_message(too_little);
     else if (resize_document(document, factor, resolution))
         record_resize_image(factor);
-    RedrawObjects(objects::info_document_size, true);
 }
 
 void resize_image_command()
