@@ -172,11 +172,13 @@ void Dialog::MakeButtonBar()
     m_buttonBar->SetFlow(Flow::LeftToRight);
     m_buttonBar->SetFlowable(false);
     m_buttonBar->SetSpacingX(m_betweenPadding);
+    m_placesBar = true; // it has no height yet
     m_buttonBar->BindDataSource();
     for (EndingButton* ending : {&m_ok, &m_cancel})
         if (ending->exists)
             MakeEndingButton(*ending);
     m_buttonBar->FinishLoading();
+    m_placesBar = false;
 }
 
 void Dialog::MakeEndingButton(EndingButton& ending)
