@@ -127,6 +127,11 @@ public:
 
     int64_t GetDiskAddr() const { return disk_address_; } // 0: none
 
+    // Who keeps something that was made of pixels learns here whether it still holds: it begins a period, reads the
+    // pixels, and asks later whether they have changed since.
+    static uint64_t BeginPeriod() { return period.fetch_add(1, std::memory_order_relaxed) + 1; }
+    bool HasChangedSince(uint64_t begin) const { return last_change_.load(std::memory_order_relaxed) >= begin; }
+
     // To be called before the pixels of the cell's tile are changed.
     void DirtyTile(ITile* tile)
     {
@@ -134,6 +139,7 @@ public:
             ClearFlag(constant | aliased);
         if (!tile->dirty_.load(std::memory_order_relaxed))
             tile->dirty_.store(true, std::memory_order_relaxed);
+        NoteChange();
     }
 
 private:
@@ -142,11 +148,20 @@ private:
     friend class ShortUse;
 
     void MakeConstant(uint32_t value);
+    void NoteChange()
+    {
+        const uint64_t now = period.load(std::memory_order_relaxed);
+        if (last_change_.load(std::memory_order_relaxed) != now)
+            last_change_.store(now, std::memory_order_relaxed);
+    }
+
+    static inline std::atomic<uint64_t> period = 1;
 
     std::atomic<ITile*> tile_ = nullptr;
     std::atomic<uint32_t> flags_ = 0;
     std::atomic<uint32_t> constant_value_ = 0;
     int64_t disk_address_ = 0;
+    std::atomic<uint64_t> last_change_ = period.load(std::memory_order_relaxed); // the period of it
 };
 
 inline bool ITile::TryLock(const ITileControl& owner)

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
+#include <condition_variable>
 #include <cstdint>
 #include <memory>
 #include <mutex>
@@ -19,7 +21,8 @@ class ITileManager
 public:
     static ITileManager& instance();
 
-    // --- Budget
+    // --- Budget. It follows the machine's memory; beyond a share that is always granted, tiles take only what other
+    // programs leave.
 
     uint64_t GetTotalMemForApp() const; // bytes that tiles may use
     uint64_t GetFreeMem() const;        // what is left of them
@@ -89,7 +92,10 @@ private:
     // Below, the caller holds the state lock.
 
     // These let go of the lock while they ask the program for room.
-    ITile* ObtainTile(StateLock& lock); // a claimed tile
+    ITile* ObtainTile(StateLock& lock);                               // a claimed tile
+    ITile* WaitForTile(StateLock& lock, const ITileControl& control); // until it has its pixels; null: not in memory
+    bool AttachTile(StateLock& lock, ITile& tile, IPictureDatabase& picture, ITileControl& control, Rect bounds,
+                    bool no_read);
     bool HasRoomForChange(StateLock& lock);
     template <class Attempt>
     auto RetryWithMoreRoom(StateLock& lock, Attempt attempt) -> decltype(attempt());
@@ -98,10 +104,13 @@ private:
     ITile* OldestChangedTile(bool needs_no_slot = false);
     void NoteFailure(ITileControl& control, uint32_t flag);
     ITile* TakeTile(bool may_grow);
+    ITile* FindFree();
     ITile* FindLeastRecent(bool allow_new_slots, std::span<ITile* const> refused);
+    template <class CanLeave>
+    void CollectOldest(const CanLeave& can_leave);
     ITile* CommitTile();
     void DecommitTile(ITile& tile);
-    bool FillTile(ITile& tile, const ITileControl& control);
+    bool OthersLeaveMemory();
     void SetFree(ITile& tile, bool free);
     void Detach(ITile& tile);
     void ClearCell(ITileControl& control); // gives up its tile and its place on disk
@@ -115,14 +124,24 @@ private:
 
     mutable std::mutex state_; // of tiles, controls and the paging file; pixels are guarded by locks on tiles
     std::mutex asking_;        // one thread at a time asks the program to free something
-    std::unique_ptr<ITile[]> tiles_;
+    std::condition_variable tile_filled_;
+    ITile* tiles_ = nullptr; // room for the whole pool; the first `made_` exist
     uint8_t* memory_ = nullptr;
+    int made_ = 0;
     int first_uncommitted_ = 0;
+    int first_free_ = 0; // no free tile lies before it
     int committed_end_ = 0;
     int pool_size_ = 0;
     int budget_ = 0;
     int in_use_ = 0;
     int free_ = 0;
+    struct OldTile {
+        ITile* tile;
+        uint64_t use; // when it was found
+    };
+    std::vector<OldTile> oldest_; // the next to leave, the oldest last
+    int granted_ = 0;             // so many tiles may be in use before others are asked for memory again
+    std::chrono::steady_clock::time_point next_request_ = {};
     int usage_percent_ = 75;
     uint64_t physical_memory_ = 0;
     std::unique_ptr<PagingFile> paging_file_;

@@ -3,6 +3,9 @@
 #include "platform/toolbox/paths.h"
 #include <algorithm>
 #include <array>
+#include <fstream>
+#include <functional>
+#include <new>
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <unistd.h>
@@ -14,7 +17,8 @@ namespace
 {
 
 constexpr int smallest_budget = 8;
-constexpr int largest_budget = 9319;
+constexpr int largest_budget = 16'000'000; // more than any machine has
+constexpr int always_granted = 9319;       // tiles, two gigabytes; for more, other programs come first
 constexpr int16_t error_no_paging_file = 603;
 constexpr uint32_t desired_free_memory = 5'000'000;
 
@@ -34,21 +38,32 @@ constexpr size_t most_refusals = 8;
 // Changes never take these: what lies on disk can always be read.
 constexpr int kept_for_reading = 96;
 
-constexpr int largest_pool = limit_beyond(largest_budget) + kept_for_reading;
 constexpr int smallest_pool = limit_beyond(smallest_budget) + kept_for_reading;
 
 // Where the address space is limited, the rest of the program needs some, too.
-int first_pool_to_try()
+int first_pool_to_try(int budget)
 {
+    const int wanted = limit_beyond(budget) + kept_for_reading;
     rlimit space = {};
     if (getrlimit(RLIMIT_AS, &space) != 0 || space.rlim_cur == RLIM_INFINITY)
-        return largest_pool;
-    return int(std::clamp<uint64_t>(space.rlim_cur / 2 / uint64_t(tile_stride), smallest_pool, largest_pool));
+        return wanted;
+    return int(std::clamp<uint64_t>(space.rlim_cur / 2 / uint64_t(tile_stride), smallest_pool, uint64_t(wanted)));
 }
 
 uint64_t memory_of_this_machine()
 {
     return uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE));
+}
+
+// What programs may take without pushing anything to disk.
+uint64_t available_memory()
+{
+    std::ifstream figures("/proc/meminfo");
+    std::string name, rest;
+    for (uint64_t kilobytes = 0; figures >> name >> kilobytes; std::getline(figures, rest))
+        if (name == "MemAvailable:")
+            return kilobytes * 1024;
+    return UINT64_MAX;
 }
 
 thread_local bool asking = false; // this thread asks the program for room
@@ -81,7 +96,7 @@ bool ITileManager::init_tiles()
         return mmap(nullptr, size_t(tile_stride) * size_t(tiles), PROT_READ | PROT_WRITE,
                     MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     };
-    pool_size_ = first_pool_to_try();
+    pool_size_ = first_pool_to_try(std::max(BudgetFor(memory_of_this_machine(), 100), always_granted));
     void* memory = reserve(pool_size_);
     while (memory == MAP_FAILED && pool_size_ / 2 >= smallest_pool)
         memory = reserve(pool_size_ /= 2);
@@ -90,10 +105,12 @@ bool ITileManager::init_tiles()
     UpdateBudget(lock);
     // Tiles are taken in order, so large pages fill up, and the system has to provide far fewer of them.
     madvise(memory, size_t(tile_stride) * size_t(pool_size_), MADV_HUGEPAGE);
+    void* const records = mmap(nullptr, sizeof(ITile) * size_t(pool_size_), PROT_READ | PROT_WRITE,
+                               MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (records == MAP_FAILED)
+        return false;
     memory_ = static_cast<uint8_t*>(memory);
-    tiles_ = std::make_unique<ITile[]>(size_t(pool_size_));
-    for (int i = 0; i < pool_size_; i++)
-        tiles_[i].data_ = reinterpret_cast<uint32_t*>(memory_ + i * tile_stride);
+    tiles_ = static_cast<ITile*>(records);
     return true;
 }
 
@@ -113,7 +130,8 @@ void ITileManager::cleanupTiles()
     }
     if (memory_)
         madvise(memory_, size_t(tile_stride) * size_t(pool_size_), MADV_DONTNEED);
-    first_uncommitted_ = committed_end_ = in_use_ = free_ = 0;
+    first_uncommitted_ = committed_end_ = first_free_ = in_use_ = free_ = granted_ = 0;
+    oldest_.clear();
     ITile::changes_stay_in_memory = false;
 }
 
@@ -132,7 +150,26 @@ void ITileManager::UpdateBudget(StateLock&)
 {
     const int most = (pool_size_ - kept_for_reading - limit_beyond(0)) * 4 / 5 + 1;
     budget_ = std::min(BudgetFor(physical_memory_, usage_percent_), std::max(most, smallest_budget));
+    granted_ = 0;
     FreeTiles((in_use_ - budget_) * tile_cost);
+}
+
+// Asked for before a tile is added. The answer holds for a while.
+bool ITileManager::OthersLeaveMemory()
+{
+    constexpr int tiles_at_once = 256;
+    constexpr auto pause = std::chrono::milliseconds(200);
+    if (in_use_ < std::max(always_granted, granted_))
+        return true;
+    const auto now = std::chrono::steady_clock::now();
+    if (now < next_request_)
+        return false;
+    if (available_memory() >= memory_of_this_machine() / 10 + uint64_t(tiles_at_once) * tile_stride) {
+        granted_ = in_use_ + tiles_at_once;
+        return true;
+    }
+    next_request_ = now + pause;
+    return false;
 }
 
 void ITileManager::SetPhysicalMemoryUsage(int percent)
@@ -227,18 +264,26 @@ void ITileManager::SetFree(ITile& tile, bool free)
     if (tile.free_ != free)
         free_ += free ? 1 : -1;
     tile.free_ = free;
+    if (free)
+        first_free_ = std::min(first_free_, int(&tile - tiles_));
 }
 
 ITile* ITileManager::CommitTile()
 {
-    while (first_uncommitted_ < pool_size_ && tiles_[first_uncommitted_].committed_)
+    while (first_uncommitted_ < made_ && tiles_[first_uncommitted_].committed_)
         first_uncommitted_++;
     for (int i = first_uncommitted_; i < pool_size_; i++) {
+        if (i == made_) {
+            new (&tiles_[i]) ITile;
+            tiles_[i].data_ = reinterpret_cast<uint32_t*>(memory_ + i * tile_stride);
+            made_++;
+        }
         ITile& tile = tiles_[i];
         if (tile.committed_ || !tile.TryClaim())
             continue;
         tile.committed_ = true;
         committed_end_ = std::max(committed_end_, i + 1);
+        first_free_ = std::min(first_free_, i);
         in_use_++;
         free_++;
         return &tile;
@@ -255,8 +300,50 @@ void ITileManager::DecommitTile(ITile& tile)
     free_--;
 }
 
+ITile* ITileManager::FindFree()
+{
+    if (free_ == 0)
+        return nullptr;
+    while (first_free_ < committed_end_ && !(tiles_[first_free_].committed_ && tiles_[first_free_].free_))
+        first_free_++;
+    for (int i = first_free_; i < committed_end_; i++) {
+        ITile& tile = tiles_[i];
+        if (tile.committed_ && tile.free_ && !tile.grabbed_ && tile.TryClaim())
+            return &tile;
+    }
+    return nullptr;
+}
+
+// Going through all tiles takes longer than writing one. So each time finds a few that will be the next to leave.
+template <class CanLeave>
+void ITileManager::CollectOldest(const CanLeave& can_leave)
+{
+    const size_t most = size_t(committed_end_) / 64 + 1;
+    const auto is_older = [](const OldTile& a, const OldTile& b) { return a.use < b.use; };
+    oldest_.clear();
+    for (int i = 0; i < committed_end_; i++) {
+        ITile& tile = tiles_[i];
+        const OldTile found = {&tile, tile.last_use_.load(std::memory_order_relaxed)};
+        if (oldest_.size() == most && !is_older(found, oldest_.front()))
+            continue;
+        if (!tile.committed_ || tile.free_ || tile.grabbed_ || tile.holds_.load(std::memory_order_relaxed) ||
+            !can_leave(tile))
+            continue;
+        if (oldest_.size() == most) {
+            std::ranges::pop_heap(oldest_, is_older);
+            oldest_.pop_back();
+        }
+        oldest_.push_back(found);
+        std::ranges::push_heap(oldest_, is_older);
+    }
+    std::ranges::sort_heap(oldest_, is_older);
+    std::ranges::reverse(oldest_);
+}
+
 ITile* ITileManager::FindLeastRecent(bool allow_new_slots, std::span<ITile* const> refused)
 {
+    if (ITile* const free = FindFree())
+        return free;
     const auto can_leave = [&](const ITile& tile) {
         if (!tile.dirty_.load(std::memory_order_relaxed))
             return true;
@@ -267,22 +354,16 @@ ITile* ITileManager::FindLeastRecent(bool allow_new_slots, std::span<ITile* cons
                std::find(refused.begin(), refused.end(), &tile) == refused.end();
     };
     for (;;) {
-        ITile* oldest = nullptr;
-        uint64_t oldest_use = UINT64_MAX;
-        for (int i = 0; i < committed_end_; i++) {
-            ITile& tile = tiles_[i];
-            if (!tile.committed_ || tile.grabbed_ || tile.holds_.load(std::memory_order_relaxed))
-                continue;
-            if (tile.free_ && tile.TryClaim())
-                return &tile;
-            const uint64_t use = tile.last_use_.load(std::memory_order_relaxed);
-            if (!tile.free_ && use < oldest_use && can_leave(tile)) {
-                oldest = &tile;
-                oldest_use = use;
-            }
+        while (!oldest_.empty()) {
+            const auto [tile, use] = oldest_.back();
+            oldest_.pop_back();
+            const bool is_unused = tile->committed_ && !tile->free_ && !tile->grabbed_ && tile->last_use_ == use;
+            if (is_unused && can_leave(*tile) && tile->TryClaim())
+                return tile;
         }
-        if (!oldest || oldest->TryClaim())
-            return oldest;
+        CollectOldest(can_leave);
+        if (oldest_.empty())
+            return nullptr;
     }
 }
 
@@ -291,7 +372,7 @@ ITile* ITileManager::TakeTile(bool may_grow)
 {
     if (!tiles_)
         return nullptr;
-    may_grow = may_grow && in_use_ < budget_;
+    may_grow = may_grow && in_use_ < budget_ && OthersLeaveMemory();
     if (may_grow && free_ == 0)
         if (ITile* fresh = CommitTile())
             return fresh;
@@ -411,6 +492,7 @@ void ITileManager::ClearCell(ITileControl& control)
     paging_file_->LeaveSlot(control.disk_address_);
     control.disk_address_ = 0;
     control.ClearFlag(ITileControl::owns_slot | ITileControl::lost | ITileControl::unread);
+    control.NoteChange();
 }
 
 void ITileManager::ExchangeCells(ITileControl& a, ITileControl& b)
@@ -424,6 +506,8 @@ void ITileManager::ExchangeCells(ITileControl& a, ITileControl& b)
     a.tile_ = b.tile_.exchange(a.tile_);
     a.constant_value_ = b.constant_value_.exchange(a.constant_value_);
     std::swap(a.disk_address_, b.disk_address_);
+    a.NoteChange();
+    b.NoteChange();
 }
 
 void ITileManager::PlaceTile(ITileControl& control, IPictureDatabase& picture, Rect bounds)
@@ -435,39 +519,30 @@ void ITileManager::PlaceTile(ITileControl& control, IPictureDatabase& picture, R
     }
 }
 
+ITile* ITileManager::WaitForTile(StateLock& lock, const ITileControl& control)
+{
+    ITile* tile = nullptr;
+    tile_filled_.wait(lock, [&] { return !(tile = control.GetTile()) || !(tile->holds_ & ITile::claimed); });
+    return tile;
+}
+
 ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, Rect bounds, bool for_write,
                               bool no_read)
 {
     StateLock lock(state_);
-    ITile* tile = control.GetTile();
+    ITile* tile = WaitForTile(lock, control);
     if (for_write && !(tile && tile->dirty_) && !HasRoomForChange(lock)) {
         NoteFailure(control, ITileControl::lost);
         return nullptr;
     }
-    tile = control.GetTile();
+    tile = WaitForTile(lock, control);
     if (!tile) {
-        ITile* obtained = ObtainTile(lock);
-        tile = control.GetTile(); // another thread may have brought it in while the lock was open
+        ITile* const obtained = ObtainTile(lock);
+        tile = WaitForTile(lock, control); // another thread may have brought it in while the lock was open
         if (tile && obtained)
             obtained->EndClaim(false);
-        else if (!tile && obtained) {
-            if (!no_read && !FillTile(*obtained, control)) {
-                obtained->EndClaim(false);
-                NoteFailure(control, for_write ? ITileControl::lost : ITileControl::unread);
-                return nullptr;
-            }
-            control.ClearFlag(no_read ? ITileControl::unread | ITileControl::lost : ITileControl::unread);
+        else if (obtained && AttachTile(lock, *obtained, picture, control, bounds, no_read))
             tile = obtained;
-            SetFree(*tile, false);
-            ITile::clock.fetch_add(1, std::memory_order_relaxed);
-            control.tile_.store(tile, std::memory_order_release);
-            PlaceTile(control, picture, bounds);
-            tile->EndClaim(true);
-            tile->Stamp();
-            if (for_write)
-                control.DirtyTile(tile);
-            return tile;
-        }
     }
     if (!tile) {
         NoteFailure(control, for_write ? ITileControl::lost : ITileControl::unread);
@@ -480,16 +555,37 @@ ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, 
     return tile;
 }
 
-bool ITileManager::FillTile(ITile& tile, const ITileControl& control)
+// Gives a cell a claimed tile, and ends the claim. While the pixels come, others may go on: the cell has its tile
+// already, but nobody takes it as long as it is claimed.
+bool ITileManager::AttachTile(StateLock& lock, ITile& tile, IPictureDatabase& picture, ITileControl& control,
+                              Rect bounds, bool no_read)
 {
-    if (control.IsConstant()) {
-        std::fill_n(tile.data_, tile_words, control.GetConstValue());
-        return true;
+    SetFree(tile, false);
+    control.tile_.store(&tile, std::memory_order_release);
+    PlaceTile(control, picture, bounds);
+    if (!no_read) {
+        const bool is_constant = control.IsConstant();
+        const uint32_t value = control.GetConstValue();
+        const int64_t address = control.disk_address_;
+        lock.unlock();
+        if (is_constant)
+            std::fill_n(tile.data_, tile_words, value);
+        const bool is_filled = is_constant || paging_file_->Read(address, tile.data_);
+        lock.lock();
+        if (!is_filled) {
+            if (!disk_error_reported_)
+                disk_error_ = disk_error_reported_ = true;
+            Detach(tile);
+            tile.EndClaim(false);
+            tile_filled_.notify_all();
+            return false;
+        }
     }
-    const bool read = paging_file_->Read(control.disk_address_, tile.data_);
-    if (!read && !disk_error_reported_)
-        disk_error_ = disk_error_reported_ = true;
-    return read;
+    control.ClearFlag(no_read ? ITileControl::unread | ITileControl::lost : ITileControl::unread);
+    ITile::clock.fetch_add(1, std::memory_order_relaxed);
+    tile.EndClaim(false);
+    tile_filled_.notify_all();
+    return true;
 }
 
 void ITileManager::ReadAhead(ITileControl& control)
@@ -599,10 +695,13 @@ ITile* ITileManager::OldestChangedTile(bool needs_no_slot)
 
 bool ITileManager::write_dirty_buffer()
 {
+    constexpr int tiles_given_back = 16; // at a time, when other programs need memory
     ReportPendingError();
     StateLock lock(state_);
     if (in_use_ > budget_)
         FreeTiles((in_use_ - budget_) * tile_cost);
+    if (in_use_ > always_granted && available_memory() < memory_of_this_machine() / 20)
+        FreeTiles(tiles_given_back * tile_cost);
     if (!paging_file_->IsOpen())
         return false;
     paging_file_->ReturnFreeRoom();

@@ -62,7 +62,7 @@ TEST(TileBudget, FollowsMemoryAndUsage)
     EXPECT_EQ(ITileManager::BudgetFor(1u << 30, 75), 3057);
     EXPECT_EQ(ITileManager::BudgetFor(128u << 20, 75), 54);
     EXPECT_EQ(ITileManager::BudgetFor(2u << 30, 100), 8736);
-    EXPECT_EQ(ITileManager::BudgetFor(uint64_t(64) << 30, 100), 9319);
+    EXPECT_EQ(ITileManager::BudgetFor(uint64_t(64) << 30, 100), 297637);
     EXPECT_EQ(ITileManager::BudgetFor(1u << 30, 0), 8);
 }
 
