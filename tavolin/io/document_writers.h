@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <iosfwd>
 
+class kept_rows;
 struct canvas;
 
 // One writer for each type of file. It writes to the stream that it is given, which the caller opens beside the old
@@ -15,6 +16,7 @@ struct document_write_options {
     bool with_preview = true;
     bool ask = false;            // the writer may show its own options first
     TNxStringUTF8 own_name = {}; // that the file will have, without its folder
+    kept_rows* kept = nullptr;   // native documents: what stays as it was in a file before comes from there
 };
 
 int16_t write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options);

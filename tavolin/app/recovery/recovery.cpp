@@ -16,6 +16,7 @@
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/native/kept_rows.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/quitting.h"
@@ -26,6 +27,8 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <system_error>
+#include <thread>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -46,6 +49,8 @@ struct RecoveryCopy {
 struct Recovery {
     std::unique_ptr<RecoveryFolder> folder;
     std::map<const canvas*, RecoveryCopy> copies; // of changed documents
+    std::map<const canvas*, kept_rows> rows;      // of their pictures, coded, for the next copy
+    const canvas* broken_off = nullptr;           // whose copy lies unfinished
     int last_number = 0;
     Clock::time_point next_copy = {}, last_press = {};
     bool waits_for_pause = false;
@@ -90,12 +95,25 @@ void remove_file(const fs::path& file)
         fs::remove(file, error);
 }
 
+fs::path unfinished_copy()
+{
+    return recovery().folder->Path() / "unfinished";
+}
+
 // Documents that were saved or closed need no copies any more.
 void drop_needless_copies()
 {
-    std::erase_if(recovery().copies, [](const auto& entry) {
+    const auto is_open = [](const canvas* document) {
+        return std::ranges::find(open_documents(), document) != open_documents().end();
+    };
+    std::erase_if(recovery().rows, [&](const auto& entry) { return !is_open(entry.first); });
+    if (const canvas* const document = recovery().broken_off; document && !(is_open(document) && document->modified)) {
+        remove_file(unfinished_copy());
+        recovery().broken_off = nullptr;
+    }
+    std::erase_if(recovery().copies, [&](const auto& entry) {
         const auto& [document, copy] = entry;
-        if (std::ranges::find(open_documents(), document) != open_documents().end() && document->modified)
+        if (is_open(document) && document->modified)
             return false;
         remove_file(copy.file);
         remove_file(copy.whole_file);
@@ -130,11 +148,6 @@ bool user_has_pressed()
     for (const int key : keys_that_go_on)
         pressed |= GetAsyncKeyState(key) != 0;
     return pressed;
-}
-
-fs::path unfinished_copy()
-{
-    return recovery().folder->Path() / "unfinished";
 }
 
 // Saving matters more: as much room as the copy takes stays free beside it.
@@ -172,12 +185,64 @@ void give_way_to_user()
 }
 
 // In the program's own type, whatever the document's file is: it alone keeps layers and everything else.
-bool write_document(canvas& document, const fs::path& file, void (*at_each_step)())
+bool write_document(canvas& document, std::ostream& stream, void (*at_each_step)(), kept_rows* kept)
 {
     const AlertSilence silence;
     const ProgressSilence no_progress(at_each_step);
+    const document_write_options options = {.keep_alpha = true, .with_preview = false, .kept = kept};
+    return write_riff_document(stream, document, options) == 0 && stream.flush().good();
+}
+
+bool write_whole_document(canvas& document, const fs::path& file)
+{
     std::ofstream stream(file, std::ios::binary | std::ios::trunc);
-    return write_riff_document(stream, document, {.keep_alpha = true}) == 0 && stream.flush().good();
+    return write_document(document, stream, nullptr, nullptr);
+}
+
+// Only what has changed since the last copy is coded. One that was broken off goes on where it was.
+bool write_changes_of_document(canvas& document, const fs::path& file, bool goes_on, void (*at_each_step)())
+{
+    Recovery& state = recovery();
+    kept_rows& rows = state.rows.try_emplace(&document, state.folder->Path()).first->second;
+    std::ofstream stream(file, std::ios::binary | std::ios::out | (goes_on ? std::ios::in : std::ios::trunc));
+    rows.BeginFile(goes_on);
+    const uint32_t failures = ITileManager::instance().GetFailures();
+    const auto is_sound = [&] { return ITileManager::instance().GetFailures() == failures; };
+    int64_t end = 0;
+    try {
+        if (!write_document(document, stream, at_each_step, &rows))
+            return false;
+        end = stream.tellp();
+        rows.EndFile();
+    } catch (const UserGoesOn&) {
+        rows.BreakOff(stream.tellp());
+        if (is_sound())
+            state.broken_off = &document;
+        else
+            state.rows.erase(&document);
+        throw;
+    }
+    stream.close();
+    std::error_code error;
+    fs::resize_file(file, uintmax_t(end), error); // an attempt before may have been longer
+    if (!is_sound())
+        state.rows.erase(&document); // some may lack what memory has lost
+    return !error;
+}
+
+// Disks may take long: the painter does not wait for them. Until the new copy has arrived the older ones stay.
+void remove_when_on_disk(const fs::path& file, const std::vector<fs::path>& replaced)
+{
+    const auto remove = [file, replaced] {
+        std::error_code error;
+        if (reach_disk(file) || !fs::exists(file, error)) // it may have been replaced itself by then
+            std::ranges::for_each(replaced, remove_file);
+    };
+    try {
+        std::thread(remove).detach();
+    } catch (const std::system_error&) {
+        remove();
+    }
 }
 
 // Pages of a sketchbook are kept there.
@@ -201,11 +266,17 @@ bool copy_document(canvas& document, void (*at_each_step)(), bool memory_is_soun
         return false;
     struct Unfinished {
         const fs::path file = unfinished_copy();
-        ~Unfinished() { remove_file(file); }
+        ~Unfinished()
+        {
+            if (!recovery().broken_off)
+                remove_file(file);
+        }
     } const unfinished;
     const uint64_t change = document.last_change;
     const uint32_t failures = ITileManager::instance().GetFailures();
-    if (!write_document(document, unfinished.file, at_each_step) || !reach_disk(unfinished.file) ||
+    const bool goes_on = std::exchange(state.broken_off, nullptr) == &document;
+    if (!(at_each_step ? write_changes_of_document(document, unfinished.file, goes_on, at_each_step)
+                       : write_whole_document(document, unfinished.file) && reach_disk(unfinished.file)) ||
         (at_each_step && !leaves_room_for_saving(unfinished.file)))
         return false;
     const bool is_whole =
@@ -216,12 +287,17 @@ bool copy_document(canvas& document, void (*at_each_step)(), bool memory_is_soun
     if (error)
         return false;
     RecoveryCopy& copy = state.copies[&document];
+    std::vector<fs::path> replaced;
     if (is_whole)
-        remove_file(std::exchange(copy.whole_file, {}));
+        replaced.push_back(std::exchange(copy.whole_file, {}));
     if (copy.is_whole && !is_whole)
         copy.whole_file = copy.file;
     else
-        remove_file(copy.file);
+        replaced.push_back(copy.file);
+    if (at_each_step)
+        remove_when_on_disk(file, replaced);
+    else
+        std::ranges::for_each(replaced, remove_file);
     copy.change = change;
     copy.file = file;
     copy.is_whole = is_whole;
@@ -258,8 +334,8 @@ bool write_recovery_copy(uint64_t newest_change)
     constexpr int share = 40, share_when_broken_off = 10;
     constexpr auto least_pause = std::chrono::seconds(20);
     constexpr auto pause_after_failure = std::chrono::minutes(10);
-    // A painter who never rests long enough gets a copy all the same, at last.
-    constexpr auto patience = std::chrono::minutes(3);
+    // For a painter who never rests long enough a copy begins between two strokes, and at last it no longer gives way.
+    constexpr auto patience = std::chrono::minutes(1), last_patience = std::chrono::minutes(10);
     Recovery& state = recovery();
     const auto start = Clock::now();
     if (!state.folder)
@@ -271,13 +347,13 @@ bool write_recovery_copy(uint64_t newest_change)
     state.waits_for_pause = document && start >= state.next_copy;
     if (!state.waits_for_pause)
         return false;
-    const bool is_overdue = start - *state.copies[document].missing_since >= patience;
-    if (start - state.last_press < rest && !is_overdue)
+    const auto waiting = start - *state.copies[document].missing_since;
+    if (start - state.last_press < rest && waiting < patience)
         return false;
     state.waits_for_pause = false;
     bool copied = false;
     try {
-        copied = copy_document(*document, is_overdue ? leave_room_for_saving : give_way_to_user);
+        copied = copy_document(*document, waiting < last_patience ? give_way_to_user : leave_room_for_saving);
     } catch (const UserGoesOn&) {
         const auto end = Clock::now();
         state.next_copy = end + (end - start) * share_when_broken_off;
@@ -330,6 +406,7 @@ void forget_recovery_copies()
 {
     Recovery& state = recovery();
     state.copies.clear();
+    state.rows.clear();
     if (state.folder)
         state.folder->Remove();
     state.folder.reset();

@@ -94,22 +94,18 @@ public:
 private:
     // --- Rows
 
-    using row_writer = std::function<void(int row, void* pixels)>;
-
-    void ReadRows(const row_writer& store)
+    // `store` is called on several threads.
+    void ReadRows(const riff_record_reader::row_store& store)
     {
-        const record_header& header = record_->header();
-        row_.resize(std::max(row_.size(), size_t(header.width)));
-        for (int row = 0; row < header.height; row++) {
-            if (record_->ReadRow(row_.data()) != row_result::delivered)
-                throw reading_failed{message_damaged};
-            store(row, row_.data());
+        const auto show_progress = [this] {
             if (progress_update(float(stream_.tellg()) / float(length_), true))
                 throw reading_failed{0};
-        }
+        };
+        if (record_->ReadRows(store, show_progress) != row_result::delivered)
+            throw reading_failed{message_damaged};
     }
 
-    row_writer RowsInto(const picture_database& database, int top, int left)
+    riff_record_reader::row_store RowsInto(const picture_database& database, int top, int left)
     {
         return [this, &database, top, left](int row, void* pixels) {
             database->pb_put(top + row, left, record_->header().width, static_cast<uint32_t*>(pixels));
@@ -134,10 +130,11 @@ private:
             !record_->SeekChannel(1))
             return;
         EnsureWetPaint(*document_);
+        std::vector<uint32_t> pixels(size_t(header.width));
         for (int row = wet.top; row < wet.bottom; row++) {
-            if (record_->ReadRow(row_.data()) != row_result::delivered)
+            if (record_->ReadRow(pixels.data()) != row_result::delivered)
                 throw reading_failed{message_damaged};
-            document_->digital_wet_plane->pb_put(row, wet.left, wet.right - wet.left, row_.data());
+            document_->digital_wet_plane->pb_put(row, wet.left, wet.right - wet.left, pixels.data());
         }
         document_->digital_wet->SetWetRect(document_.get());
     }
@@ -417,8 +414,8 @@ private:
         mask.stored_flag = flags & first_flag;
         mask.mask_enabled = flags & second_flag;
         const Rect bounds = mask_channel_get_bounds(mask);
-        std::vector<uint8_t> values(size_t(record_->header().width));
         ReadRows([&](int row, void* pixels) {
+            std::vector<uint8_t> values(size_t(record_->header().width));
             const auto* words = static_cast<const uint32_t*>(pixels);
             std::transform(words, words + values.size(), values.begin(), [](uint32_t p) { return uint8_t(p >> 8); });
             mask.database->pb_put_mask_packed(area.top - bounds.top + row, area.left - bounds.left, int(values.size()),
@@ -468,7 +465,6 @@ private:
     std::optional<StoredPluginLayer> next_is_of_plugin_;
     bool plugin_source_follows_ = false, source_alone_follows_ = false;
     cruiser_plugin* awaiting_plugin_source_ = nullptr;
-    std::vector<uint32_t> row_;
 };
 
 } // namespace

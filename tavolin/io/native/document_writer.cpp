@@ -104,8 +104,6 @@ public:
     }
 
 private:
-    using row_reader = std::function<void(int row, void* pixels)>;
-
     int64_t CountRows()
     {
         const auto rows_of = [](const picture& source) {
@@ -122,40 +120,46 @@ private:
 
     uint16_t RowForm() const { return document_.uncompressed ? record_flag::uncompressed : 0; }
 
-    void WriteChannel(riff_record_writer& writer, pixel_kind kind, int slot, int height, const row_reader& read_row)
+    void ShowProgress(int rows)
     {
-        writer.BeginChannel(kind, slot);
-        for (int row = 0; row < height; row++) {
-            read_row(row, row_.data());
-            writer.WriteRow(row_.data());
-            progress_->Advance();
-        }
+        rows_done_ += rows;
+        progress_->ShowPlace(rows_done_);
     }
 
     // All channels of a document or layer, each in its slot. The channels of masks end with an empty one.
     void WriteChannels(riff_record_writer& writer, const picture& source)
     {
         const stored_area area = area_of(source);
-        row_.resize(std::max(row_.size(), size_t(area.width)));
-        const auto rows_from = [&](const picture_database& database) -> row_reader {
+        const auto after_some = [this](int rows) { ShowProgress(rows); };
+        const auto rows_from = [&](const picture_database& database) -> riff_record_writer::row_source {
             return [&](int row, void* pixels) {
                 database->pb_get(area.top + row, area.left, area.width, static_cast<uint32_t*>(pixels));
             };
         };
-        writer.BuildCodeTable(rows_from(source.pixels));
-        WriteChannel(writer, pixel_kind::colour, 0, area.height, rows_from(source.pixels));
+        const auto place = [&](const picture_database& database) -> row_origin {
+            return {database_ref_get(database), area.top, area.left};
+        };
+        const auto write = [&](int slot, pixel_kind kind, const picture_database& database) {
+            writer.WriteChannel(kind, slot, rows_from(database), after_some, place(database));
+        };
+        writer.UseKeptRows(options_.kept);
+        writer.BuildCodeTable(rows_from(source.pixels), after_some, place(source.pixels));
+        write(0, pixel_kind::colour, source.pixels);
         if (!source.is_canvas && database_ref_is_valid(source.wet_plane))
-            WriteChannel(writer, pixel_kind::colour, 1, area.height, rows_from(source.wet_plane));
+            write(1, pixel_kind::colour, source.wet_plane);
         if (has_paint_in_water(source))
-            WriteChannel(writer, pixel_kind::colour, 2, area.height, rows_from(source.digital_wet_plane));
+            write(2, pixel_kind::colour, source.digital_wet_plane);
         int slot = 3;
         for (const mask_channel& channel : list_members<mask_channel>(source.mask_channels))
-            WriteChannel(writer, pixel_kind::mask, slot++, area.height, [&](int row, void* values) {
-                channel.database->pb_get_mask_packed(area.top + row, area.left, area.width,
-                                                     static_cast<uint8_t*>(values), !channel.view_masked);
-            });
+            writer.WriteChannel(
+                pixel_kind::mask, slot++,
+                [&](int row, void* values) {
+                    channel.database->pb_get_mask_packed(area.top + row, area.left, area.width,
+                                                         static_cast<uint8_t*>(values), !channel.view_masked);
+                },
+                after_some, {database_ref_get(channel.database), area.top, area.left, !channel.view_masked});
         if (database_ref_is_valid(source.depth_plane))
-            WriteChannel(writer, pixel_kind::depth, slot + 1, area.height, rows_from(source.depth_plane));
+            write(slot + 1, pixel_kind::depth, source.depth_plane);
     }
 
     static int SlotsOf(const picture& source)
@@ -306,15 +310,17 @@ private:
         header.value =
             float(mask.outside_value + (mask.stored_flag ? first_flag : 0) + (mask.mask_enabled ? second_flag : 0));
         riff_record_writer writer(stream_, header, 0);
-        std::vector<uint8_t> values(size_t(header.width));
-        row_.resize(std::max(row_.size(), values.size()));
-        const row_reader read_row = [&](int row, void* pixels) {
+        const auto after_some = [this](int rows) { ShowProgress(rows); };
+        const auto read_row = [&](int row, void* pixels) {
+            std::vector<uint8_t> values(size_t(header.width));
             mask.database->pb_get_mask_packed(row, 0, header.width, values.data(), false);
             std::ranges::transform(values, static_cast<uint32_t*>(pixels),
                                    [](uint8_t value) { return 0xFF000000 | value * 0x010101u; });
         };
-        writer.BuildCodeTable(read_row);
-        WriteChannel(writer, pixel_kind::colour, 0, header.height, read_row);
+        const row_origin from = {database_ref_get(mask.database)};
+        writer.UseKeptRows(options_.kept);
+        writer.BuildCodeTable(read_row, after_some, from);
+        writer.WriteChannel(pixel_kind::colour, 0, read_row, after_some, from);
         return writer.Finish(has_next);
     }
 
@@ -322,8 +328,8 @@ private:
     canvas& document_;
     const document_write_options& options_;
     std::vector<planned_record> plan_;
-    std::vector<uint32_t> row_;
     document_progress* progress_ = nullptr;
+    int64_t rows_done_ = 0;
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "tavolin/io/native/record_reader.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 
 #include <algorithm>
@@ -107,8 +108,8 @@ bool riff_record_reader::SeekChannel(int slot)
         return false;
     kind_ = pixel_kind(kind);
     row_ = 0;
-    differences_.emplace(header_.width, kind_);
-    bytes_.resize(size_t(differences_->row_bytes()));
+    row_bytes_ = size_t(header_.width) * size_t(bytes_per_pixel(kind_));
+    above_.clear();
     stream_.seekg(start_ + offset);
     return true;
 }
@@ -123,50 +124,144 @@ void riff_record_reader::MapLevels(std::vector<uint8_t>& row) const
     }
 }
 
+// The bytes of one row, as the file has them.
+row_result riff_record_reader::ReadCoded(std::vector<uint8_t>& coded)
+{
+    if (header_.flags & record_flag::uncompressed) {
+        coded.resize(row_bytes_);
+        return ReadBytes(coded.data(), coded.size()) ? row_result::delivered : row_result::stream_failed;
+    }
+    uint8_t row_header[4];
+    if (!ReadBytes(row_header, sizeof row_header))
+        return row_result::stream_failed;
+    const int length = read16(row_header + 2);
+    if (length < (row_bytes_ == 1 ? 4 : 6) || length > largest_coded_row(int(row_bytes_)))
+        return row_result::damaged;
+    coded.resize(size_t(length));
+    std::copy_n(row_header, sizeof row_header, coded.begin());
+    return length == 4 || ReadBytes(&coded[4], size_t(length) - 4) ? row_result::delivered : row_result::stream_failed;
+}
+
+bool riff_record_reader::Decode(std::vector<uint8_t>& coded, std::vector<uint8_t>& bytes) const
+{
+    if (header_.flags & record_flag::uncompressed) {
+        bytes.swap(coded);
+        return true;
+    }
+    bytes.resize(row_bytes_);
+    return decode_row(*code_, coded, bytes);
+}
+
+void riff_record_reader::AddRowAbove(std::span<uint8_t> bytes, std::span<const uint8_t> above) const
+{
+    if (!above.empty() && !(header_.flags & record_flag::uncompressed))
+        add_row_above(bytes, above.data());
+}
+
+// Uses the bytes up.
+void riff_record_reader::ToPixels(std::vector<uint8_t>& bytes, void* pixels) const
+{
+    const bool is_plain = header_.flags & record_flag::uncompressed;
+    if (bytes_per_pixel(kind_) == 4) {
+        auto* const words = static_cast<uint32_t*>(pixels);
+        for (size_t i = 0; is_plain && i < bytes.size(); i += 4)
+            words[i / 4] = read32(&bytes[i]);
+        if (!is_plain)
+            pixels_from_differences(bytes, kind_, pixels);
+        return;
+    }
+    if (!is_plain)
+        pixels_from_differences(bytes, kind_, bytes.data());
+    if (kind_ == pixel_kind::level_quads)
+        return;
+    if (kind_ == pixel_kind::grey || !level_map_.empty())
+        MapLevels(bytes);
+    if (kind_ == pixel_kind::mask)
+        std::ranges::copy(bytes, static_cast<uint8_t*>(pixels));
+    else
+        std::ranges::transform(bytes, static_cast<uint32_t*>(pixels),
+                               [](uint8_t level) { return 0xFF000000 | level * 0x010101u; });
+}
+
 row_result riff_record_reader::ReadRow(void* pixels)
 {
-    if (!differences_ || row_ >= header_.height)
+    if (row_bytes_ == 0 || row_ >= header_.height)
         return row_result::no_more;
     row_++;
-    const bool four_bytes = bytes_per_pixel(kind_) == 4;
-    std::vector<uint8_t> levels;
-    void* target = four_bytes ? pixels : nullptr;
-    if (!four_bytes) {
-        levels.resize(bytes_.size());
-        target = levels.data();
-    }
-    if (header_.flags & record_flag::uncompressed) {
-        if (!ReadBytes(bytes_.data(), bytes_.size()))
-            return row_result::stream_failed;
-        if (!four_bytes)
-            levels = bytes_;
-        for (size_t i = 0; four_bytes && pixels && i < bytes_.size(); i += 4)
-            static_cast<uint32_t*>(pixels)[i / 4] = read32(&bytes_[i]);
-    } else {
-        uint8_t row_header[4];
-        if (!ReadBytes(row_header, sizeof row_header))
-            return row_result::stream_failed;
-        const int length = read16(row_header + 2);
-        if (length < (bytes_.size() == 1 ? 4 : 6) || length > largest_coded_row(differences_->row_bytes()))
-            return row_result::damaged;
-        coded_.resize(size_t(length));
-        std::copy_n(row_header, sizeof row_header, coded_.begin());
-        if (length > 4 && !ReadBytes(&coded_[4], size_t(length) - 4))
-            return row_result::stream_failed;
-        if (!decode_row(*code_, coded_, bytes_))
-            return row_result::damaged;
-        differences_->ToPixels(bytes_, target);
-    }
-    if (four_bytes || !pixels || kind_ == pixel_kind::level_quads)
-        return row_result::delivered;
-    if (kind_ == pixel_kind::grey || !level_map_.empty())
-        MapLevels(levels);
-    if (kind_ == pixel_kind::mask)
-        std::copy(levels.begin(), levels.end(), static_cast<uint8_t*>(pixels));
-    else
-        for (size_t i = 0; i < levels.size(); i++)
-            static_cast<uint32_t*>(pixels)[i] = 0xFF000000 | levels[i] * 0x010101u;
+    if (const row_result result = ReadCoded(coded_); result != row_result::delivered)
+        return result;
+    if (!Decode(coded_, bytes_))
+        return row_result::damaged;
+    AddRowAbove(bytes_, above_);
+    if (!(header_.flags & record_flag::uncompressed))
+        above_ = bytes_;
+    if (pixels)
+        ToPixels(bytes_, pixels);
     return row_result::delivered;
+}
+
+row_result riff_record_reader::ReadRows(const row_store& store, const std::function<void()>& after_some)
+{
+    constexpr int pixels_at_once = 1 << 19;
+    constexpr size_t bytes_at_once = 4096; // of each row, where one builds on the other
+    if (row_bytes_ == 0)
+        return row_result::no_more;
+    struct coded_row {
+        std::vector<uint8_t> coded, bytes;
+        bool is_sound;
+    };
+    std::vector<coded_row> rows(size_t(std::clamp(pixels_at_once / header_.width, 16, int(header_.height))));
+    row_result result = row_result::delivered;
+    while (row_ < header_.height && result == row_result::delivered) {
+        const int first = row_;
+        size_t count = 0;
+        while (count < rows.size() && row_ < header_.height && result == row_result::delivered) {
+            row_++;
+            result = ReadCoded(rows[count].coded);
+            count += result == row_result::delivered;
+        }
+        ThreadErrors errors;
+#pragma omp parallel
+        {
+#pragma omp for schedule(dynamic, 4)
+            for (size_t i = 0; i < count; i++)
+                errors.Try([&] { rows[i].is_sound = Decode(rows[i].coded, rows[i].bytes); });
+#pragma omp for schedule(static)
+            for (size_t start = 0; start < row_bytes_; start += bytes_at_once)
+                errors.Try([&] {
+                    const size_t length = std::min(bytes_at_once, row_bytes_ - start);
+                    for (size_t i = 0; i < count; i++) {
+                        const std::span<const uint8_t> above = i > 0 ? rows[i - 1].bytes : above_;
+                        AddRowAbove(std::span(rows[i].bytes).subspan(start, length),
+                                    above.empty() ? above : above.subspan(start, length));
+                    }
+                });
+        }
+        errors.Rethrow();
+        const auto damaged = std::find_if(rows.begin(), rows.begin() + ptrdiff_t(count),
+                                          [](const coded_row& row) { return !row.is_sound; });
+        if (damaged != rows.begin() + ptrdiff_t(count)) {
+            count = size_t(damaged - rows.begin());
+            result = row_result::damaged;
+        }
+        if (count > 0 && !(header_.flags & record_flag::uncompressed))
+            above_ = rows[count - 1].bytes;
+#pragma omp parallel
+        {
+            std::vector<uint32_t> pixels;
+            errors.Try([&] { pixels.resize(size_t(header_.width)); });
+#pragma omp for schedule(dynamic, 4)
+            for (size_t i = 0; i < count; i++)
+                errors.Try([&] {
+                    ToPixels(rows[i].bytes, pixels.data());
+                    store(first + int(i), pixels.data());
+                });
+        }
+        errors.Rethrow();
+        if (result == row_result::delivered)
+            after_some();
+    }
+    return result;
 }
 
 std::vector<uint8_t> riff_record_reader::ReadResource(OSType type, int16_t id, int64_t* position)

@@ -4,6 +4,7 @@
 #include "tavolin/io/native/record_header.h"
 #include "tavolin/io/native/row_coding.h"
 
+#include <functional>
 #include <iosfwd>
 #include <memory>
 #include <optional>
@@ -30,6 +31,11 @@ public:
     // Words for kinds with four bytes a pixel and for grey, bytes for masks. Null: the row is passed over.
     row_result ReadRow(void* pixels);
 
+    // All rows that are left; the result is that of the first that cannot be read. `store` is called on several
+    // threads, in any order, `after_some` between them, on the caller's; both may throw.
+    using row_store = std::function<void(int row, void* pixels)>;
+    row_result ReadRows(const row_store& store, const std::function<void()>& after_some);
+
     // In the machine's byte order; empty when there is none.
     std::vector<uint8_t> ReadResource(OSType type, int16_t id = 0, int64_t* position = nullptr);
 
@@ -40,6 +46,10 @@ private:
 
     bool ReadTables();
     bool ReadBytes(void* bytes, size_t count);
+    row_result ReadCoded(std::vector<uint8_t>& coded);
+    bool Decode(std::vector<uint8_t>& coded, std::vector<uint8_t>& bytes) const; // may use the coded ones up
+    void AddRowAbove(std::span<uint8_t> bytes, std::span<const uint8_t> above) const;
+    void ToPixels(std::vector<uint8_t>& bytes, void* pixels) const;
     void MapLevels(std::vector<uint8_t>& row) const;
 
     std::istream& stream_;
@@ -50,7 +60,8 @@ private:
     std::optional<huffman_code> code_;
     pixel_kind kind_ = pixel_kind::colour;
     int row_ = 0;
-    std::optional<row_differences> differences_;
+    size_t row_bytes_ = 0; // 0: no channel
     std::vector<uint8_t> coded_;
     std::vector<uint8_t> bytes_;
+    std::vector<uint8_t> above_; // the row before, without its differences from the one above; empty at the first
 };

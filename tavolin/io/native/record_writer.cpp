@@ -1,10 +1,14 @@
 #include "tavolin/io/native/record_writer.h"
 
+#include "nxcore/memory/thread_errors.h"
+#include "riplib/tile.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
+#include "tavolin/io/native/kept_rows.h"
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <ostream>
 
 namespace
@@ -15,6 +19,50 @@ constexpr int level_count = 256;
 
 // Rows that are too long for the lengths of coded ones are stored as they are.
 constexpr int widest_coded_row = (0xFFFF - 4) / 4;
+
+// What a thread takes at a time. It needs the row above as well, since rows are stored as differences from it.
+constexpr int rows_in_band = 8;
+
+class pixel_rows
+{
+public:
+    pixel_rows(const riff_record_writer::row_source& read_row, int width, pixel_kind kind)
+        : read_row_(read_row), pixels_(size_t(width)), differences_(width, kind)
+    {
+    }
+
+    // The first one may be any row.
+    std::span<const uint8_t> Differences(int row)
+    {
+        if (row > 0 && row != next_)
+            FromPixels(row - 1);
+        next_ = row + 1;
+        return FromPixels(row);
+    }
+
+private:
+    std::span<const uint8_t> FromPixels(int row)
+    {
+        read_row_(row, pixels_.data());
+        return differences_.FromPixels(pixels_.data());
+    }
+
+    const riff_record_writer::row_source& read_row_;
+    std::vector<uint32_t> pixels_;
+    row_differences differences_;
+    int next_ = 0;
+};
+
+void count_bytes(std::span<const uint8_t> bytes, huffman_code::histogram& counts)
+{
+    // Neighbours are often equal; counted apart, they do not wait for each other.
+    std::array<std::array<uint32_t, 256>, 4> parts = {};
+    for (size_t i = 0; i < bytes.size(); i++)
+        parts[i % 4][bytes[i]]++;
+    for (const auto& part : parts)
+        for (size_t i = 0; i < counts.size(); i++)
+            counts[i] += part[i];
+}
 
 } // namespace
 
@@ -50,25 +98,54 @@ void riff_record_writer::PadToEven()
         stream_.put(0);
 }
 
-void riff_record_writer::BuildCodeTable(const row_source& read_row)
+// Few enough that whoever waits for a pause between them does not feel it.
+int riff_record_writer::RowsAtOnce() const
+{
+    constexpr int pixels_at_once = 1 << 19;
+    return std::max(pixels_at_once / std::max<int>(header_.width, 1) / rows_in_band, 2) * rows_in_band;
+}
+
+// Of one in `part` rows.
+huffman_code::histogram riff_record_writer::CountBytes(const row_source& read_row, const row_progress& after_some,
+                                                       int part) const
+{
+    huffman_code::histogram counts = {};
+    for (int start = 0; start < header_.height; start += RowsAtOnce()) {
+        const int end = std::min(start + RowsAtOnce(), int(header_.height));
+        ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic)
+        for (int first = start; first < end; first += rows_in_band * part)
+            errors.Try([&] {
+                huffman_code::histogram found = {};
+                pixel_rows rows(read_row, header_.width, pixel_kind::colour);
+                for (int row = first; row < std::min(first + rows_in_band, end); row++)
+                    count_bytes(rows.Differences(row), found);
+#pragma omp critical(count_bytes_of_rows)
+                std::ranges::transform(counts, found, counts.begin(), std::plus());
+            });
+        errors.Rethrow();
+        after_some(0);
+    }
+    return counts;
+}
+
+void riff_record_writer::BuildCodeTable(const row_source& read_row, const row_progress& after_some,
+                                        const row_origin& from)
 {
     if (!compressed_)
         return;
-    huffman_code::histogram counts = {};
-    std::vector<uint32_t> pixels(size_t(header_.width));
-    row_differences differences(header_.width, pixel_kind::colour);
-    for (int row = 0; row < header_.height; row++) {
-        read_row(row, pixels.data());
-        // Neighbours are often equal; counted apart, they do not wait for each other.
-        std::array<std::array<uint32_t, 256>, 4> parts = {};
-        const std::span<const uint8_t> bytes = differences.FromPixels(pixels.data());
-        for (size_t i = 0; i < bytes.size(); i++)
-            parts[i % 4][bytes[i]]++;
-        for (const auto& part : parts)
-            for (size_t i = 0; i < counts.size(); i++)
-                counts[i] += part[i];
+    if (!kept_) {
+        code_ = huffman_code(CountBytes(read_row, after_some, 1));
+    } else if (const huffman_code* const kept = kept_->FindCode(*from.pixels)) {
+        code_ = *kept;
+    } else {
+        // It will serve for what is painted later, too: every byte gets a code.
+        constexpr int part = 8;
+        huffman_code::histogram counts = CountBytes(read_row, after_some, part);
+        for (uint64_t& count : counts)
+            count++;
+        code_ = kept_->KeepCode(*from.pixels, huffman_code(counts));
     }
-    code_ = huffman_code(counts);
 
     big_endian_writer table;
     for (const std::array<uint16_t, 2>& entry : code_->table()) {
@@ -90,25 +167,58 @@ void riff_record_writer::BeginChannel(pixel_kind kind, int slot)
         header_.channels[size_t(slot)] = offset;
     if (size_t(slot) < slots_.size())
         slots_[size_t(slot)] = {int16_t(kind), offset};
-    kind_ = kind;
-    differences_.emplace(header_.width, kind);
 }
 
-void riff_record_writer::WriteRow(const void* pixels)
+void riff_record_writer::EncodeRows(const row_source& read_row, pixel_kind kind, int first, int end,
+                                    std::vector<uint8_t>& coded) const
 {
     if (compressed_) {
-        encode_row(*code_, differences_->FromPixels(pixels), coded_);
-    } else if (bytes_per_pixel(kind_) == 1) {
-        const auto* bytes = static_cast<const uint8_t*>(pixels);
-        coded_.assign(bytes, bytes + header_.width);
-    } else {
-        coded_.resize(size_t(header_.width) * 4);
-        for (size_t i = 0; i < size_t(header_.width); i++) {
-            const uint32_t pixel = __builtin_bswap32(static_cast<const uint32_t*>(pixels)[i]);
-            std::copy_n(reinterpret_cast<const uint8_t*>(&pixel), 4, &coded_[i * 4]);
-        }
+        coded.clear();
+        pixel_rows rows(read_row, header_.width, kind);
+        for (int row = first; row < end; row++)
+            encode_row(*code_, rows.Differences(row), coded);
+        return;
     }
-    WriteBytes(coded_);
+    const size_t row_bytes = size_t(header_.width) * size_t(bytes_per_pixel(kind));
+    coded.resize(row_bytes * size_t(end - first));
+    for (int row = first; row < end; row++)
+        read_row(row, &coded[row_bytes * size_t(row - first)]);
+    if (bytes_per_pixel(kind) == 4) {
+        auto* const words = reinterpret_cast<uint32_t*>(coded.data());
+        std::transform(words, words + coded.size() / 4, words, [](uint32_t word) { return __builtin_bswap32(word); });
+    }
+}
+
+void riff_record_writer::WriteChannel(pixel_kind kind, int slot, const row_source& read_row,
+                                      const row_progress& after_some, const row_origin& from)
+{
+    BeginChannel(kind, slot);
+    std::vector<std::vector<uint8_t>> bands(size_t(RowsAtOnce() / rows_in_band));
+    for (int start = 0; start < header_.height; start += RowsAtOnce()) {
+        const int end = std::min(start + RowsAtOnce(), int(header_.height));
+        const kept_rows::part part = {from.pixels,      kind,  from.top, from.left, header_.width,
+                                      from.is_inverted, start, end};
+        const bool is_kept = kept_ && compressed_;
+        if (is_kept && kept_->Write(part, stream_)) {
+            after_some(end - start);
+            continue;
+        }
+        const uint64_t period = is_kept ? ITileControl::BeginPeriod() : 0;
+        const int count = (end - start + rows_in_band - 1) / rows_in_band;
+        ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic)
+        for (int band = 0; band < count; band++)
+            errors.Try([&] {
+                const int first = start + band * rows_in_band;
+                EncodeRows(read_row, kind, first, std::min(first + rows_in_band, end), bands[size_t(band)]);
+            });
+        errors.Rethrow();
+        for (int band = 0; band < count; band++)
+            WriteBytes(bands[size_t(band)]);
+        if (is_kept)
+            kept_->Keep(part, period, std::span(bands).first(size_t(count)), stream_);
+        after_some(end - start);
+    }
 }
 
 void riff_record_writer::WriteResource(OSType type, int16_t id, const std::string& name, std::span<const uint8_t> data)

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
+#include <numeric>
 
 // --- Differences
 
@@ -47,29 +49,32 @@ std::span<const uint8_t> row_differences::FromPixels(const void* pixels)
     return result_;
 }
 
-void row_differences::ToPixels(std::span<uint8_t> differences, void* pixels)
+void add_row_above(std::span<uint8_t> differences, const uint8_t* above)
 {
-    const size_t size = row_.size();
-    if (!is_first_)
-        for (size_t i = 0; i < size; i++)
-            differences[i] = uint8_t(differences[i] + previous_[i]);
-    is_first_ = false;
-    uint8_t sum = 0;
-    for (size_t i = 0; i < size; i++) {
-        previous_[i] = differences[i];
-        row_[i] = sum = uint8_t(sum + differences[i]);
-    }
-    if (!pixels || size == 0)
-        return;
-    if (bytes_per_pixel(kind_) == 1) {
-        std::memcpy(pixels, row_.data(), size);
+    uint8_t* const __restrict bytes = differences.data();
+    for (size_t i = 0; i < differences.size(); i++)
+        bytes[i] = uint8_t(bytes[i] + above[i]);
+}
+
+void pixels_from_differences(std::span<const uint8_t> differences, pixel_kind kind, void* pixels)
+{
+    if (bytes_per_pixel(kind) == 1) {
+        std::partial_sum(differences.begin(), differences.end(), static_cast<uint8_t*>(pixels), std::plus<uint8_t>());
         return;
     }
-    auto* words = static_cast<uint32_t*>(pixels);
-    const uint8_t* planes = row_.data();
-    for (int i = 0; i < width_; i++)
-        words[i] = uint32_t(planes[i]) << 24 | uint32_t(planes[i + width_]) << 16 |
-                   uint32_t(planes[i + 2 * width_]) << 8 | planes[i + 3 * width_];
+    // Each plane goes on from the sum of those before it, so all four can be added up at the same time.
+    const size_t width = differences.size() / 4;
+    const uint8_t* const planes[] = {&differences[0], &differences[width], &differences[2 * width],
+                                     &differences[3 * width]};
+    std::array<uint8_t, 4> sums = {};
+    for (size_t plane = 1; plane < 4; plane++)
+        sums[plane] = std::accumulate(planes[plane - 1], planes[plane], sums[plane - 1], std::plus<uint8_t>());
+    auto* const words = static_cast<uint32_t*>(pixels);
+    for (size_t i = 0; i < width; i++) {
+        for (size_t plane = 0; plane < 4; plane++)
+            sums[plane] = uint8_t(sums[plane] + planes[plane][i]);
+        words[i] = uint32_t(sums[0]) << 24 | uint32_t(sums[1]) << 16 | uint32_t(sums[2]) << 8 | sums[3];
+    }
 }
 
 // --- The code of a record
@@ -164,7 +169,7 @@ std::optional<huffman_code> huffman_code::FromTable(std::span<const std::array<u
 void huffman_code::AssignCodes()
 {
     codes_.fill({});
-    lookup_.assign(size_t(1) << looked_up_bits, {0, 0});
+    lookup_.assign(size_t(1) << looked_up_bits, {});
     struct place {
         uint16_t entry;
         code_word so_far;
@@ -181,13 +186,29 @@ void huffman_code::AssignCodes()
                 if (word.length <= longest_code)
                     codes_[value & 0xFF] = word;
                 for (uint32_t rest = 0; missing >= 0 && rest < 1u << missing; rest++)
-                    lookup_[(word.bits << missing) + rest] = {uint16_t(value & 0xFF), word.length};
+                    lookup_[(word.bits << missing) + rest] = {{}, uint16_t(value & 0xFF), word.length, 0, 0};
                 continue;
             }
             if (missing == 0)
-                lookup_[word.bits] = {uint16_t(value / 4), 0};
+                lookup_[word.bits] = {{}, uint16_t(value / 4), 0, 0, 0};
             if (word.length < 255)
                 places.push_back({uint16_t(value / 4), word});
+        }
+    }
+    LookUpSeveral();
+}
+
+void huffman_code::LookUpSeveral()
+{
+    constexpr size_t all_bits = (size_t(1) << looked_up_bits) - 1;
+    for (size_t bits = 0; bits < lookup_.size(); bits++) {
+        looked_up& entry = lookup_[bits];
+        while (entry.count < entry.bytes.size()) {
+            const looked_up& next = lookup_[bits << entry.length & all_bits];
+            if (next.first_length == 0 || entry.length + next.first_length > looked_up_bits)
+                break;
+            entry.bytes[entry.count++] = uint8_t(next.value);
+            entry.length = uint8_t(entry.length + next.first_length);
         }
     }
 }
@@ -203,20 +224,28 @@ std::optional<size_t> huffman_code::EncodedBits(std::span<const uint8_t> bytes) 
     return missing ? std::nullopt : std::optional(bits);
 }
 
-void huffman_code::Encode(std::span<const uint8_t> bytes, std::vector<uint8_t>& out) const
+void huffman_code::Encode(std::span<const uint8_t> bytes, size_t bits, std::vector<uint8_t>& out) const
 {
+    const size_t start = out.size();
+    out.resize(start + (bits + 7) / 8 + sizeof(uint32_t));
+    uint8_t* next = &out[start];
     uint64_t waiting = 0;
     int count = 0;
+    const auto store = [&](uint32_t word) {
+        word = __builtin_bswap32(word);
+        std::memcpy(next, &word, sizeof word);
+    };
     for (const uint8_t byte : bytes) {
         waiting = waiting << codes_[byte].length | codes_[byte].bits;
         count += codes_[byte].length;
-        while (count >= 8) {
-            count -= 8;
-            out.push_back(uint8_t(waiting >> count));
+        if (count >= 32) {
+            count -= 32;
+            store(uint32_t(waiting >> count));
+            next += sizeof(uint32_t);
         }
     }
-    if (count > 0)
-        out.push_back(uint8_t(waiting << (8 - count)));
+    store(count > 0 ? uint32_t(waiting << (32 - count)) : 0);
+    out.resize(start + (bits + 7) / 8);
 }
 
 bool huffman_code::Decode(std::span<const uint8_t> code, std::span<uint8_t> bytes) const
@@ -236,14 +265,25 @@ bool huffman_code::Decode(std::span<const uint8_t> code, std::span<uint8_t> byte
         waiting <<= bits;
         count -= bits;
     };
-    for (uint8_t& byte : bytes) {
-        fill();
-        const looked_up found = lookup_[waiting >> (64 - looked_up_bits)];
-        if (found.length > 0) {
+    uint8_t* byte = bytes.data();
+    uint8_t* const end = byte + bytes.size();
+    while (byte < end) {
+        if (count < looked_up_bits)
+            fill();
+        const looked_up& found = lookup_[waiting >> (64 - looked_up_bits)];
+        if (found.count > 0 && end - byte >= ptrdiff_t(found.bytes.size())) {
+            std::memcpy(byte, found.bytes.data(), found.bytes.size());
+            byte += found.count;
             skip(found.length);
             if (count < 0)
                 return false;
-            byte = uint8_t(found.value);
+            continue;
+        }
+        if (found.first_length > 0) {
+            skip(found.first_length);
+            if (count < 0)
+                return false;
+            *byte++ = uint8_t(found.value);
             continue;
         }
         uint16_t value = uint16_t(found.value * 4);
@@ -258,7 +298,7 @@ bool huffman_code::Decode(std::span<const uint8_t> code, std::span<uint8_t> byte
             value = table_[value / 4][waiting >> 63];
             skip(1);
         }
-        byte = uint8_t(value);
+        *byte++ = uint8_t(value);
     }
     return true;
 }
@@ -285,7 +325,25 @@ bool run_starts(std::span<const uint8_t> bytes)
     return bytes.size() >= shortest_run && bytes[0] == bytes[1] && bytes[1] == bytes[2] && bytes[2] == bytes[3];
 }
 
-// Gives up, and answers false, once the result is longer than `limit`.
+// Where the next run begins. The first bytes are known to begin none, and are not looked at again.
+size_t find_run(std::span<const uint8_t> bytes)
+{
+    size_t place = shortest_run;
+    // Two neighbours that differ rule out every run that would reach over them.
+    while (place + shortest_run <= bytes.size()) {
+        if (bytes[place + 3] != bytes[place + 2])
+            place += 3;
+        else if (bytes[place + 2] != bytes[place + 1])
+            place += 2;
+        else if (bytes[place + 1] != bytes[place])
+            place += 1;
+        else
+            return place;
+    }
+    return bytes.size();
+}
+
+// Appends. Gives up, and answers false, once the result is longer than `limit`.
 bool encode_runs(std::span<const uint8_t> bytes, size_t limit, std::vector<uint8_t>& out)
 {
     const auto add_packets = [&](std::span<const uint8_t> part, bool is_run) {
@@ -297,19 +355,17 @@ bool encode_runs(std::span<const uint8_t> bytes, size_t limit, std::vector<uint8
                        part.begin() + ptrdiff_t(is_run ? start + 1 : start + count));
         }
     };
-    while (!bytes.empty() && out.size() <= limit) {
-        size_t length = std::min(bytes.size(), shortest_run);
-        const bool is_run = run_starts(bytes);
-        if (is_run)
-            while (length < bytes.size() && bytes[length] == bytes[0])
-                length++;
-        else if (length == shortest_run)
-            while (length < bytes.size() && !run_starts(bytes.subspan(length)))
-                length++;
-        add_packets(bytes.first(length), is_run);
-        bytes = bytes.subspan(length);
+    const size_t longest = out.size() + limit;
+    while (!bytes.empty() && out.size() <= longest) {
+        const size_t run = run_starts(bytes) ? 0 : find_run(bytes);
+        add_packets(bytes.first(run), false);
+        size_t end = run;
+        while (end < bytes.size() && bytes[end] == bytes[run])
+            end++;
+        add_packets(bytes.subspan(run, end - run), true);
+        bytes = bytes.subspan(end);
     }
-    return bytes.empty() && out.size() <= limit;
+    return bytes.empty() && out.size() <= longest;
 }
 
 bool decode_runs(std::span<const uint8_t> code, std::span<uint8_t> bytes)
@@ -349,10 +405,11 @@ void encode_row(const huffman_code& code, std::span<const uint8_t> differences, 
     const size_t huffman = packed > longest_row ? SIZE_MAX : packed;
 
     // Runs win only when they are shorter than the others.
-    out.assign(row_header, 0);
+    const size_t start = out.size();
+    out.resize(start + row_header);
     const size_t other = std::min(plain, huffman);
-    const bool runs_fit = encode_runs(rest, other, out);
-    const size_t runs = runs_fit ? std::min(to_even(out.size()), longest_row) : SIZE_MAX;
+    const bool runs_fit = encode_runs(rest, other - row_header, out);
+    const size_t runs = runs_fit ? std::min(to_even(out.size() - start), longest_row) : SIZE_MAX;
     row_form form = form_runs;
     if (plain < huffman) {
         if (plain < runs)
@@ -361,18 +418,19 @@ void encode_row(const huffman_code& code, std::span<const uint8_t> differences, 
         form = form_huffman;
     }
     if (form != form_runs) {
-        out.resize(row_header);
+        out.resize(start + row_header);
         if (form == form_huffman)
-            code.Encode(rest, out);
+            code.Encode(rest, *bits, out);
         else
             out.insert(out.end(), rest.begin(), rest.end());
     }
     // A plain row of an odd number of bytes has a byte more than its length says without this.
-    out.resize(form == form_plain ? plain : to_even(out.size()));
-    out[0] = form;
-    out[1] = differences[0];
-    out[2] = uint8_t(out.size() >> 8);
-    out[3] = uint8_t(out.size());
+    const size_t length = form == form_plain ? plain : to_even(out.size() - start);
+    out.resize(start + length);
+    out[start] = form;
+    out[start + 1] = differences[0];
+    out[start + 2] = uint8_t(length >> 8);
+    out[start + 3] = uint8_t(length);
 }
 
 bool decode_row(const huffman_code& code, std::span<const uint8_t> coded, std::span<uint8_t> differences)

@@ -29,9 +29,7 @@ class row_differences
 public:
     row_differences(int width, pixel_kind kind);
 
-    void StartChannel() { is_first_ = true; }
     std::span<const uint8_t> FromPixels(const void* pixels);
-    void ToPixels(std::span<uint8_t> differences, void* pixels); // the differences are used up
 
     int row_bytes() const { return int(row_.size()); }
 
@@ -43,6 +41,10 @@ private:
     std::vector<uint8_t> previous_;
     std::vector<uint8_t> result_;
 };
+
+// The way back. First each row gets what stands above it, from the top on, then its pixels can be had on their own.
+void add_row_above(std::span<uint8_t> differences, const uint8_t* above);
+void pixels_from_differences(std::span<const uint8_t> differences, pixel_kind kind, void* pixels);
 
 // One code for all rows of a record: frequent bytes get few bits.
 class huffman_code
@@ -59,7 +61,7 @@ public:
     const std::vector<std::array<uint16_t, 2>>& table() const { return table_; }
 
     std::optional<size_t> EncodedBits(std::span<const uint8_t> bytes) const; // nothing when a byte has no code
-    void Encode(std::span<const uint8_t> bytes, std::vector<uint8_t>& out) const;
+    void Encode(std::span<const uint8_t> bytes, size_t bits, std::vector<uint8_t>& out) const; // as many as they take
     bool Decode(std::span<const uint8_t> code, std::span<uint8_t> bytes) const;
 
 private:
@@ -74,12 +76,17 @@ private:
         uint32_t bits = 0;
         uint8_t length = 0; // 0: no code
     };
+    // What the next bits say: up to four bytes, as far as their codes are complete.
     struct looked_up {
-        uint16_t value; // a byte, or where in the table to go on
-        uint8_t length; // 0: the code is longer
+        std::array<uint8_t, 4> bytes;
+        uint16_t value;       // the first byte, or where in the table to go on
+        uint8_t first_length; // of its code; 0: the code is longer
+        uint8_t count;
+        uint8_t length; // of the codes of all
     };
 
     void AssignCodes();
+    void LookUpSeveral();
 
     std::vector<std::array<uint16_t, 2>> table_;
     std::array<code_word, 256> codes_;
@@ -88,5 +95,5 @@ private:
 
 // A row with its header of four bytes. Its length is even, and at most `largest_coded_row`.
 int largest_coded_row(int row_bytes);
-void encode_row(const huffman_code& code, std::span<const uint8_t> differences, std::vector<uint8_t>& out);
+void encode_row(const huffman_code& code, std::span<const uint8_t> differences, std::vector<uint8_t>& out); // appends
 bool decode_row(const huffman_code& code, std::span<const uint8_t> coded, std::span<uint8_t> differences);

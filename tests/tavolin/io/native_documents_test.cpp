@@ -386,12 +386,9 @@ TEST_F(WetDocuments, BringPaintOfOlderOnesBack)
     const std::vector<uint32_t> paint = {1, 2, 3, 4, 9, 9, 9, 9};
     std::stringstream stream;
     riff_record_writer writer(stream, header, 5);
-    writer.BeginChannel(pixel_kind::colour, 0);
-    for (int row = 0; row < header.height; row++)
-        writer.WriteRow(paint.data());
-    writer.BeginChannel(pixel_kind::colour, 1);
-    writer.WriteRow(paint.data());
-    writer.WriteRow(paint.data());
+    const auto read_row = [&](int, void* pixels) { std::ranges::copy(paint, static_cast<uint32_t*>(pixels)); };
+    writer.WriteChannel(pixel_kind::colour, 0, read_row, [](int) {});
+    writer.WriteChannel(pixel_kind::colour, 1, read_row, [](int) {});
     ASSERT_TRUE(writer.Finish(false));
 
     const Owned<canvas> read(read_riff_document(stream, L"", {}));
@@ -420,8 +417,8 @@ TEST_F(NativeDocuments, TurnPathsOfOlderOnesIntoShapesWhenAsked)
     header.levels = 256;
     std::stringstream stream;
     riff_record_writer writer(stream, header, 5);
-    writer.BeginChannel(pixel_kind::colour, 0);
-    writer.WriteRow(&header);
+    writer.WriteChannel(
+        pixel_kind::colour, 0, [](int, void* pixels) { *static_cast<uint32_t*>(pixels) = 0; }, [](int) {});
     writer.WriteResource('QWKT', 0, "", {reinterpret_cast<const uint8_t*>(block.data()), block.size() * 4});
     ASSERT_TRUE(writer.Finish(false));
 

@@ -49,17 +49,21 @@ TEST_P(NativeRecords, GiveBackEveryRowAndResource)
     header.kind = int16_t(pixel_kind::colour);
     header.levels = 256;
     riff_record_writer writer(stream, header, 5);
-    writer.BuildCodeTable([&](int row, uint32_t* pixels) { std::ranges::copy(make_row(row, width), pixels); });
-    writer.BeginChannel(pixel_kind::colour, 0);
-    for (int row = 0; row < height; row++)
-        writer.WriteRow(make_row(row, width).data());
-    writer.BeginChannel(pixel_kind::mask, 3);
-    for (int row = 0; row < height; row++) {
-        std::vector<uint8_t> values;
-        for (const uint32_t pixel : make_row(row + 2, width))
-            values.push_back(uint8_t(pixel));
-        writer.WriteRow(values.data());
-    }
+    const auto read_row = [&](int row, void* pixels) {
+        std::ranges::copy(make_row(row, width), static_cast<uint32_t*>(pixels));
+    };
+    int rows_done = 0;
+    const auto count_rows = [&](int rows) { rows_done += rows; };
+    writer.BuildCodeTable(read_row, count_rows);
+    writer.WriteChannel(pixel_kind::colour, 0, read_row, count_rows);
+    writer.WriteChannel(
+        pixel_kind::mask, 3,
+        [&](int row, void* values) {
+            std::ranges::transform(make_row(row + 2, width), static_cast<uint8_t*>(values),
+                                   [](uint32_t pixel) { return uint8_t(pixel); });
+        },
+        count_rows);
+    EXPECT_EQ(rows_done, 2 * height);
     const std::vector<uint8_t> first = {1, 2, 3}, second = {4};
     writer.WriteResource(four_characters("NTEU"), 0, "Note Text", first);
     writer.WriteResource(four_characters("UniN"), 7, "", second);
@@ -122,10 +126,11 @@ TEST(NativeRecords, SurviveDamage)
     header.kind = int16_t(pixel_kind::colour);
     header.levels = 256;
     riff_record_writer writer(stream, header, 5);
-    writer.BuildCodeTable([&](int row, uint32_t* pixels) { std::ranges::copy(make_row(row, 40), pixels); });
-    writer.BeginChannel(pixel_kind::colour, 0);
-    for (int row = 0; row < 40; row++)
-        writer.WriteRow(make_row(row, 40).data());
+    const auto read_row = [](int row, void* pixels) {
+        std::ranges::copy(make_row(row, 40), static_cast<uint32_t*>(pixels));
+    };
+    writer.BuildCodeTable(read_row, [](int) {});
+    writer.WriteChannel(pixel_kind::colour, 0, read_row, [](int) {});
     writer.WriteResource(four_characters("NTEU"), 0, "Note Text", std::vector<uint8_t>(20, 1));
     ASSERT_TRUE(writer.Finish(false));
 
