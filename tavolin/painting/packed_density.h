@@ -3,6 +3,13 @@
 #include <algorithm>
 #include <cstdint>
 
+// To the nearest whole number, halves up; for what is not negative.
+constexpr uint32_t rounded(float value)
+{
+    const auto whole = uint32_t(value);
+    return whole + (value - float(whole) >= 0.5f);
+}
+
 // Pigment as watercolour layers keep it: three densities of 10 bits in a word, red in the highest, 0 without any.
 struct PackedDensity {
     static constexpr uint32_t greatest = 1023;

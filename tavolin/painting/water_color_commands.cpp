@@ -58,7 +58,7 @@ void flow_once(canvas& document, water_color_layer& flowing)
     Rect changed;
     if (!flowing.DiffuseStep(changed))
         return;
-    flowing.RenderDensity(&changed, true);
+    flowing.RenderStep(true);
     show_flow(document, flowing, changed);
 }
 
@@ -281,16 +281,19 @@ void dry_water_color_layer()
 void flow_water_color(picture* target, DirtyRect& area)
 {
     auto& painted = static_cast<water_color_layer&>(*target);
+    const Rect newly_painted = area.rect;
     if (!painted.wet.is_dry) {
         if (is_water_color_variant(current_variant())) // and not an eraser
             painted.TakeWayOf(current_variant());
         Rect changed;
         if (painted.delay_step || is_script_playing()) // which brings the steps of its own
             painted.last_paint_ticks = TickCount();
-        else if (painted.DiffuseStep(changed))
+        else if (painted.DiffuseStep(changed)) {
             area.Add(changed);
+            painted.RenderStep(true);
+        }
     }
-    painted.RenderDensity(&area.rect, true);
+    painted.RenderDensity(&newly_painted, true);
 }
 
 bool flow_idle_water_color()

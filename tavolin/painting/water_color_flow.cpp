@@ -2,15 +2,22 @@
 
 #include "bristlon/host/brush_variant.h"
 #include "bristlon/shared/random.h"
+#include "nxcore/memory/thread_errors.h"
+#include "riplib/combine/vectors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/packed_density.h"
+#include "tavolin/painting/row_blocks.h"
 #include "tavolin/painting/water_color_layer.h"
 
+#include <algorithm>
 #include <bit>
+#include <climits>
 #include <cmath>
 #include <numbers>
+#include <optional>
 #include <span>
+#include <vector>
 
 namespace
 {
@@ -31,13 +38,12 @@ constexpr Neighbour nearest[] = {{4, 0, -1},  {0, 1, 0},  {12, 0, 1}, {8, -1, 0}
 class Chances
 {
 public:
-    // The next few, at most as many as there are directions.
-    const float* Next(size_t count)
+    // The next few of a pixel, at most as many as there are directions, after so many pixels before it.
+    const float* After(int64_t pixels, size_t count) const
     {
-        const float* const first = &numbers_[next_];
-        next_ = (next_ + count) % period;
-        return first;
+        return &numbers_[(next_ + size_t(pixels) * count) % period];
     }
+    void Skip(int64_t pixels, size_t count) { next_ = (next_ + size_t(pixels) * count) % period; }
 
 private:
     static constexpr size_t period = 10000;
@@ -57,163 +63,262 @@ private:
     size_t next_ = 0;
 };
 
-// The rows around the one that flows: as they were, and as they become.
-class FlowWindow
+// The wet part of a layer with all that the water looks at. Columns count from `left`.
+struct FlowPlace {
+    FlowPlace(const water_color_layer& flowing, const RowBlocks& water, std::span<const Neighbour> ways, int how_far)
+        : layer(flowing),
+          wet(water),
+          near(Around(water.area(), how_far)),
+          neighbours(ways),
+          reach(how_far),
+          left(near.area().left),
+          count(rect_width(near.area()))
+    {
+        near.MarkAround(wet, reach);
+    }
+
+    static Rect Around(Rect area, int reach)
+    {
+        MacInsetRect(&area, int16_t(-reach), int16_t(-reach));
+        return area;
+    }
+
+    void Read(const picture_database& database, int v, uint32_t* row) const
+    {
+        near.ForRuns(v, [&](int from, int to) { database->pb_get_extended(v, from, to - from, row + (from - left)); });
+    }
+
+    const water_color_layer& layer;
+    const RowBlocks& wet;
+    RowBlocks near;
+    const std::span<const Neighbour> neighbours;
+    const int reach, left, count;
+};
+
+// Rows around the one that is looked at, each read when it is asked for first.
+template <class Row>
+class RowRing
 {
 public:
-    struct Row {
-        int v = 0;
-        std::vector<uint32_t> pigment_before, pigment;
-        std::vector<float> water_before, water;
-        std::vector<uint8_t> grain;
-    };
+    RowRing(const FlowPlace& place) : place_(place), rows_(size_t(2 * place.reach + 1), Row(place.count)) {}
 
-    FlowWindow(water_color_layer& layer, const Rect& area, int reach)
-        : layer_(layer),
-          left_(area.left - reach),
-          count_(rect_width(area) + 2 * reach),
-          reach_(reach),
-          rows_(size_t(2 * reach + 1))
+    Row& At(int v)
     {
-        for (int v = area.top - reach; v < area.top + reach; ++v)
-            Read(v);
+        Row& row = rows_[size_t(v + 2 * int(rows_.size())) % rows_.size()];
+        if (row.v != v) {
+            row.Leave(place_);
+            row.v = v;
+            row.Read(place_);
+        }
+        return row;
     }
-    ~FlowWindow()
-    {
-        for (const Row& row : rows_)
-            Write(row);
-    }
-    FlowWindow(const FlowWindow&) = delete;
-    FlowWindow& operator=(const FlowWindow&) = delete;
 
-    // To be called for one row after the other.
-    void MoveTo(int v)
+    void LeaveAll()
     {
-        Write(At(v + reach_));
-        Read(v + reach_);
+        std::ranges::sort(rows_, {}, &Row::v);
+        for (Row& row : rows_)
+            row.Leave(place_);
     }
-    Row& At(int v) { return rows_[size_t(v + 2 * int(rows_.size())) % rows_.size()]; }
 
 private:
-    void Read(int v)
+    const FlowPlace& place_;
+    std::vector<Row> rows_;
+};
+
+constexpr int no_row = INT_MIN;
+
+// Still water on the paper.
+struct StillRow {
+    explicit StillRow(int count) : water(size_t(count)), grain(size_t(count)) {}
+
+    void Read(const FlowPlace& place)
     {
-        Row& row = At(v);
-        row.v = v;
-        row.pigment.resize(count_);
-        row.water.resize(count_);
-        words_.resize(count_);
-        layer_.Pigment()->pb_get_extended(v, left_, count_, row.pigment.data());
-        layer_.Water()->pb_get_extended(v, left_, count_, words_.data());
-        std::ranges::transform(words_, row.water.begin(), [](uint32_t word) { return std::bit_cast<float>(word); });
-        row.pigment_before = row.pigment;
-        row.water_before = row.water;
-        row.grain = layer_.GrainRow(v, left_, count_);
+        place.Read(place.layer.Water(), v, reinterpret_cast<uint32_t*>(water.data()));
+        place.near.ForRuns(v, [&](int from, int to) {
+            place.layer.ReadGrain(v, from, to - from, grain.data() + (from - place.left));
+        });
+    }
+    void Leave(const FlowPlace&) {}
+    int v = no_row;
+    std::vector<float> water;
+    std::vector<uint8_t> grain;
+};
+
+using Pulls = std::array<std::array<float, RowBlocks::length>, std::size(ring)>;
+
+// How much a neighbour draws the water of each pixel of a run.
+[[FOR_WIDE_VECTORS]] void find_pulls(const StillRow& from, int column, const StillRow& to, int there, float capillary,
+                                     int count, float* pulls)
+{
+    const float* const water = &from.water[size_t(column)];
+    const float* const water_there = &to.water[size_t(there)];
+    const uint8_t* const grain = &from.grain[size_t(column)];
+    const uint8_t* const grain_there = &to.grain[size_t(there)];
+    for (int i = 0; i < count; ++i)
+        pulls[i] = water[i] - water_there[i] + float(grain_there[i] - grain[i]) * capillary;
+}
+
+// The way that the water of each wet pixel takes. It depends on chance, but not on the threads.
+class FlowWays
+{
+public:
+    struct Way {
+        int16_t column, neighbour;
+    };
+    using Rows = std::vector<std::vector<Way>>;
+
+    // `rows` may have served before.
+    FlowWays(const FlowPlace& place, Rows& rows)
+        : place_(place),
+          capillary_(place.layer.flow.capillary_factor),
+          gust_(40 * place.layer.flow.wind_force),
+          wind_(wind_weights(place.layer.flow)),
+          rows_(rows)
+    {
+        static Chances chances;
+        const auto count = size_t(rect_height(place.wet.area()));
+        rows_.resize(std::max(rows_.size(), count));
+        OnRows([this](RowRing<StillRow>& still, int v) { FindWater(still.At(v), Row(v)); });
+        std::vector<int64_t> before(count + 1);
+        for (size_t i = 0; i < count; ++i)
+            before[i + 1] = before[i] + int64_t(rows_[i].size());
+        OnRows([&](RowRing<StillRow>& still, int v) {
+            Choose(still, v, chances, before[size_t(v - place_.wet.area().top)]);
+        });
+        chances.Skip(before.back(), place_.neighbours.size());
+    }
+
+    std::vector<Way>& Row(int v) { return rows_[size_t(v - place_.wet.area().top)]; }
+
+private:
+    template <class Visit>
+    void OnRows(const Visit& visit) const
+    {
+        ThreadErrors errors;
+#pragma omp parallel
+        {
+            std::optional<RowRing<StillRow>> still;
+            errors.Try([&] { still.emplace(place_); });
+#pragma omp for schedule(dynamic, 32)
+            for (int v = place_.wet.area().top; v < place_.wet.area().bottom; ++v)
+                errors.Try([&] { visit(*still, v); });
+        }
+        errors.Rethrow();
+    }
+
+    void FindWater(const StillRow& row, std::vector<Way>& ways) const
+    {
+        ways.clear();
+        place_.wet.ForRuns(row.v, [&](int from, int to) {
+            for (int i = from - place_.left; i < to - place_.left; ++i)
+                if (row.water[size_t(i)] > 0)
+                    ways.push_back({int16_t(i), 0});
+        });
+    }
+
+    void Choose(RowRing<StillRow>& still, int v, const Chances& chances, int64_t before)
+    {
+        std::vector<Way>& ways = Row(v);
+        const size_t count = place_.neighbours.size();
+        Pulls pulls;
+        for (size_t first = 0, end; first < ways.size(); first = end) {
+            const int column = ways[first].column;
+            for (end = first; end < ways.size() && ways[end].column < column + RowBlocks::length;)
+                ++end;
+            for (size_t k = 0; k < count; ++k) {
+                const Neighbour& neighbour = place_.neighbours[k];
+                find_pulls(still.At(v), column, still.At(v + neighbour.v), column + neighbour.h, capillary_,
+                           ways[end - 1].column - column + 1, pulls[k].data());
+            }
+            for (size_t i = first; i < end; ++i)
+                ways[i].neighbour = Best(pulls, size_t(ways[i].column - column), chances.After(before++, count));
+        }
+    }
+
+    int16_t Best(const Pulls& pulls, size_t i, const float* chance) const
+    {
+        const auto score = [&](size_t k) {
+            const float blown = chance[k] < wind_[size_t(place_.neighbours[k].direction)] ? gust_ : 0;
+            return chance[k] + pulls[k][i] + blown;
+        };
+        size_t best = 0;
+        float best_score = score(0);
+        for (size_t k = 1; k < place_.neighbours.size(); ++k) {
+            const float next = score(k);
+            best = next > best_score ? k : best;
+            best_score = next > best_score ? next : best_score;
+        }
+        return int16_t(best);
+    }
+
+    const FlowPlace& place_;
+    const float capillary_, gust_;
+    const WindWeights wind_;
+    Rows& rows_;
+};
+
+// Water with its pigment, as it was, and as it becomes.
+struct FlowingRow {
+    explicit FlowingRow(int count)
+        : pigment_before(size_t(count)), pigment(pigment_before), water_before(pigment_before), water(pigment_before)
+    {
+    }
+
+    void Read(const FlowPlace& place)
+    {
+        place.Read(place.layer.Pigment(), v, pigment.data());
+        place.Read(place.layer.Water(), v, water.data());
+        place.near.ForRuns(v, [&](int from, int to) {
+            std::copy_n(pigment.begin() + (from - place.left), to - from, pigment_before.begin() + (from - place.left));
+            std::copy_n(water.begin() + (from - place.left), to - from, water_before.begin() + (from - place.left));
+        });
     }
 
     // What flowed over the edge of the layer is lost.
-    void Write(const Row& row)
+    void Leave(const FlowPlace& place) const
     {
-        const bool has_changed = row.water != row.water_before || row.pigment != row.pigment_before;
-        if (!has_changed || row.v < 0 || row.v >= layer_.height)
+        if (v < 0 || v >= place.layer.height)
             return;
-        const int from = std::max(0, -left_), to = std::min(count_, layer_.width - left_);
-        words_.resize(count_);
-        std::ranges::transform(row.water, words_.begin(), [](float water) { return std::bit_cast<uint32_t>(water); });
-        layer_.Pigment()->pb_put(row.v, left_ + from, to - from, row.pigment.data() + from);
-        layer_.Water()->pb_put(row.v, left_ + from, to - from, words_.data() + from);
+        place.near.ForRuns(v, [&](int from, int to) {
+            from = std::max(from, 0);
+            to = std::min<int>(to, place.layer.width);
+            if (from >= to)
+                return;
+            place.layer.Pigment()->pb_put(v, from, to - from, pigment.data() + (from - place.left));
+            place.layer.Water()->pb_put(v, from, to - from, water.data() + (from - place.left));
+        });
     }
 
-    water_color_layer& layer_;
-    const int left_, count_, reach_;
-    std::vector<Row> rows_;
-    std::vector<uint32_t> words_;
+    int v = no_row;
+    std::vector<uint32_t> pigment_before, pigment, water_before, water; // water: floats
 };
 
-class Flow
+void move_water(FlowingRow& from, int i, FlowingRow& to, int there, float amount)
 {
-public:
-    explicit Flow(const WaterFlow& way)
-        : amount_(way.diffusion_amount),
-          capillary_(way.capillary_factor),
-          gust_(40 * way.wind_force),
-          wind_(wind_weights(way))
-    {
+    const float water = std::bit_cast<float>(from.water_before[size_t(i)]);
+    const float flow = (water - std::bit_cast<float>(to.water_before[size_t(there)])) * amount;
+    if (!(flow > 0))
+        return;
+    if (const uint32_t pigment = from.pigment_before[size_t(i)]) {
+        const uint32_t share = rounded(flow / water * 65536);
+        const PackedDensity whole(pigment);
+        const PackedDensity present(to.pigment[size_t(there)]);
+        const auto carry = [share](uint32_t part, uint32_t has) { // as much as there is room for
+            return std::min(part * share >> 16, PackedDensity::greatest - has);
+        };
+        PackedDensity carried;
+        carried.red = carry(whole.red, present.red);
+        carried.green = carry(whole.green, present.green);
+        carried.blue = carry(whole.blue, present.blue);
+        from.pigment[size_t(i)] = (PackedDensity(from.pigment[size_t(i)]) - carried).Word();
+        to.pigment[size_t(there)] = (present + carried).Word();
     }
-
-    void Row(FlowWindow& window, int v, int reach, std::span<const Neighbour> neighbours)
-    {
-        static Chances chances;
-        Direction directions[std::size(ring)];
-        for (size_t k = 0; k < neighbours.size(); ++k) {
-            const Neighbour& neighbour = neighbours[k];
-            FlowWindow::Row& to = window.At(v + neighbour.v);
-            directions[k] = {to.water_before.data() + neighbour.h, to.grain.data() + neighbour.h,
-                             wind_[size_t(neighbour.direction)], &to, neighbour.h};
-        }
-        FlowWindow::Row& from = window.At(v);
-        for (int i = reach; i < int(from.water_before.size()) - reach; ++i) {
-            if (!(from.water_before[i] > 0))
-                continue;
-            const Direction& best =
-                Best({directions, neighbours.size()}, from.water_before[i], from.grain[i], i, chances);
-            Move(from, i, *best.to, i + best.h);
-        }
-    }
-
-private:
-    // Where a pixel of the row may send its water: its neighbour is at the same index.
-    struct Direction {
-        const float* water;
-        const uint8_t* grain;
-        float wind;
-        FlowWindow::Row* to;
-        int h;
+    const auto add = [](uint32_t& word, float more) {
+        word = std::bit_cast<uint32_t>(std::bit_cast<float>(word) + more);
     };
-
-    const Direction& Best(std::span<const Direction> directions, float water, int grain, int i, Chances& chances) const
-    {
-        const float* const chance = chances.Next(directions.size());
-        size_t best = 0;
-        float best_score = 0;
-        for (size_t k = 0; k < directions.size(); ++k) {
-            const Direction& to = directions[k];
-            const float pull = water - to.water[i] + float(to.grain[i] - grain) * capillary_;
-            const float score = chance[k] + pull + (chance[k] < to.wind ? gust_ : 0);
-            if (k > 0 && score <= best_score)
-                continue;
-            best = k;
-            best_score = score;
-        }
-        return directions[best];
-    }
-
-    void Move(FlowWindow::Row& from, int i, FlowWindow::Row& to, int there) const
-    {
-        const float water = from.water_before[i];
-        const float flow = (water - to.water_before[there]) * amount_;
-        if (!(flow > 0))
-            return;
-        if (from.pigment_before[i]) {
-            const auto share = uint32_t(std::lround(flow / water * 65536));
-            const PackedDensity whole(from.pigment_before[i]);
-            const PackedDensity present(to.pigment[there]);
-            const auto carry = [share](uint32_t pigment, uint32_t there) { // as much as there is room for
-                return std::min(pigment * share >> 16, PackedDensity::greatest - there);
-            };
-            PackedDensity carried;
-            carried.red = carry(whole.red, present.red);
-            carried.green = carry(whole.green, present.green);
-            carried.blue = carry(whole.blue, present.blue);
-            from.pigment[i] = (PackedDensity(from.pigment[i]) - carried).Word();
-            to.pigment[there] = (present + carried).Word();
-        }
-        from.water[i] -= flow;
-        to.water[there] += flow;
-    }
-
-    const float amount_, capillary_, gust_;
-    const WindWeights wind_;
-};
+    add(from.water[size_t(i)], -flow);
+    add(to.water[size_t(there)], flow);
+}
 
 } // namespace
 
@@ -230,26 +335,28 @@ WaterFlow::WaterFlow(const BrushVariant& brush)
 {
 }
 
-void flow_over_paper(water_color_layer& layer)
+RowBlocks flow_over_paper(water_color_layer& layer, const RowBlocks& wet)
 {
-    if (layer.wet.is_dry)
-        return;
-    const std::span<const Neighbour> neighbours =
-        layer.flow.accurate ? std::span<const Neighbour>(nearest) : std::span<const Neighbour>(ring);
-    const int reach = layer.flow.accurate ? 1 : 2;
-    Rect area = layer.wet.area;
-    MacInsetRect(&area, int16_t(-reach), int16_t(-reach));
-    area = common_rect(area, layer.Whole());
-    if (is_empty_rect(area))
-        return;
-    layer.KeepFlowForUndo(area);
-    Flow flow(layer.flow);
-    FlowWindow window(layer, area, reach);
-    for (int v = area.top; v < area.bottom; ++v) {
-        window.MoveTo(v);
-        flow.Row(window, v, reach, neighbours);
-    }
-    layer.wet.area = area;
+    const bool accurate = layer.flow.accurate;
+    const FlowPlace place(layer, wet, accurate ? std::span<const Neighbour>(nearest) : std::span<const Neighbour>(ring),
+                          accurate ? 1 : 2);
+    layer.KeepFlowForUndo(place.near);
+    static FlowWays::Rows kept; // for the next step, unless the picture is very large
+    constexpr int64_t most_pixels = 50'000'000;
+    FlowWays ways(place, kept);
+    // Places fill up, so the order counts: this part is for one thread.
+    RowRing<FlowingRow> rows(place);
+    for (int v = wet.area().top; v < wet.area().bottom; ++v)
+        for (const FlowWays::Way& way : ways.Row(v)) {
+            const Neighbour& neighbour = place.neighbours[size_t(way.neighbour)];
+            move_water(rows.At(v), way.column, rows.At(v + neighbour.v), way.column + neighbour.h,
+                       layer.flow.diffusion_amount);
+        }
+    rows.LeaveAll();
+    if (int64_t(place.count) * rect_height(wet.area()) > most_pixels)
+        kept = {};
+    layer.wet.area = common_rect(place.near.area(), layer.Whole());
+    return place.near;
 }
 
 WindWeights wind_weights(const WaterFlow& way)

@@ -2,6 +2,7 @@
 
 #include <array>
 
+class RowBlocks;
 struct BrushVariant;
 struct water_color_layer;
 
@@ -16,8 +17,9 @@ struct WaterFlow {
 };
 
 // Every wet pixel sends water, with the pigment in it, to the neighbour that draws it most: a drier one, one lower in
-// the paper's grain, one before the wind, or any, by chance. Nothing on a dry layer.
-void flow_over_paper(water_color_layer& layer);
+// the paper's grain, one before the wind, or any, by chance. `wet` marks all water of the layer; the answer, all that
+// may have changed.
+RowBlocks flow_over_paper(water_color_layer& layer, const RowBlocks& wet);
 
 // How much the wind blows towards each of 16 directions, which go round against the clock from the right.
 // Two neighbours share it. Paint that looks at 8 pixels only uses every second one.

@@ -13,9 +13,11 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_steps.h"
 
+#include <array>
 #include <bit>
+#include <climits>
 #include <cmath>
-#include <optional>
+#include <utility>
 
 namespace
 {
@@ -25,7 +27,7 @@ constexpr uint32_t clear_white = 0xFFFFFFFF;
 
 PackedDensity part_of(const PackedDensity& whole, float part)
 {
-    const auto share = [part](uint32_t density) { return uint32_t(std::lround(float(density) * part)); };
+    const auto share = [part](uint32_t density) { return rounded(float(density) * part); };
     PackedDensity taken;
     taken.red = share(whole.red);
     taken.green = share(whole.green);
@@ -46,12 +48,6 @@ float lost_water(const WaterFlow& way, float water, uint8_t grain, float& settli
         settling = std::clamp(settling * ((grain / 255.0f - 1) * way.grain_soak_in + 1), 0.0f, 1.0f);
     return lost;
 }
-
-struct FlowRows {
-    explicit FlowRows(int count) : water(count), deposit(count), pigment(count) {}
-
-    std::vector<uint32_t> water, deposit, pigment;
-};
 
 // Dries one pixel; true while it is wet.
 bool dry_pixel(const WaterFlow& way, uint8_t grain, uint32_t& water_word, uint32_t& deposit_word,
@@ -78,6 +74,24 @@ bool dry_pixel(const WaterFlow& way, uint8_t grain, uint32_t& water_word, uint32
     const float left = std::max(water - lost, 0.0f);
     water_word = std::bit_cast<uint32_t>(left);
     return left > 0;
+}
+
+// Calls visit(tile row, tile column's rectangle) for the tiles below marked blocks.
+template <class Visit>
+void for_tiles_below(const RowBlocks& blocks, const Rect& layer, const Visit& visit)
+{
+    const Rect area = common_rect(blocks.area(), layer);
+    for (int top = area.top / tile_size * tile_size; top < area.bottom; top += tile_size) {
+        std::vector<bool> marked(size_t(area.right / tile_size + 1));
+        for (int v = std::max<int>(top, area.top); v < std::min<int>(top + tile_size, area.bottom); ++v)
+            blocks.ForRuns(v, [&](int left, int right) {
+                for (int h = std::max(left, 0) / tile_size; h * tile_size < std::min<int>(right, area.right); ++h)
+                    marked[size_t(h)] = true;
+            });
+        for (size_t h = 0; h < marked.size(); ++h)
+            if (marked[h])
+                visit(Rect{int16_t(top), int16_t(h * tile_size), int16_t(top + 1), int16_t(h * tile_size + 1)});
+    }
 }
 
 void unite(water_color_layer::Wetness& wet, const Rect& area)
@@ -156,11 +170,22 @@ void water_color_layer::KeepFlowForUndo(const Rect& area)
     keep_tiles_for_undo(Water(), twins.second, inside);
 }
 
+void water_color_layer::KeepFlowForUndo(const RowBlocks& area)
+{
+    for_tiles_below(area, Whole(), [this](const Rect& tile) { KeepFlowForUndo(tile); });
+}
+
 std::vector<uint8_t> water_color_layer::GrainRow(int v, int left, int count) const
 {
-    std::vector<uint8_t> grain(count, 255);
-    get_document_grain_run(v + origin_v, left + origin_h, count, grain.data());
+    std::vector<uint8_t> grain(count);
+    ReadGrain(v, left, count, grain.data());
     return grain;
+}
+
+void water_color_layer::ReadGrain(int v, int left, int count, uint8_t* grain) const
+{
+    std::fill_n(grain, count, 255);
+    get_document_grain_run(v + origin_v, left + origin_h, count, grain);
 }
 
 void water_color_layer::RenderDensity(const Rect* rendered, bool touch)
@@ -170,63 +195,107 @@ void water_color_layer::RenderDensity(const Rect* rendered, bool touch)
         return;
     if (touch)
         keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, area);
-    const uint8_t* const channel = getDensityTable();
-    const int count = rect_width(area);
-    std::vector<uint32_t> deposit(count), pigment(count);
-    for (int v = area.top; v < area.bottom; ++v) {
-        Deposit()->pb_get(v, area.left, count, deposit.data());
-        Pigment()->pb_get(v, area.left, count, pigment.data());
-        for (int i = 0; i < count; ++i) {
-            const PackedDensity all = PackedDensity(deposit[i]) + PackedDensity(pigment[i]);
-            const uint32_t colour =
-                uint32_t(channel[all.red]) << 16 | uint32_t(channel[all.green]) << 8 | channel[all.blue];
-            deposit[i] = colour == 0xFFFFFF ? clear_white : colour;
-        }
-        pixels->pb_put(v, area.left, count, deposit.data());
-    }
+    ThreadErrors errors;
+#pragma omp parallel for schedule(static)
+    for (int v = area.top; v < area.bottom; ++v)
+        errors.Try([&] { RenderRun(v, area.left, area.right); });
+    errors.Rethrow();
 }
 
-void water_color_layer::Evaporate()
+void water_color_layer::RenderStep(bool touch)
 {
-    const Rect area = common_rect(wet.area, Whole());
-    KeepFlowForUndo(area);
-    const int count = std::max(rect_width(area), 0);
-    Wetness left_wet;
+    const RowBlocks changed = std::exchange(changed_in_step_, {});
+    if (touch)
+        for_tiles_below(changed, Whole(),
+                        [this](const Rect& tile) { keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, tile); });
+    const Rect area = common_rect(changed.area(), Whole());
     ThreadErrors errors;
-#pragma omp parallel
-    {
-        std::optional<FlowRows> rows;
-        errors.Try([&] { rows.emplace(count); });
-        Wetness found;
-#pragma omp for schedule(static)
-        for (int v = area.top; v < area.bottom; ++v)
-            errors.Try([&] {
-                Water()->pb_get(v, area.left, count, rows->water.data());
-                if (std::ranges::none_of(rows->water, [](uint32_t water) { return std::bit_cast<float>(water) > 0; }))
-                    return;
-                Deposit()->pb_get(v, area.left, count, rows->deposit.data());
-                Pigment()->pb_get(v, area.left, count, rows->pigment.data());
-                const std::vector<uint8_t> grain = GrainRow(v, area.left, count);
-                int first = count, last = -1;
-                for (int i = 0; i < count; ++i) {
-                    if (!dry_pixel(flow, grain[i], rows->water[i], rows->deposit[i], rows->pigment[i]))
-                        continue;
-                    first = std::min(first, i);
-                    last = i;
-                }
-                Pigment()->pb_put(v, area.left, count, rows->pigment.data());
-                Deposit()->pb_put(v, area.left, count, rows->deposit.data());
-                Water()->pb_put(v, area.left, count, rows->water.data());
-                if (last >= 0)
-                    unite(found,
-                          {int16_t(v), int16_t(area.left + first), int16_t(v + 1), int16_t(area.left + last + 1)});
+#pragma omp parallel for schedule(dynamic, 16)
+    for (int v = area.top; v < area.bottom; ++v)
+        errors.Try([&] {
+            changed.ForRuns(v, [&](int left, int right) {
+                RenderRun(v, std::max<int>(left, area.left), std::min<int>(right, area.right));
             });
-#pragma omp critical(left_wet)
-        if (!found.is_dry)
-            unite(left_wet, found.area);
-    }
+        });
     errors.Rethrow();
-    wet = left_wet;
+}
+
+void water_color_layer::RenderRun(int v, int left, int right)
+{
+    if (left >= right)
+        return;
+    const uint8_t* const channel = getDensityTable();
+    const auto count = size_t(right - left);
+    std::vector<uint32_t> deposit(count), pigment(count);
+    Deposit()->pb_get(v, left, int(count), deposit.data());
+    Pigment()->pb_get(v, left, int(count), pigment.data());
+    for (size_t i = 0; i < count; ++i) {
+        const PackedDensity all = PackedDensity(deposit[i]) + PackedDensity(pigment[i]);
+        const uint32_t colour =
+            uint32_t(channel[all.red]) << 16 | uint32_t(channel[all.green]) << 8 | channel[all.blue];
+        deposit[i] = colour == 0xFFFFFF ? clear_white : colour;
+    }
+    pixels->pb_put(v, left, int(count), deposit.data());
+}
+
+RowBlocks water_color_layer::FindWater() const
+{
+    RowBlocks found(common_rect(wet.area, Whole()));
+    const Rect area = found.area();
+    ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic, 16)
+    for (int v = area.top; v < area.bottom; ++v)
+        errors.Try([&] {
+            std::array<uint32_t, RowBlocks::length> water;
+            for (int left = area.left; left < area.right; left += RowBlocks::length) {
+                const int count = std::min(RowBlocks::length, area.right - left);
+                Water()->pb_get(v, left, count, water.data());
+                if (std::any_of(water.begin(), water.begin() + count,
+                                [](uint32_t word) { return std::bit_cast<float>(word) > 0; }))
+                    found.Mark(v, left, left + count);
+            }
+        });
+    errors.Rethrow();
+    return found;
+}
+
+// What is still wet afterwards.
+RowBlocks water_color_layer::Evaporate(const RowBlocks& water)
+{
+    KeepFlowForUndo(water);
+    const Rect area = water.area();
+    std::vector<std::pair<int, int>> left_wet(size_t(std::max<int>(rect_height(area), 0)), {INT_MAX, INT_MIN});
+    ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic, 16)
+    for (int v = area.top; v < area.bottom; ++v)
+        errors.Try([&] {
+            auto& [first, end] = left_wet[size_t(v - area.top)];
+            water.ForRuns(v, [&](int left, int right) {
+                const auto count = size_t(right - left);
+                std::vector<uint32_t> wetness(count), deposit(count), pigment(count);
+                Water()->pb_get(v, left, int(count), wetness.data());
+                Deposit()->pb_get(v, left, int(count), deposit.data());
+                Pigment()->pb_get(v, left, int(count), pigment.data());
+                const std::vector<uint8_t> grain = GrainRow(v, left, int(count));
+                for (size_t i = 0; i < count; ++i) {
+                    if (!dry_pixel(flow, grain[i], wetness[i], deposit[i], pigment[i]))
+                        continue;
+                    first = std::min(first, left + int(i));
+                    end = left + int(i) + 1;
+                }
+                Pigment()->pb_put(v, left, int(count), pigment.data());
+                Deposit()->pb_put(v, left, int(count), deposit.data());
+                Water()->pb_put(v, left, int(count), wetness.data());
+            });
+        });
+    errors.Rethrow();
+    wet = {};
+    for (int v = area.top; v < area.bottom; ++v)
+        if (const auto [first, end] = left_wet[size_t(v - area.top)]; first < end)
+            unite(wet, {int16_t(v), int16_t(first), int16_t(v + 1), int16_t(end)});
+    RowBlocks still_wet(wet.area);
+    still_wet.MarkAround(water, 0);
+    return still_wet;
 }
 
 bool water_color_layer::DiffuseStep(Rect& changed)
@@ -236,11 +305,16 @@ bool water_color_layer::DiffuseStep(Rect& changed)
         return false;
     record_script_opcode(diffuse_opcode);
     changed = wet.area;
-    Evaporate();
+    const RowBlocks water = FindWater();
+    const RowBlocks still_wet = Evaporate(water);
+    RowBlocks flowed;
     if (!wet.is_dry) {
-        flow_over_paper(*this);
+        flowed = flow_over_paper(*this, still_wet);
         changed = united_rects(changed, wet.area);
     }
+    changed_in_step_ = RowBlocks(changed);
+    changed_in_step_.MarkAround(water, 0);
+    changed_in_step_.MarkAround(flowed, 0);
     return true;
 }
 

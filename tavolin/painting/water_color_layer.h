@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/document/layer.h"
+#include "tavolin/painting/row_blocks.h"
 #include "tavolin/painting/water_color_flow.h"
 
 #include <cstdint>
@@ -41,15 +42,22 @@ struct water_color_layer : layer {
 
     // One step of the flow. False, and an empty rectangle, when the layer is dry.
     bool DiffuseStep(Rect& changed);
+    void RenderStep(bool touch); // what the last one has changed
 
     // Undo keeps what these databases hold below an area.
     void KeepFlowForUndo(const Rect& area);
+    void KeepFlowForUndo(const RowBlocks& area);
 
     Rect Whole() const { return {0, 0, height, width}; }
     std::vector<uint8_t> GrainRow(int v, int left, int count) const;
+    void ReadGrain(int v, int left, int count, uint8_t* grain) const; // 255 without a paper
 
 private:
-    void Evaporate();
+    RowBlocks FindWater() const; // in the wet area
+    RowBlocks Evaporate(const RowBlocks& water);
+    void RenderRun(int v, int left, int right);
+
+    RowBlocks changed_in_step_;
 };
 
 // The databases of a new layer; false: no memory.

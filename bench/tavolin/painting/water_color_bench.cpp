@@ -1,0 +1,73 @@
+#include "riplib/picture_database.h"
+#include "riplib/rip.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/painting/water_color_layer.h"
+#include "tavolin/painting/wet_layers.h"
+
+#include <benchmark/benchmark.h>
+
+#include <bit>
+#include <cmath>
+#include <string_view>
+#include <vector>
+
+// Five wet strokes across a watercolour layer of 4000 by 3000 pixels.
+
+namespace
+{
+
+constexpr int width = 4000, height = 3000;
+
+water_color_layer& wet_layer()
+{
+    static water_color_layer* const made = [] {
+        RIP_instance().init();
+        canvas* const document = new_document(height, width, L"", 0x00FFFFFF, false);
+        set_current_document(document);
+        return static_cast<water_color_layer*>(new_water_color_layer(document, nullptr));
+    }();
+    return *made;
+}
+
+void paint_strokes(water_color_layer& layer)
+{
+    constexpr int radius = 40, strokes = 5;
+    const std::vector<uint32_t> water(2 * radius, std::bit_cast<uint32_t>(200.0f)), pigment(2 * radius, 0x0C820100);
+    for (int stroke = 0; stroke < strokes; ++stroke)
+        for (int v = 0; v < height; ++v) {
+            const int h = 400 + stroke * 700 + int(300 * std::sin(v * 0.004 + stroke));
+            layer.Water()->pb_put(v, h - radius, 2 * radius, water.data());
+            layer.Pigment()->pb_put(v, h - radius, 2 * radius, pigment.data());
+        }
+    layer.FindWetArea();
+}
+
+void flow_step(benchmark::State& state)
+{
+    water_color_layer& layer = wet_layer();
+    layer.flow.diffusion_amount = 0.4f;
+    layer.flow.dry_rate = 0.01f;
+    layer.flow.evaporation_threshold = 0.1f;
+    layer.flow.capillary_factor = 0.3f;
+    layer.flow.pickup = 0.05f;
+    layer.flow.accurate = state.range(0);
+    paint_strokes(layer);
+    Rect changed;
+    for (auto _ : state) {
+        layer.DiffuseStep(changed);
+        layer.RenderDensity(&changed, false);
+    }
+    uint64_t sum = 0;
+    std::vector<uint32_t> row(width);
+    for (const picture_database* plane : {&layer.Water(), &layer.Pigment(), &layer.Deposit(), &std::as_const(layer.pixels)})
+        for (int v = 0; v < height; ++v) {
+            (*plane)->pb_get(v, 0, width, row.data());
+            sum = sum * 31 + std::hash<std::string_view>()({reinterpret_cast<char*>(row.data()), row.size() * 4});
+        }
+    state.counters["sum"] = double(sum & 0xFFFFFFFF);
+    state.counters["top"] = layer.wet.area.top; state.counters["left"] = layer.wet.area.left; state.counters["right"] = layer.wet.area.right;
+}
+BENCHMARK(flow_step)->ArgName("near")->Arg(0)->Arg(1)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+} // namespace

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+// Which parts of an area's rows matter: each row is cut into blocks, from the area's left edge on.
+class RowBlocks
+{
+public:
+    static constexpr int length = 64; // pixels
+
+    RowBlocks() = default;
+    explicit RowBlocks(const Rect& area)
+        : area_(area),
+          blocks_(std::max((area.right - area.left + length - 1) / length, 0)),
+          marks_(size_t(blocks_) * size_t(std::max(area.bottom - area.top, 0)))
+    {
+    }
+
+    const Rect& area() const { return area_; }
+
+    // Columns from `left` to before `right`, as far as they lie in the area. Each row belongs to one thread.
+    void Mark(int v, int left, int right)
+    {
+        left = std::max<int>(left, area_.left);
+        right = std::min<int>(right, area_.right);
+        if (v < area_.top || v >= area_.bottom || left >= right)
+            return;
+        uint8_t* const row = Row(v);
+        std::fill(row + (left - area_.left) / length, row + (right - 1 - area_.left) / length + 1, 1);
+    }
+
+    // Calls visit(left, right) for the columns of each run of marked blocks.
+    template <class Visit>
+    void ForRuns(int v, const Visit& visit) const
+    {
+        if (v < area_.top || v >= area_.bottom)
+            return;
+        const uint8_t* const row = const_cast<RowBlocks*>(this)->Row(v);
+        for (int block = 0; block < blocks_; ++block) {
+            const int first = block;
+            while (block < blocks_ && row[block])
+                ++block;
+            if (block > first)
+                visit(area_.left + first * length, std::min<int>(area_.left + block * length, area_.right));
+        }
+    }
+
+    // Marks all within so many pixels of what others mark.
+    void MarkAround(const RowBlocks& others, int reach)
+    {
+        for (int v = others.area_.top; v < others.area_.bottom; ++v)
+            others.ForRuns(v, [&](int left, int right) {
+                for (int down = -reach; down <= reach; ++down)
+                    Mark(v + down, left - reach, right + reach);
+            });
+    }
+
+private:
+    uint8_t* Row(int v) { return marks_.data() + size_t(v - area_.top) * size_t(blocks_); }
+
+    Rect area_ = {};
+    int blocks_ = 0;
+    std::vector<uint8_t> marks_;
+};
