@@ -2,9 +2,14 @@
 
 #include "bristlon/engine/state.h"
 #include "bristlon/store/densities.h"
+#include "nxcore/memory/thread_errors.h"
+#include "riplib/combine/vectors.h"
 #include "riplib/picture_database.h"
 
+#include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <memory>
 #include <new>
 #include <vector>
 
@@ -14,163 +19,463 @@ namespace bristlon
 namespace
 {
 
-constexpr int reach = 2; // pixels that paint moves in a pass
-constexpr int window_rows = 2 * reach + 1;
+constexpr int reach = 2;  // pixels that paint moves in a pass
+constexpr int block = 32; // cells of a row that are looked at together
 constexpr uint32_t dry_paper = 0xFFFFFFFF;
 constexpr uint32_t crept_top = 0x41000000;
 
 struct Step {
-    int8_t down, across;
+    int down, across;
 };
 
-constexpr Step straight[] = {{-2, 0}, {0, 2}, {2, 0}, {0, -2}};
+// The ways that paint may go; the first lets it stay. After the straight ones come, for each corner, the two cells
+// beside it: paint goes where the paper is higher, or to the second.
+constexpr Step ways[] = {{0, 0},  {-2, 0}, {0, 2}, {2, 0}, {0, -2}, {-1, -2}, {-2, -1},
+                         {-2, 1}, {-1, 2}, {1, 2}, {2, 1}, {2, -1}, {1, -2}};
+constexpr uint8_t stays = 0, first_straight = 1, first_beside_corner = 5;
+constexpr Step corners[] = {{-2, -2}, {-2, 2}, {2, 2}, {2, -2}};
 
-// A corner stands for the two cells beside it; paint goes where the paper is higher, or to the second.
-struct Corner {
-    Step corner, first, second;
-};
-constexpr Corner corners[] = {
-    {{-2, -2}, {-1, -2}, {-2, -1}},
-    {{-2, 2}, {-2, 1}, {-1, 2}},
-    {{2, 2}, {1, 2}, {2, 1}},
-    {{2, -2}, {2, -1}, {1, -2}},
-};
+// The ways by which paint reaches a cell, in the order of the cells that it comes from.
+constexpr auto arrivals = [] {
+    std::array<uint8_t, std::size(ways)> order = {};
+    for (uint8_t way = 0; way < order.size(); ++way)
+        order[way] = way;
+    std::ranges::sort(order, [](uint8_t a, uint8_t b) {
+        return ways[a].down != ways[b].down ? ways[a].down > ways[b].down : ways[a].across > ways[b].across;
+    });
+    return order;
+}();
 
-// The paper and the wet rows around one row of the picture. What a pass decides by stays as it was before the pass;
-// what it changes gathers beside it.
-class DiffusionWindow
+// The rows around a block, from two above it to two below: what one array holds of them, from the block's first cell
+// on.
+template <class Value>
+class RowsAround
 {
 public:
-    DiffusionWindow(picture_record& owner, const Rect& area)
-        : owner_(owner), area_(area), width_(area.right - area.left + 2 * reach), densities_(brush_state())
+    RowsAround(const Value* values, const std::array<size_t, 2 * reach + 1>& places)
     {
-        for (Row& row : rows_) {
-            row.before.resize(size_t(width_));
-            row.after.resize(size_t(width_));
-            row.grain.resize(size_t(width_));
-        }
+        for (size_t i = 0; i < places.size(); ++i)
+            rows_[i] = values + places[i];
     }
 
-    void Run()
+    const Value* At(Step step) const { return rows_[size_t(step.down + reach)] + step.across; }
+
+private:
+    std::array<const Value*, 2 * reach + 1> rows_;
+};
+
+inline int channel_of(uint32_t cell, int shift)
+{
+    return int((cell ? cell : dry_paper) >> shift & 0xFF);
+}
+
+// How willingly paint goes from each cell of a block to another: to lighter paint and to higher paper.
+inline void score(const RowsAround<uint32_t>& cells, const RowsAround<uint8_t>& grain, Step step, int* scores)
+{
+    const uint32_t* const here = cells.At(ways[stays]);
+    const uint32_t* const there = cells.At(step);
+    const uint8_t* const paper = grain.At(ways[stays]);
+    const uint8_t* const paper_there = grain.At(step);
+    for (int i = 0; i < block; ++i) {
+        const int red = channel_of(there[i], 16) - channel_of(here[i], 16);
+        const int green = channel_of(there[i], 8) - channel_of(here[i], 8);
+        const int blue = channel_of(there[i], 0) - channel_of(here[i], 0);
+        scores[i] = ((paper_there[i] - paper[i]) >> 1) + std::max(std::max(red, green), blue);
+    }
+}
+
+// The way of each cell's paint.
+[[FOR_WIDE_VECTORS]] void choose_ways(const RowsAround<uint32_t>& cells, const RowsAround<uint8_t>& grain, int* chosen)
+{
+    constexpr int worst = -256;
+    int best_straight[block], best_corner[block], beside_corner[block], scores[block];
+    for (int i = 0; i < block; ++i) {
+        best_straight[i] = best_corner[i] = worst;
+        chosen[i] = beside_corner[i] = stays;
+    }
+    for (int k = 0; k < 4; ++k) {
+        const int way = first_straight + k;
+        score(cells, grain, ways[way], scores);
+        for (int i = 0; i < block; ++i) {
+            chosen[i] = scores[i] > best_straight[i] ? way : chosen[i];
+            best_straight[i] = std::max(scores[i], best_straight[i]);
+        }
+    }
+    for (int k = 0; k < 4; ++k) {
+        const int first = first_beside_corner + 2 * k, second = first + 1;
+        const uint8_t* const first_paper = grain.At(ways[first]);
+        const uint8_t* const second_paper = grain.At(ways[second]);
+        score(cells, grain, corners[k], scores);
+        for (int i = 0; i < block; ++i) {
+            const int beside = second_paper[i] < first_paper[i] ? first : second;
+            beside_corner[i] = scores[i] > best_corner[i] ? beside : beside_corner[i];
+            best_corner[i] = std::max(scores[i], best_corner[i]);
+        }
+    }
+    for (int i = 0; i < block; ++i)
+        chosen[i] = 4 * best_corner[i] > 5 * best_straight[i] ? beside_corner[i] : chosen[i];
+}
+
+// The cells of a block that paint leaves or comes to. False: none.
+[[FOR_WIDE_VECTORS]] bool find_hits(const RowsAround<uint8_t>& chosen, uint8_t* hits)
+{
+    std::copy_n(chosen.At(ways[stays]), block, hits);
+    for (int way = first_straight; way < int(std::size(ways)); ++way) {
+        const uint8_t* const from = chosen.At({-ways[way].down, -ways[way].across});
+        for (int i = 0; i < block; ++i)
+            hits[i] = uint8_t(hits[i] | (from[i] == way));
+    }
+    uint8_t any = 0;
+    for (int i = 0; i < block; ++i)
+        any |= hits[i];
+    return any != 0;
+}
+
+// What a cell gives to another, as densities; blue first.
+using Amounts = std::array<int16_t, 3>;
+
+// One mark for each block of each row.
+class BlockMarks
+{
+public:
+    BlockMarks(int rows, int blocks) : width_(size_t(blocks) + 2), marks_(width_ * size_t(rows + 2 * reach)) {}
+
+    uint8_t* Row(int row) { return &marks_[size_t(row + reach) * width_ + 1]; }
+
+    // Marks the blocks to which paint may come from those that `from` marks.
+    void Surround(int row, BlockMarks& from)
     {
-        for (int v = area_.top - reach; v < area_.top + reach; ++v)
-            Read(v);
-        for (int v = area_.top; v <= area_.bottom; ++v) {
-            Read(v + reach);
-            for (int column = reach; column < width_ - reach; ++column)
-                Diffuse(v, column);
-            Write(v - reach);
+        uint8_t* const __restrict marks = Row(row);
+        for (int v = row - reach; v <= row + reach; ++v) {
+            const uint8_t* const source = from.Row(v);
+            for (size_t i = 0; i < width_ - 2; ++i)
+                marks[i] |= uint8_t(source[i - 1] | source[i] | source[i + 1]);
         }
     }
 
 private:
-    struct Row {
-        std::vector<uint32_t> before, after;
-        std::vector<uint8_t> grain;
-    };
+    const size_t width_;
+    std::vector<uint8_t> marks_;
+};
 
-    Row& At(int v) { return rows_[size_t(v - area_.top + reach) % window_rows]; }
-    uint32_t Before(int v, int column) { return At(v).before[size_t(column)]; }
-    int Grain(int v, int column) { return At(v).grain[size_t(column)]; }
-
-    void Read(int v)
+// The wet cells of an area, with those around it that take part. In each pass all paint first chooses its way, by what
+// was there before; then every cell gathers what comes to it and leaves it, in the order of the cells.
+//
+// Only blocks that paint can reach are stored. Those of a row that lie side by side do so in memory, too.
+class Diffusion
+{
+public:
+    Diffusion(picture_record& owner, const Rect& area, int passes)
+        : owner_(owner),
+          top_(area.top - reach),
+          left_(area.left - reach),
+          rows_(area.bottom - area.top + 1 + 2 * reach), // the row below the area gives paint, too
+          columns_(area.right - area.left + 2 * reach),
+          blocks_((columns_ + block - 1) / block),
+          densities_(brush_state()),
+          painted_(rows_, blocks_),
+          reached_(rows_, blocks_),
+          changed_(rows_, blocks_),
+          places_(size_t(rows_ + 2 * reach) * size_t(blocks_), no_block)
     {
-        Row& row = At(v);
-        const int first = area_.left - reach;
-        const int from = std::max(first, 0), to = std::min<int>(first + width_, owner_.width);
-        owner_.digital_wet_plane->pb_get(std::clamp(v, 0, owner_.height - 1), from, to - from,
-                                         &row.after[size_t(from - first)]);
-        std::fill(row.after.begin(), row.after.begin() + (from - first), row.after[size_t(from - first)]);
-        std::fill(row.after.begin() + (to - first), row.after.end(), row.after[size_t(to - first - 1)]);
-        std::replace_copy(row.after.begin(), row.after.end(), row.before.begin(), 0u, dry_paper);
-        ReadGrain(v, row.grain);
+        OnRows(0, rows_, [this](int row) { FindPaint(row); });
+        const size_t size = PlaceBlocks(passes);
+        cells_.resize(size);
+        next_ = std::make_unique_for_overwrite<uint32_t[]>(size);
+        amounts_ = std::make_unique_for_overwrite<Amounts[]>(size);
+        grain_.resize(size);
+        ways_.resize(size);
+        OnRows(0, rows_, [this](int row) { Read(row); });
     }
 
-    void ReadGrain(int v, std::vector<uint8_t>& grain) const
+    void Pass()
+    {
+        RepeatEdges();
+        OnRows(0, rows_, [this](int row) { reached_.Surround(row, painted_); });
+        OnRows(reach, rows_ - reach, [this](int row) { ChooseWays(row); });
+        OnRows(FirstKept(), EndOfKept(), [this](int row) { Gather(row); });
+        OnRows(FirstKept(), EndOfKept(), [this](int row) { TakeOver(row); });
+    }
+
+    void Store()
+    {
+        OnRows(FirstKept(), EndOfKept(), [this](int row) {
+            for (int i = 0; i < blocks_; ++i)
+                if (changed_.Row(row)[i])
+                    WriteBlock(row, i);
+        });
+    }
+
+private:
+    static constexpr size_t no_block = reach;              // a place that stays dry
+    static constexpr uint8_t before = 1, in_this_pass = 2; // when a block was changed
+
+    template <class Visit>
+    void OnRows(int first, int end, const Visit& visit) const
+    {
+        constexpr size_t cells_worth_a_team = 60000;
+        [[maybe_unused]] const bool is_for_team = cells_.size() >= cells_worth_a_team;
+        ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic, 16) if (is_for_team)
+        for (int row = first; row < end; ++row)
+            errors.Try([&] { visit(row); });
+        errors.Rethrow();
+    }
+
+    size_t& PlaceOf(int row, int index)
+    {
+        return places_[size_t(row + reach) * size_t(blocks_) + size_t(index)];
+    }
+    bool IsStored(int row, int index)
+    {
+        return PlaceOf(row, index) != no_block;
+    }
+    std::array<size_t, 2 * reach + 1> PlacesAround(int row, int index)
+    {
+        return {PlaceOf(row - 2, index), PlaceOf(row - 1, index), PlaceOf(row, index), PlaceOf(row + 1, index),
+                PlaceOf(row + 2, index)};
+    }
+
+    // The part of the picture that the paint may reach. The last rows only look on.
+    int FirstKept() const
+    {
+        return std::max(-top_, 0);
+    }
+    int EndOfKept() const
+    {
+        return rows_ - 2 * reach;
+    }
+    int FirstColumn() const
+    {
+        return std::max(-left_, 0);
+    }
+    int EndOfColumns() const
+    {
+        return std::min(columns_, owner_.width - left_);
+    }
+    int FirstColumn(int index) const
+    {
+        return std::max(index * block, FirstColumn());
+    }
+    int EndOfColumns(int index) const
+    {
+        return std::min((index + 1) * block, EndOfColumns());
+    }
+
+    int RowOfPicture(int row) const
+    {
+        return std::clamp(top_ + row, 0, owner_.height - 1);
+    }
+
+    void FindPaint(int row)
+    {
+        const IPictureDatabase& wet = *database_ref_get(owner_.digital_wet_plane);
+        const int v = RowOfPicture(row);
+        std::array<uint32_t, tile_size> cells;
+        for (int column = FirstColumn(), end; column < EndOfColumns(); column = end) {
+            const int h = left_ + column;
+            end = std::min(EndOfColumns(), (h / tile_size + 1) * tile_size - left_);
+            const ITileControl& tile = *wet.GetTileControl(v / tile_size * wet.GetXTiles() + h / tile_size);
+            if (tile.IsConstant() && tile.GetConstValue() == 0)
+                continue;
+            wet.pb_get(v, h, end - column, cells.data());
+            for (int i = 0; i < end - column; ++i)
+                if (MayMove(cells[size_t(i)]))
+                    painted_.Row(row)[(column + i) / block] = 1;
+        }
+    }
+
+    static bool MayMove(uint32_t cell)
+    {
+        return cell != 0 && !(cell & diffused_mark);
+    }
+
+    // The number of cells to store. In all passes together paint comes so far, and looks a little farther.
+    size_t PlaceBlocks(int passes)
+    {
+        const int down = reach * (passes + 2), across = (reach * (passes + 1) + block - 1) / block;
+        std::vector<int> last_painted(size_t(blocks_), -down - 1), next_painted(size_t(blocks_), rows_ + down);
+        std::vector<std::vector<uint8_t>> stored(size_t(rows_ + 2 * reach), std::vector<uint8_t>(size_t(blocks_)));
+        const auto mark = [&](int row, std::vector<int>& painted) {
+            for (int i = 0; i < blocks_; ++i) {
+                if (row >= 0 && row < rows_ && painted_.Row(row)[i])
+                    painted[size_t(i)] = row;
+                if (std::abs(row - painted[size_t(i)]) <= down)
+                    stored[size_t(row + reach)][size_t(i)] = 1;
+            }
+        };
+        for (int row = -reach; row < rows_ + reach; ++row)
+            mark(row, last_painted);
+        for (int row = rows_ + reach - 1; row >= -reach; --row)
+            mark(row, next_painted);
+
+        size_t size = no_block + block + reach;
+        for (int row = -reach; row < rows_ + reach; ++row) {
+            const std::vector<uint8_t>& marks = stored[size_t(row + reach)];
+            for (int i = 0, end = 0; i < blocks_; ++i) { // `end`: of the blocks beside the last marked one
+                for (int k = i; k <= std::min(i + across, blocks_ - 1) && end <= i; ++k)
+                    if (marks[size_t(k)])
+                        end = i + 1;
+                if (marks[size_t(i)])
+                    end = i + across + 1;
+                if (i >= end)
+                    continue;
+                const bool goes_on = i > 0 && IsStored(row, i - 1);
+                PlaceOf(row, i) = size + (goes_on ? 0 : reach);
+                size = PlaceOf(row, i) + block;
+            }
+            size += reach;
+        }
+        return size + reach;
+    }
+
+    void Read(int row)
+    {
+        for (int i = 0; i < blocks_; ++i)
+            if (IsStored(row, i)) {
+                const int from = FirstColumn(i), to = EndOfColumns(i);
+                owner_.digital_wet_plane->pb_get(RowOfPicture(row), left_ + from, to - from,
+                                                 &cells_[PlaceOf(row, i) + size_t(from - i * block)]);
+                ReadGrain(row, i * block, &grain_[PlaceOf(row, i)]);
+            }
+    }
+
+    void ReadGrain(int row, int column, uint8_t* grain) const
     {
         constexpr uint8_t smooth_paper = 255;
         const int height = *context.paper_height, width = *context.paper_width;
-        if (height <= 0 || width <= 0 || !*context.paper_grain)
-            return std::fill(grain.begin(), grain.end(), smooth_paper);
-        const auto wrapped = [](int value, int size) { return (value % size + size) % size; };
-        const uint8_t* paper =
-            *context.paper_grain + ptrdiff_t(wrapped(v + *context.paper_offset_v, height)) * *context.paper_row_bytes;
-        int column = wrapped(area_.left - reach + *context.paper_offset_h, width);
-        for (uint8_t& value : grain) {
-            value = paper[column];
-            column = column + 1 == width ? 0 : column + 1;
-        }
-    }
-
-    void Write(int v)
-    {
-        const int first = area_.left - reach;
-        const int from = std::max(first, 0), to = std::min<int>(first + width_, owner_.width);
-        if (v >= 0 && v < owner_.height)
-            owner_.digital_wet_plane->pb_put(v, from, to - from, &At(v).after[size_t(from - first)]);
-    }
-
-    // How willingly paint goes from a cell to another: to lighter paint and to higher paper.
-    int Score(int v, int column, Step step)
-    {
-        const uint32_t here = Before(v, column), there = Before(v + step.down, column + step.across);
-        const int paper = (Grain(v + step.down, column + step.across) - Grain(v, column)) >> 1;
-        return paper + std::max({red_of(there) - red_of(here), green_of(there) - green_of(here),
-                                 blue_of(there) - blue_of(here)});
-    }
-
-    void Diffuse(int v, int column)
-    {
-        const uint32_t here = Before(v, column);
-        if (here == dry_paper || here & diffused_mark)
+        if (height <= 0 || width <= 0 || !*context.paper_grain) {
+            std::fill_n(grain, block, smooth_paper);
             return;
-        constexpr int worst = -256;
-        int best_straight = worst, best_corner = worst;
-        Step target = {0, 0};
-        for (const Step& step : straight)
-            if (const int score = Score(v, column, step); score > best_straight) {
-                best_straight = score;
-                target = step;
-            }
-        const Corner* corner = nullptr;
-        for (const Corner& candidate : corners)
-            if (const int score = Score(v, column, candidate.corner); score > best_corner) {
-                best_corner = score;
-                corner = &candidate;
-            }
-        if (4 * best_corner > 5 * best_straight) {
-            if (!corner)
-                return;
-            const int first = Grain(v + corner->first.down, column + corner->first.across);
-            const int second = Grain(v + corner->second.down, column + corner->second.across);
-            target = second < first ? corner->first : corner->second;
         }
-        if (target.down || target.across)
-            Transfer(v, column, v + target.down, column + target.across);
+        const auto wrapped = [](int value, int size) { return (value % size + size) % size; };
+        const int v = wrapped(top_ + row + *context.paper_offset_v, height);
+        const uint8_t* const paper = *context.paper_grain + ptrdiff_t(v) * *context.paper_row_bytes;
+        int h = wrapped(left_ + column + *context.paper_offset_h, width);
+        for (int i = 0; i < block; ++i) {
+            grain[i] = paper[h];
+            h = h + 1 == width ? 0 : h + 1;
+        }
+    }
+
+    uint32_t& Cell(int row, int column)
+    {
+        return cells_[PlaceOf(row, column / block) + size_t(column % block)];
+    }
+
+    // Beyond the picture lies what is at its edge. Above it changes from pass to pass; the rows below stay as they are.
+    void RepeatEdges()
+    {
+        const auto repeat = [this](int row, int column, int from_row, int from_column) {
+            if (IsStored(row, column / block) && IsStored(from_row, from_column / block))
+                Cell(row, column) = Cell(from_row, from_column);
+        };
+        for (int row = 0; row < rows_; ++row) {
+            for (int column = 0; column < FirstColumn(); ++column)
+                repeat(row, column, row, FirstColumn());
+            for (int column = EndOfColumns(); column < columns_; ++column)
+                repeat(row, column, row, EndOfColumns() - 1);
+        }
+        for (int row = 0; row < FirstKept(); ++row)
+            for (int column = 0; column < columns_; ++column)
+                repeat(row, column, FirstKept(), column);
+    }
+
+    void ChooseWays(int row)
+    {
+        for (int i = 0; i < blocks_; ++i) {
+            if (!painted_.Row(row)[i])
+                continue;
+            const RowsAround<uint32_t> cells(cells_.data(), PlacesAround(row, i));
+            int chosen[block];
+            choose_ways(cells, RowsAround<uint8_t>(grain_.data(), PlacesAround(row, i)), chosen);
+            const uint32_t* const here = cells.At(ways[stays]);
+            const int from = std::max(reach - i * block, 0), to = std::min(columns_ - reach - i * block, block);
+            for (int k = from; k < to; ++k) {
+                const int way = MayMove(here[k]) ? chosen[k] : stays;
+                const size_t place = PlaceOf(row, i) + size_t(k);
+                ways_[place] = uint8_t(way);
+                if (way != stays)
+                    amounts_[place] = AmountsBetween(here[k], cells.At(ways[way])[k]);
+            }
+        }
     }
 
     // Three eighths of the difference in density.
-    void Transfer(int v, int column, int to_v, int to_column)
+    Amounts AmountsBetween(uint32_t from, uint32_t to) const
     {
-        const uint32_t from_before = Before(v, column), to_before = Before(to_v, to_column);
-        uint32_t& from = At(v).after[size_t(column)];
-        uint32_t& to = At(to_v).after[size_t(to_column)];
-        uint32_t new_from = 0, new_to = 0;
-        for (int shift = 0; shift < 24; shift += 8) {
-            const auto density = [=, this](uint32_t cell) { return densities_.Of(int32_t(cell >> shift & 0xFF)); };
-            const int32_t amount = 6 * std::max(density(from_before) - density(to_before), 0) >> 4;
-            new_from |= uint32_t(densities_.Channel(density(from ? from : dry_paper) - amount)) << shift;
-            new_to |= uint32_t(densities_.Channel(density(to ? to : dry_paper) + amount)) << shift;
+        const auto amount = [&](int shift) {
+            const int32_t more = densities_.Of(channel_of(from, shift)) - densities_.Of(channel_of(to, shift));
+            return int16_t(6 * std::max(more, 0) >> 4);
+        };
+        return {amount(0), amount(8), amount(16)};
+    }
+
+    void Gather(int row)
+    {
+        uint8_t hits[block];
+        for (int i = 0; i < blocks_; ++i) {
+            if (!reached_.Row(row)[i])
+                continue;
+            const auto places = PlacesAround(row, i);
+            const RowsAround<uint8_t> chosen(ways_.data(), places);
+            if (!find_hits(chosen, hits))
+                continue;
+            changed_.Row(row)[i] = in_this_pass;
+            const RowsAround<Amounts> amounts(amounts_.get(), places);
+            const size_t place = PlaceOf(row, i);
+            for (int k = 0; k < block; ++k)
+                next_[place + size_t(k)] =
+                    hits[k] ? Gathered(cells_[place + size_t(k)], chosen, amounts, k) : cells_[place + size_t(k)];
         }
-        from = new_from | crept_top;
-        to = new_to | crept_top;
+    }
+
+    uint32_t Gathered(uint32_t cell, const RowsAround<uint8_t>& chosen, const RowsAround<Amounts>& amounts, int k) const
+    {
+        for (const uint8_t way : arrivals) {
+            const Step back = {-ways[way].down, -ways[way].across};
+            const uint8_t taken = chosen.At(back)[k];
+            if (way == stays ? taken != stays : taken == way)
+                cell = Changed(cell, amounts.At(back)[k], way == stays ? -1 : 1);
+        }
+        return cell;
+    }
+
+    uint32_t Changed(uint32_t cell, const Amounts& amounts, int sign) const
+    {
+        const auto changed = [&](int shift, int amount) {
+            return uint32_t(densities_.Channel(densities_.Of(channel_of(cell, shift)) + sign * amount)) << shift;
+        };
+        return crept_top | changed(16, amounts[2]) | changed(8, amounts[1]) | changed(0, amounts[0]);
+    }
+
+    void TakeOver(int row)
+    {
+        for (int i = 0; i < blocks_; ++i)
+            if (changed_.Row(row)[i] == in_this_pass) {
+                const size_t from = PlaceOf(row, i) + size_t(FirstColumn(i) - i * block);
+                std::copy_n(&next_[from], EndOfColumns(i) - FirstColumn(i), &cells_[from]);
+                changed_.Row(row)[i] = before;
+                painted_.Row(row)[i] = 1;
+            }
+    }
+
+    void WriteBlock(int row, int index)
+    {
+        const int from = FirstColumn(index), to = EndOfColumns(index);
+        owner_.digital_wet_plane->pb_put(top_ + row, left_ + from, to - from,
+                                         &cells_[PlaceOf(row, index) + size_t(from - index * block)]);
     }
 
     picture_record& owner_;
-    const Rect area_;
-    const int width_;
+    const int top_, left_, rows_, columns_, blocks_;
     const Densities densities_;
-    std::array<Row, window_rows> rows_;
+    BlockMarks painted_, reached_, changed_;
+    std::vector<size_t> places_; // of the blocks' first cells
+    std::vector<uint32_t> cells_;
+    std::unique_ptr<uint32_t[]> next_;
+    std::unique_ptr<Amounts[]> amounts_; // of paint that moves
+    std::vector<uint8_t> grain_, ways_;
 };
 
 } // namespace
@@ -178,9 +483,10 @@ private:
 bool diffuse_wet_paint(picture_record& owner, const Rect& area, int passes)
 {
     try {
-        DiffusionWindow window(owner, area);
+        Diffusion diffusion(owner, area, passes);
         for (int i = 0; i < passes; ++i)
-            window.Run();
+            diffusion.Pass();
+        diffusion.Store();
         return true;
     } catch (const std::bad_alloc&) {
         return false;
