@@ -97,12 +97,11 @@ public:
 
     static bool Channel(const picture_database& from, Point from_size, const picture_database& to, Point to_size)
     {
-        database_row_cursor source = CursorOver(from, from_size), made = CursorOver(to, to_size);
         resample_job job = JobBetween(from_size, to_size);
         job.format = RowFormat::Mask;
         return Resample(
-            job, [&](uint32_t* row) { read_mask_row(source, row); },
-            [&](const uint32_t* row) { write_mask_row(made, row); });
+            job, [&](int v, uint32_t* row) { from->pb_get_mask(v, 0, from_size.h, row, 3, false); },
+            [&](int v, const uint32_t* row) { to->pb_put_mask(v, 0, to_size.h, row, 3, false); });
     }
 
     bool Layer(layer& object)
@@ -165,15 +164,6 @@ public:
     }
 
 private:
-    static database_row_cursor CursorOver(const picture_database& database, Point size)
-    {
-        database_row_cursor cursor;
-        cursor.database = database;
-        cursor.height = size.v;
-        cursor.width = size.h;
-        return cursor;
-    }
-
     static resample_job JobBetween(Point from, Point to)
     {
         resample_job job;
@@ -197,29 +187,22 @@ private:
         return done;
     }
 
-    template <class Read, class Write>
-    static bool Resample(const resample_job& job, const Read& read, const Write& write)
+    static bool Resample(const resample_job& job, const PlacedRowReader& read, const PlacedRowWriter& write)
     {
-        const auto write_and_tell = [&](const uint32_t* row) {
-            write(row);
-            resized_rows().Add(1);
-            return true;
-        };
-        return resample_rows(job, read, write_and_tell) == ResampleResult::Done;
+        return resample_picture(job, read, write, [](int rows) { resized_rows().Add(rows); }) == ResampleResult::Done;
     }
 
     static bool Rows(const picture_database& from, Point from_size, const picture_database& to, Point to_size,
                      bool cubic)
     {
-        database_row_cursor source = CursorOver(from, from_size), made = CursorOver(to, to_size);
         resample_job job = JobBetween(from_size, to_size);
         job.format = RowFormat(from->GetType());
         job.minimum = from->GetMinVal();
         job.maximum = from->GetMaxVal();
         job.cubic = cubic;
         return Resample(
-            job, [&](uint32_t* row) { read_database_row(source, row); },
-            [&](const uint32_t* row) { write_database_row(made, row); });
+            job, [&](int v, uint32_t* row) { from->pb_get(v, 0, from_size.h, row); },
+            [&](int v, const uint32_t* row) { to->pb_put(v, 0, to_size.h, row); });
     }
 
     void Outline(frisket& path) const

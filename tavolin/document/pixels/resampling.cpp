@@ -1,22 +1,25 @@
 #include "tavolin/document/pixels/resampling.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "platform/toolbox/fixed.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/pixels/resampling_rows.h"
 
+#include <algorithm>
 #include <new>
+#include <omp.h>
 
 namespace
 {
 
-ResampleResult copy_rows(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult copy_rows(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
-    DestinationRows rows(job, write);
+    DestinationRows rows(job, write, band.first);
     ResampleResult result = ResampleResult::Done;
-    for (int v = 0; v < job.height && result == ResampleResult::Done; ++v) {
-        read(rows.Row());
+    for (int v = band.first; v < band.end && result == ResampleResult::Done; ++v) {
+        read(v, rows.Row());
         result = rows.Put();
     }
     return result;
@@ -27,16 +30,37 @@ bool is_known(RowFormat format)
     return format == RowFormat::Colour || (format >= RowFormat::Integers && format <= RowFormat::PackedColour);
 }
 
-template <class Filter>
-ResampleResult run(Filter&& filter, const resample_job& job, const RowReader& read, const RowWriter& write)
+// Null: there is none for the format.
+RowFilter* filter_for(const resample_job& job)
 {
-    if (job.width < 1 || job.height < 1 || job.source_width < 1 || job.source_height < 1)
+    if (job.source_height == job.height && job.source_width == job.width)
+        return copy_rows;
+    if (!is_known(job.format))
+        return nullptr;
+    if (job.source_height > job.height && job.source_width >= job.width)
+        return shrink_rows;
+    return job.cubic ? cubic_rows : linear_rows;
+}
+
+template <class Work>
+ResampleResult run(RowFilter* filter, const resample_job& job, const Work& work)
+{
+    if (!filter || job.width < 1 || job.height < 1 || job.source_width < 1 || job.source_height < 1)
         return ResampleResult::OutOfMemory;
     try {
-        return filter(job, read, write);
+        return work();
     } catch (const std::bad_alloc&) {
         return ResampleResult::OutOfMemory;
     }
+}
+
+ResampleResult stream(RowFilter* filter, const resample_job& job, const RowReader& read, const RowWriter& write)
+{
+    return run(filter, job, [&] {
+        return filter(
+            job, {0, job.height}, [&](int, uint32_t* row) { read(row); },
+            [&](int, const uint32_t* row) { return write(row); });
+    });
 }
 
 } // namespace
@@ -46,37 +70,60 @@ int64_t step_between(int source, int destination)
     return destination > 1 ? FixRatio(int16_t(source - 1), int16_t(destination - 1)) : 0;
 }
 
-DestinationRows::DestinationRows(const resample_job& job, const RowWriter& write)
-    : write_(write), cancellable_(job.cancellable), row_(job.width)
+DestinationRows::DestinationRows(const resample_job& job, const RowSink& write, int first)
+    : write_(write), cancellable_(job.cancellable), next_(first), row_(job.width)
 {
 }
 
 ResampleResult DestinationRows::Put()
 {
-    if (!write_(row_.data()))
+    if (!write_(next_++, row_.data()))
         return ResampleResult::Stopped;
     return cancellable_ && user_abort_pressed() ? ResampleResult::Cancelled : ResampleResult::Done;
 }
 
 ResampleResult resample_rows(const resample_job& job, const RowReader& read, const RowWriter& write)
 {
-    if (job.source_height == job.height && job.source_width == job.width)
-        return run(copy_rows, job, read, write);
-    if (!is_known(job.format))
-        return ResampleResult::OutOfMemory;
-    if (job.source_height > job.height && job.source_width >= job.width)
-        return run(shrink_rows, job, read, write);
-    return run(job.cubic ? cubic_rows : linear_rows, job, read, write);
+    return stream(filter_for(job), job, read, write);
+}
+
+ResampleResult resample_picture(const resample_job& job, const PlacedRowReader& read, const PlacedRowWriter& write,
+                                const std::function<void(int rows)>& after_some)
+{
+    constexpr int rows_in_band = 64; // each looks at a few rows of the next one, too
+    RowFilter* const filter = filter_for(job);
+    const RowSink take = [&](int row, const uint32_t* pixels) {
+        write(row, pixels);
+        return true;
+    };
+    return run(filter, job, [&] {
+        if (job.format == RowFormat::Integers || job.format == RowFormat::Floats) {
+            const ResampleResult result = filter(job, {0, job.height}, read, take);
+            after_some(job.height);
+            return result;
+        }
+        const int rows_at_once = rows_in_band * std::max(omp_get_max_threads(), 1);
+        for (int start = 0; start < job.height; start += rows_at_once) {
+            const int end = std::min(start + rows_at_once, job.height);
+            ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic)
+            for (int first = start; first < end; first += rows_in_band)
+                errors.Try([&] { filter(job, {first, std::min(first + rows_in_band, end)}, read, take); });
+            errors.Rethrow();
+            after_some(end - start);
+        }
+        return ResampleResult::Done;
+    });
 }
 
 ResampleResult shrink_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write)
 {
-    return run(shrink_rows, job, read, write);
+    return stream(shrink_rows, job, read, write);
 }
 
 ResampleResult cubic_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write)
 {
-    return run(cubic_rows, job, read, write);
+    return stream(cubic_rows, job, read, write);
 }
 
 void read_database_row(database_row_cursor& cursor, uint32_t* row)

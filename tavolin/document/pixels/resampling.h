@@ -44,6 +44,13 @@ struct resample_job {
 
 ResampleResult resample_rows(const resample_job& job, const RowReader& read, const RowWriter& write);
 
+// The same for pictures whose rows can be had and taken in any order: on all threads. `after_some` hears on the
+// caller's thread how many rows were made since the last time.
+using PlacedRowReader = std::function<void(int row, uint32_t* pixels)>;
+using PlacedRowWriter = std::function<void(int row, const uint32_t* pixels)>;
+ResampleResult resample_picture(const resample_job& job, const PlacedRowReader& read, const PlacedRowWriter& write,
+                                const std::function<void(int rows)>& after_some);
+
 // Mask rows with a filter of the caller's choice.
 ResampleResult shrink_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write);
 ResampleResult cubic_rows_mask8(const resample_job& job, const RowReader& read, const RowWriter& write);

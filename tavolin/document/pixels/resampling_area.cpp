@@ -77,11 +77,13 @@ void reduce_row(const int32_t* source, const resample_job& job, const Coverage& 
 }
 
 template <class Format>
-ResampleResult shrink_packed(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult shrink_packed(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     const Coverage across(job.source_width, job.width), down(job.source_height, job.height);
-    SourceRows<Format> source(job, read);
-    DestinationRows destination(job, write);
+    int64_t position = down.step * band.first;
+    int taken = int(position >> 16);
+    SourceRows<Format> source(job, read, taken);
+    DestinationRows destination(job, write, band.first);
     const int values = job.width * Format::count;
     std::vector<int32_t> sum(values), current(values);
     const bool short_sums = across.step < 100 << 16;
@@ -93,9 +95,10 @@ ResampleResult shrink_packed(const resample_job& job, const RowReader& read, con
     };
 
     take_row();
-    int64_t position = 0;
-    int taken = 0;
-    for (int v = 0; v < job.height; ++v) {
+    if (band.first > 0) // the row before has had its part
+        for (int32_t& value : current)
+            value -= Weights<Format>::Part(value, position);
+    for (int v = band.first; v < band.end; ++v) {
         // The sum starts with what the last output row left of its last source row.
         sum.swap(current);
         position += down.step;
@@ -129,7 +132,7 @@ public:
 
     explicit NumberReducer(const resample_job& job) : job_(job), current_(job.width) {}
 
-    ResampleResult Run(const RowReader& read, const RowWriter& write)
+    ResampleResult Run(const RowSource& read, const RowSink& write)
     {
         SourceRows<Format> source(job_, read);
         DestinationRows destination(job_, write);
@@ -195,7 +198,7 @@ private:
 
 } // namespace
 
-ResampleResult shrink_rows(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult shrink_rows(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:
@@ -203,10 +206,10 @@ ResampleResult shrink_rows(const resample_job& job, const RowReader& read, const
     case RowFormat::Floats:
         return NumberReducer<FloatFormat>(job).Run(read, write);
     case RowFormat::Mask:
-        return shrink_packed<MaskFormat>(job, read, write);
+        return shrink_packed<MaskFormat>(job, band, read, write);
     case RowFormat::PackedColour:
-        return shrink_packed<PackedColourFormat>(job, read, write);
+        return shrink_packed<PackedColourFormat>(job, band, read, write);
     default:
-        return shrink_packed<ColourFormat>(job, read, write);
+        return shrink_packed<ColourFormat>(job, band, read, write);
     }
 }

@@ -1,3 +1,4 @@
+#include "riplib/combine/vectors.h"
 #include "tavolin/document/pixels/resampling_rows.h"
 
 #include <array>
@@ -9,14 +10,15 @@ namespace
 {
 
 // The four interpolated source rows around an output row. The edge rows repeat.
-template <class Format, class RowFilter>
+template <class Format, class Filter>
 class RowWindow
 {
 public:
     using Value = typename Format::Value;
 
-    RowWindow(const resample_job& job, const RowReader& read, RowFilter filter)
-        : source_(job, read), filter_(std::move(filter))
+    // For the rows from `first` on.
+    RowWindow(const resample_job& job, const RowSource& read, Filter filter, int first = 0)
+        : taken_(std::max(first - 1, 0)), source_(job, read, taken_), filter_(std::move(filter))
     {
         for (std::vector<Value>& row : rows_)
             row.resize(job.width * Format::count);
@@ -36,10 +38,10 @@ public:
     const Value* operator[](int index) const { return rows_[index].data(); }
 
 private:
+    int taken_;
     SourceRows<Format> source_;
-    RowFilter filter_;
+    Filter filter_;
     std::array<std::vector<Value>, 4> rows_;
-    int taken_ = 0;
 };
 
 // Row values are 32 times as large as channels.
@@ -62,26 +64,35 @@ void cubic_row(const int32_t* source, const resample_job& job, int64_t step, int
     }
 }
 
+// Weights have 14 bits and values less than 17, so 32 are enough for the sum.
+[[FOR_WIDE_VECTORS]] void mix_rows(const fixed_cubic_weight& weights, const int32_t* const* rows, int count,
+                                   int32_t most, int32_t* out)
+{
+    const int32_t w0 = weights[0], w1 = weights[1], w2 = weights[2], w3 = weights[3];
+    const int32_t *const r0 = rows[0], *const r1 = rows[1], *const r2 = rows[2], *const r3 = rows[3];
+    for (int i = 0; i < count; ++i) {
+        const int32_t sum = (w0 * r0[i] + w1 * r1[i] + w2 * r2[i] + w3 * r3[i] + 0x20000) >> 18;
+        out[i] = std::min(std::max(sum, 0), most);
+    }
+}
+
 template <class Format>
-ResampleResult cubic_packed(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult cubic_packed(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     const int64_t across = step_between(job.source_width, job.width),
                   down = step_between(job.source_height, job.height);
     const auto filter = [&job, across](const int32_t* source, int32_t* out) {
         cubic_row<Format>(source, job, across, out);
     };
-    RowWindow<Format, decltype(filter)> rows(job, read, filter);
-    DestinationRows destination(job, write);
+    int64_t position = down * band.first;
+    RowWindow<Format, decltype(filter)> rows(job, read, filter, int(position >> 16));
+    DestinationRows destination(job, write, band.first);
     std::vector<int32_t> values(job.width * Format::count);
-    int64_t position = 0;
-    for (int v = 0; v < job.height; ++v, position += down) {
+    for (int v = band.first; v < band.end; ++v, position += down) {
         rows.MoveTo(int(position >> 16));
-        const fixed_cubic_weight& weight = cubic_weights_fixed()[(position & 0xFFFF) >> 8];
-        for (size_t i = 0; i < values.size(); ++i) {
-            const int64_t sum = int64_t(weight[0]) * rows[0][i] + int64_t(weight[1]) * rows[1][i] +
-                                int64_t(weight[2]) * rows[2][i] + int64_t(weight[3]) * rows[3][i] + 0x20000;
-            values[i] = int32_t(std::clamp<int64_t>(sum >> 18, 0, Format::most));
-        }
+        const int32_t* const around[] = {rows[0], rows[1], rows[2], rows[3]};
+        mix_rows(cubic_weights_fixed()[(position & 0xFFFF) >> 8], around, int(values.size()), Format::most,
+                 values.data());
         Format::Pack(values.data(), job.width, destination.Row());
         if (const ResampleResult result = destination.Put(); result != ResampleResult::Done)
             return result;
@@ -130,7 +141,7 @@ private:
 };
 
 template <class Format>
-ResampleResult cubic_numbers(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult cubic_numbers(const resample_job& job, const RowSource& read, const RowSink& write)
 {
     using Value = typename Format::Value;
     const auto filter = [&job](const Value* source, Value* out) {
@@ -163,7 +174,7 @@ ResampleResult cubic_numbers(const resample_job& job, const RowReader& read, con
 
 } // namespace
 
-ResampleResult cubic_rows(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult cubic_rows(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:
@@ -171,10 +182,10 @@ ResampleResult cubic_rows(const resample_job& job, const RowReader& read, const 
     case RowFormat::Floats:
         return cubic_numbers<FloatFormat>(job, read, write);
     case RowFormat::Mask:
-        return cubic_packed<MaskFormat>(job, read, write);
+        return cubic_packed<MaskFormat>(job, band, read, write);
     case RowFormat::PackedColour:
-        return cubic_packed<PackedColourFormat>(job, read, write);
+        return cubic_packed<PackedColourFormat>(job, band, read, write);
     default:
-        return cubic_packed<ColourFormat>(job, read, write);
+        return cubic_packed<ColourFormat>(job, band, read, write);
     }
 }

@@ -14,12 +14,16 @@ class RowPair
 public:
     using Value = typename Format::Value;
 
-    RowPair(const resample_job& job, const RowReader& read)
-        : source_(job, read), last_row_(job.source_height - 1), above_(job.source_width * Format::count), below_(above_)
+    RowPair(const resample_job& job, const RowSource& read, int first = 0)
+        : last_row_(job.source_height - 1),
+          row_(std::min(first, last_row_)),
+          source_(job, read, row_),
+          above_(job.source_width * Format::count),
+          below_(above_)
     {
         Take(above_);
         below_ = above_;
-        if (last_row_ > 0)
+        if (row_ < last_row_)
             Take(below_);
     }
 
@@ -40,24 +44,24 @@ public:
 private:
     void Take(std::vector<Value>& row) { std::copy_n(source_.Next(), row.size(), row.data()); }
 
-    SourceRows<Format> source_;
     const int last_row_;
+    int row_; // the number of the one above
+    SourceRows<Format> source_;
     std::vector<Value> above_, below_;
-    int row_ = 0; // the number of the one above
 };
 
 template <class Format>
-ResampleResult linear_packed(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult linear_packed(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     constexpr int count = Format::count;
     const int64_t across = step_between(job.source_width, job.width),
                   down = step_between(job.source_height, job.height);
     const auto mixed = [](int32_t a, int32_t b, int64_t fraction) { return a + int32_t((b - a) * fraction >> 16); };
-    RowPair<Format> rows(job, read);
-    DestinationRows destination(job, write);
+    int64_t y = down * band.first;
+    RowPair<Format> rows(job, read, int(y >> 16));
+    DestinationRows destination(job, write, band.first);
     std::vector<int32_t> values(job.width * count);
-    int64_t y = 0;
-    for (int v = 0; v < job.height; ++v, y += down) {
+    for (int v = band.first; v < band.end; ++v, y += down) {
         rows.MoveTo(int(y >> 16));
         int64_t x = 0;
         for (int h = 0; h < job.width; ++h, x += across) {
@@ -108,7 +112,7 @@ private:
 };
 
 template <class Format>
-ResampleResult linear_numbers(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult linear_numbers(const resample_job& job, const RowSource& read, const RowSink& write)
 {
     using Value = typename Format::Value;
     const auto mixed = [](Value a, Value b, double fraction) { return Value(double(a) + double(b - a) * fraction); };
@@ -132,7 +136,7 @@ ResampleResult linear_numbers(const resample_job& job, const RowReader& read, co
 
 } // namespace
 
-ResampleResult linear_rows(const resample_job& job, const RowReader& read, const RowWriter& write)
+ResampleResult linear_rows(const resample_job& job, const RowBand& band, const RowSource& read, const RowSink& write)
 {
     switch (job.format) {
     case RowFormat::Integers:
@@ -140,10 +144,10 @@ ResampleResult linear_rows(const resample_job& job, const RowReader& read, const
     case RowFormat::Floats:
         return linear_numbers<FloatFormat>(job, read, write);
     case RowFormat::Mask:
-        return linear_packed<MaskFormat>(job, read, write);
+        return linear_packed<MaskFormat>(job, band, read, write);
     case RowFormat::PackedColour:
-        return linear_packed<PackedColourFormat>(job, read, write);
+        return linear_packed<PackedColourFormat>(job, band, read, write);
     default:
-        return linear_packed<ColourFormat>(job, read, write);
+        return linear_packed<ColourFormat>(job, band, read, write);
     }
 }

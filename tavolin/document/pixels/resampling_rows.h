@@ -63,22 +63,33 @@ struct NumberFormat {
 using IntegerFormat = NumberFormat<int32_t, int64_t>;
 using FloatFormat = NumberFormat<float, float>;
 
-// Takes the source's rows one after the other; behind the last one it stays there.
+// Some rows of a result, each made like the others: bands of them can be made at the same time.
+struct RowBand {
+    int first, end;
+};
+using RowSource = std::function<void(int row, uint32_t* pixels)>;
+using RowSink = std::function<bool(int row, const uint32_t* pixels)>; // false stops the run
+
+// Takes the source's rows one after the other, from one of them on; behind the last one it stays there.
 template <class Format>
 class SourceRows
 {
 public:
     using Value = typename Format::Value;
 
-    SourceRows(const resample_job& job, const RowReader& read)
-        : read_(read), height_(job.source_height), row_(job.source_width), values_(job.source_width * Format::count)
+    SourceRows(const resample_job& job, const RowSource& read, int first = 0)
+        : read_(read),
+          height_(job.source_height),
+          taken_(std::min(first, height_ - 1)),
+          row_(job.source_width),
+          values_(job.source_width * Format::count)
     {
     }
 
     const Value* Next()
     {
         if (taken_ < height_) {
-            read_(row_.data());
+            read_(taken_, row_.data());
             Format::Unpack(row_.data(), int(row_.size()), values_.data());
             ++taken_;
         }
@@ -89,9 +100,9 @@ public:
     bool AtLast() const { return taken_ == height_; }
 
 private:
-    const RowReader& read_;
+    const RowSource& read_;
     const int height_;
-    int taken_ = 0;
+    int taken_;
     std::vector<uint32_t> row_;
     std::vector<Value> values_;
 };
@@ -100,21 +111,22 @@ private:
 class DestinationRows
 {
 public:
-    DestinationRows(const resample_job& job, const RowWriter& write);
+    DestinationRows(const resample_job& job, const RowSink& write, int first = 0);
 
     uint32_t* Row() { return row_.data(); }
     ResampleResult Put(); // Done: go on
 
 private:
-    const RowWriter& write_;
+    const RowSink& write_;
     const bool cancellable_;
+    int next_;
     std::vector<uint32_t> row_;
 };
 
 // From pixel to pixel, 16.16, when the first and the last one of either side fall on each other.
 int64_t step_between(int source, int destination);
 
-// One function for each filter, over all formats.
-ResampleResult shrink_rows(const resample_job& job, const RowReader& read, const RowWriter& write);
-ResampleResult cubic_rows(const resample_job& job, const RowReader& read, const RowWriter& write);
-ResampleResult linear_rows(const resample_job& job, const RowReader& read, const RowWriter& write);
+// One function for each filter, over all formats. Numbers are made in one band only: their positions add up.
+using RowFilter = ResampleResult(const resample_job& job, const RowBand& band, const RowSource& read,
+                                 const RowSink& write);
+RowFilter shrink_rows, cubic_rows, linear_rows;
