@@ -92,8 +92,10 @@ protected:
         EXPECT_EQ(pixels_of(*read), pixels_of(*document));
         auto copies = list_members<cruiser>(read->members);
         auto copy = copies.begin();
-        for (cruiser& object : list_members<cruiser>(document->members))
-            EXPECT_EQ(pixels_of(dynamic_cast<picture&>(*copy++)), pixels_of(dynamic_cast<picture&>(object)));
+        for (cruiser& object : list_members<cruiser>(document->members)) {
+            EXPECT_EQ(pixels_of(dynamic_cast<picture&>(*copy)), pixels_of(dynamic_cast<picture&>(object)));
+            ++copy;
+        }
     }
 
     std::mt19937 random{11};

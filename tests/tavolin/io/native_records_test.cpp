@@ -107,12 +107,14 @@ TEST(NativeRows, TakeTheShortestForm)
     std::vector<uint8_t> noise;
     for (int i = 0; i < 100; i++)
         noise.push_back(uint8_t(i * 37));
+    coded.clear();
     encode_row(even, noise, coded);
     EXPECT_EQ(coded[0], 0);
     EXPECT_EQ(coded.size(), 104u);
 
     huffman_code::histogram counts = {};
     counts[5] = 100;
+    coded.clear();
     encode_row(huffman_code(counts), noise, coded);
     EXPECT_EQ(coded[0], 1) << "bytes without a code are stored plainly";
 }
