@@ -23,7 +23,7 @@ namespace
 {
 
 constexpr const wchar_t* separator = L"-"; // is not shown
-constexpr int label_height = 14;
+constexpr int label_height = 15;
 
 std::string trimmed(const std::string& text)
 {

@@ -62,7 +62,7 @@ namespace
 {
 
 constexpr double one = 65536, per_unit = 1000; // of the source, of the track
-constexpr int caption_height = 14, edit_width = 39, edit_height = 20;
+constexpr int caption_height = 15, edit_width = 39, edit_height = 20;
 
 int32_t limited(double value)
 {
