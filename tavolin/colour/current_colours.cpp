@@ -67,14 +67,11 @@ void change_selected(const PaintColour& colour)
 
 bool parse_color(const ScriptCall& call)
 {
-    int16_t red = 0;
-    int16_t green = 0;
-    int16_t blue = 0;
-    if (!call.text->ReadShort("red", red, 0, 255) || !call.text->ReadShort("green", green, 0, 255) ||
-        !call.text->ReadShort("blue", blue, 0, 255) || !call.text->ExpectEnd())
+    uint32_t colour = 0;
+    if (!call.text->ReadColour(colour) || !call.text->ExpectEnd())
         return false;
     session_put_header(*call.session, {color_opcode, call.first_mark, 12});
-    session_put_long(*call.session, red << 16 | green << 8 | blue);
+    session_put_long(*call.session, int32_t(colour));
     return true;
 }
 

@@ -25,12 +25,11 @@ void set_paper_color(uint32_t rgb)
 
 bool parse(const ScriptCall& call)
 {
-    int16_t red = 0, green = 0, blue = 0;
-    if (!call.text->ReadShort("red", red, 0, 255) || !call.text->ReadShort("green", green, 0, 255) ||
-        !call.text->ReadShort("blue", blue, 0, 255) || !call.text->ExpectEnd())
+    uint32_t colour = 0;
+    if (!call.text->ReadColour(colour) || !call.text->ExpectEnd())
         return false;
     session_put_header(*call.session, record);
-    session_put_long(*call.session, red << 16 | green << 8 | blue);
+    session_put_long(*call.session, int32_t(colour));
     return true;
 }
 

@@ -8,12 +8,12 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_writes.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -92,6 +92,7 @@ void posterize_using_color_set()
     const Rect area = document->op_rect_layer;
     if (!target || is_empty_rect(area))
         return;
+    DocumentChange change(*document);
     if (found.layer_target)
         prepare_undo_layer_rect(document, &area, int16_t(record.opcode));
     else
@@ -99,14 +100,11 @@ void posterize_using_color_set()
     progress_begin(w_to_utf8(StringTable::Instance().Lookup(L"Color Set Palette", L"Posterizing")).c_str());
     const bool done = posterize_rows(*target, area, found.rect_only);
     progress_end();
-    finish_undo_step();
-    if (!done) {
-        undo_last(true);
+    if (!done)
         return;
-    }
-    document->RefreshViewRect(document->op_rect);
-    mark_document_modified(document, true);
+    change.Redraw(document->op_rect);
+    change.Finish();
     record_script_opcode(record.opcode);
     store_last_effect("MenuTonalControl|Posterize_Color_Set");
-    update_last_effect_items();
+    update_last_effect_items(); // they name it
 }

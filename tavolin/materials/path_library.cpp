@@ -12,7 +12,6 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_icons.h"
@@ -24,6 +23,7 @@
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/polygon_coverage.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -283,15 +283,15 @@ bool place_library_path(canvas* document, const std::string& name, TNxPoint offs
     frisket_list list;
     if (!load_library_path(name, list) || list_is_empty(&list))
         return false;
+    DocumentChange change(*document);
     prepare_undo_with_selection(document, nullptr, place_step);
     forget_selection(document);
     frisket_list_copy(document->friskets, list);
     frisket_list_set_flag(document->friskets, frisket_flag::active | frisket_flag::picked, true);
     offset_selected_friskets(document->friskets, offset.x, offset.y);
     show_path_selection(document);
-    finish_undo_step();
-    mark_document_modified(document, true);
-    update_selection_origin_readout(true);
+    change.IsDrawn();
+    change.Finish();
     paths().last = name;
     record_path_body(name); // other libraries may lack it
     record_place_path(name, offset);

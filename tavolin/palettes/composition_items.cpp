@@ -4,12 +4,11 @@
 #include "platform/drawing/control_parts.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
-#include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/guide_changes.h"
-#include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/preset_list.h"
 #include "tavolin/interface/slider_item.h"
 
 #include <functional>
@@ -160,44 +159,16 @@ private:
     Value LayoutGridParam::*const to;
 };
 
-// The list ends with what can be done with it; such cells have no name.
-class GuidePresets : public CDropDownListControl
+std::unique_ptr<PaletteItem> make_preset_list(CompositionGuide guide, int16_t object_id)
 {
-public:
-    GuidePresets(CompositionGuide guide, int16_t object_id) : CDropDownListControl(object_id), guide(guide) {}
-
-protected:
-    CellInfo CurrentCell() const override
-    {
-        const std::string chosen = chosen_guide_preset(guide);
-        return {chosen, chosen.empty() ? guide_text(L"Presets") : utf8_to_w(chosen), nullptr, nullptr};
-    }
-
-    std::vector<CellInfo> Cells() const override
-    {
-        std::vector<CellInfo> cells;
-        for (const std::string& name : guide_preset_names(guide))
-            cells.push_back({name, utf8_to_w(name), nullptr, nullptr});
-        cells.push_back({{}, guide_text(L"Save"), nullptr, nullptr});
-        if (!chosen_guide_preset(guide).empty())
-            cells.push_back({{}, guide_text(L"Delete"), nullptr, nullptr});
-        return cells;
-    }
-
-    void SelectionChanged(const CellInfo& cell) override
-    {
-        const std::string chosen = chosen_guide_preset(guide);
-        if (!cell.name.empty())
-            apply_guide_preset(guide, cell.name);
-        else if (cell.label != guide_text(L"Save"))
-            delete_guide_preset(guide, chosen);
-        else if (const auto name = name_entry_dialog(chosen, NameKind::Short))
-            save_guide_preset(guide, *name);
-    }
-
-private:
-    const CompositionGuide guide;
-};
+    return std::make_unique<PresetList>(
+        object_id, L"Composition Guides",
+        PresetList::Presets{[guide] { return guide_preset_names(guide); },
+                            [guide] { return chosen_guide_preset(guide); },
+                            [guide](const std::string& name) { apply_guide_preset(guide, name); },
+                            [guide](const std::string& name) { save_guide_preset(guide, name); },
+                            [guide](const std::string& name) { delete_guide_preset(guide, name); }});
+}
 
 } // namespace
 
@@ -213,7 +184,7 @@ std::vector<PropertyItem> make_composition_items()
         items.push_back({std::move(item), width, {section}});
     };
     const auto golden = [&](int width, auto item) { add(PropertySection::DivineProportion, width, std::move(item)); };
-    golden(presets, std::make_unique<GuidePresets>(CompositionGuide::DivineProportion, objects::golden_presets_popup));
+    golden(presets, make_preset_list(CompositionGuide::DivineProportion, objects::golden_presets_popup));
     golden(tie, std::make_unique<GuideSwitch<Golden>>(L"Shown", objects::enable_golden_section_update, &Golden::shown));
     golden(narrow,
            std::make_unique<GuideSlider<Golden, uint8_t>>(L"Turn", objects::golden_orientation_update,
@@ -233,7 +204,7 @@ std::vector<PropertyItem> make_composition_items()
                        L"Levels", objects::golden_levels, NumberScale{0, 20, NumberForm::Whole}, &Golden::levels));
 
     const auto grid = [&](int width, auto item) { add(PropertySection::LayoutGrid, width, std::move(item)); };
-    grid(presets, std::make_unique<GuidePresets>(CompositionGuide::LayoutGrid, objects::layout_grid_presets_popup));
+    grid(presets, make_preset_list(CompositionGuide::LayoutGrid, objects::layout_grid_presets_popup));
     grid(tie, std::make_unique<GuideSwitch<Grid>>(L"Shown", objects::enable_layout_grid_update, &Grid::shown));
     grid(narrow, std::make_unique<GuideSlider<Grid, int16_t>>(L"Columns", objects::layout_grid_vertical, counts,
                                                               &Grid::vertical_divisions, &Grid::divisions_linked,

@@ -1,13 +1,12 @@
 #include "tavolin/palettes/perspective_grid_items.h"
 
 #include "platform/drawing/theme.h"
-#include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/interface/choice_item.h"
-#include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/preset_list.h"
 #include "tavolin/interface/slider_item.h"
 
 #include "nxcore/strings/wide_string.h"
@@ -78,49 +77,17 @@ private:
     uint32_t PerspectiveGrid::*const colour;
 };
 
-// The list ends with what can be done with it; such cells have no name.
-class PresetList : public CDropDownListControl
+std::unique_ptr<PaletteItem> make_preset_list()
 {
-public:
-    PresetList() : CDropDownListControl(objects::perspective_presets) {}
-
-protected:
-    CellInfo CurrentCell() const override
-    {
-        return {chosen, chosen.empty() ? grid_text(L"Presets") : utf8_to_w(chosen), nullptr, nullptr};
-    }
-
-    std::vector<CellInfo> Cells() const override
-    {
-        std::vector<CellInfo> cells;
-        for (const std::string& name : perspective_preset_names())
-            cells.push_back({name, utf8_to_w(name), nullptr, nullptr});
-        cells.push_back({{}, grid_text(L"Save"), nullptr, nullptr});
-        if (!chosen.empty())
-            cells.push_back({{}, grid_text(L"Delete"), nullptr, nullptr});
-        return cells;
-    }
-
-    void SelectionChanged(const CellInfo& cell) override
-    {
-        if (!cell.name.empty())
-            chosen = apply_perspective_preset(cell.name) ? cell.name : std::string();
-        else if (cell.label == grid_text(L"Save"))
-            Save();
-        else if (delete_perspective_preset(chosen))
-            chosen.clear();
-    }
-
-private:
-    void Save()
-    {
-        const auto name = name_entry_dialog(chosen, NameKind::Short);
-        if (name && save_perspective_preset(*name))
-            chosen = *name;
-    }
-
-    std::string chosen;
-};
+    static std::string chosen;
+    const auto choose = [](bool done, const std::string& name) { chosen = done ? name : std::string(); };
+    return std::make_unique<PresetList>(
+        objects::perspective_presets, L"Perspective Grid",
+        PresetList::Presets{perspective_preset_names, [] { return chosen; },
+                            [choose](const std::string& name) { choose(apply_perspective_preset(name), name); },
+                            [choose](const std::string& name) { choose(save_perspective_preset(name), name); },
+                            [choose](const std::string& name) { choose(!delete_perspective_preset(name), name); }});
+}
 
 } // namespace
 
@@ -130,7 +97,7 @@ std::vector<PropertyItem> make_perspective_grid_items()
     const auto add = [&](std::unique_ptr<PaletteItem> item, int width) {
         items.push_back({std::move(item), width, {PropertySection::PerspectiveGrid}});
     };
-    add(std::make_unique<PresetList>(), 150);
+    add(make_preset_list(), 150);
     add(make_plane_choice(L"Horizontal", objects::perspective_horizontal_plane, &PerspectiveGrid::horizontal_plane),
         110);
     add(std::make_unique<LineColor>(L"Horizontal Color", objects::perspective_horizontal_color,

@@ -10,6 +10,7 @@
 #include "tavolin/palettes/tool_flyout.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/toolbox_buttons.h"
+#include "tavolin/views/tools/tool_table.h"
 
 #include <algorithm>
 
@@ -18,54 +19,7 @@ namespace
 
 constexpr int button_size = 32, section_gap = 9, margin = 4, corner_size = 5;
 
-struct ToolLook {
-    ToolKind kind;
-    const char* icon; // also the key of its name
-};
-
-// Tools that belong together share a button. It shows the one that was chosen last, and the others while it is held.
-struct ToolGroup {
-    std::initializer_list<ToolLook> members;
-    bool starts_section = false;
-};
-
-const ToolGroup groups[] = {
-    {{{ToolKind::Brush, "Brush"}}},
-    {{{ToolKind::Eraser, "Eraser"}}},
-    {{{ToolKind::Dropper, "Dropper"}}},
-    {{{ToolKind::PaintBucket, "PaintBucket"}}},
-    {{{ToolKind::Cloner, "Cloner"}, {ToolKind::RubberStamp, "RubberStamp"}}},
-    {{{ToolKind::Dodge, "Dodge"}, {ToolKind::Burn, "Burn"}}},
-    {{{ToolKind::LayerAdjuster, "LayerAdjuster"}, {ToolKind::Transform, "Transform"}}, true},
-    {{{ToolKind::RectangularSelection, "RectangularSelection"},
-      {ToolKind::OvalSelection, "OvalSelection"},
-      {ToolKind::Lasso, "Lasso"},
-      {ToolKind::PolygonSelection, "PolygonSelection"},
-      {ToolKind::PathAdjuster, "PathAdjuster"}}},
-    {{{ToolKind::MagicWand, "MagicWand"}}},
-    {{{ToolKind::Crop, "Crop"}}},
-    {{{ToolKind::ShapePen, "Pen"}, {ToolKind::QuickCurve, "QuickCurve"}}, true},
-    {{{ToolKind::ShapeRectangle, "RectangularShape"}, {ToolKind::ShapeOval, "OvalShape"}}},
-    {{{ToolKind::ShapeSelection, "ShapeSelection"},
-      {ToolKind::Scissors, "Scissors"},
-      {ToolKind::AddPoint, "AddPoint"},
-      {ToolKind::RemovePoint, "RemovePoint"},
-      {ToolKind::ConvertPoint, "ConvertPoint"}}},
-    {{{ToolKind::Text, "Text"}}},
-    {{{ToolKind::DivineProportion, "DivineProportion"},
-      {ToolKind::LayoutGrid, "LayoutGrid"},
-      {ToolKind::PerspectiveGrid, "PerspectiveGrid"}},
-     true},
-    {{{ToolKind::Magnifier, "Magnifier"}}},
-    {{{ToolKind::Hand, "Hand"}, {ToolKind::RotatePage, "RotatePage"}}},
-};
-
-std::vector<ToolLook> existing_members(const ToolGroup& group)
-{
-    std::vector<ToolLook> members;
-    std::ranges::copy_if(group.members, std::back_inserter(members), has_tool, &ToolLook::kind);
-    return members;
-}
+using Tools::ToolRow;
 
 std::wstring text(const char* key)
 {
@@ -75,10 +29,16 @@ std::wstring text(const char* key)
 class ToolButton : public ButtonItem
 {
 public:
-    explicit ToolButton(std::vector<ToolLook> members)
-        : ButtonItem(members.front().icon, {}, {}, objects::current_tool), members(std::move(members))
+    explicit ToolButton(const ToolRow& first) : ButtonItem(first.key, {}, {}, objects::current_tool), members({first})
     {
-        ShowMember(this->members.front());
+        ShowMember(first);
+        SetShortValue(GetShortValue());
+    }
+
+    void AddMember(const ToolRow& row)
+    {
+        members.push_back(row);
+        ShowMember(members.front());
         SetShortValue(GetShortValue());
     }
 
@@ -99,7 +59,7 @@ public:
 
     void SetShortValue(int16_t value) override
     {
-        const auto chosen = std::ranges::find(members, ToolKind(value + 1), &ToolLook::kind);
+        const auto chosen = std::ranges::find(members, ToolKind(value + 1), &ToolRow::kind);
         SetState(chosen != members.end());
         if (chosen != members.end())
             ShowMember(*chosen);
@@ -107,7 +67,7 @@ public:
 
     void FollowAllowed()
     {
-        const auto allowed = std::ranges::find_if(members, is_allowed_tool, &ToolLook::kind);
+        const auto allowed = std::ranges::find_if(members, is_allowed_tool, &ToolRow::kind);
         if (allowed != members.end() && !is_allowed_tool(shown))
             ShowMember(*allowed);
         SetEnabled(allowed != members.end());
@@ -127,12 +87,12 @@ protected:
 
     bool Hold() override
     {
-        std::vector<ToolLook> offered;
-        std::ranges::copy_if(members, std::back_inserter(offered), is_allowed_tool, &ToolLook::kind);
+        std::vector<ToolRow> offered;
+        std::ranges::copy_if(members, std::back_inserter(offered), is_allowed_tool, &ToolRow::kind);
         if (offered.size() < 2)
             return false;
         std::vector<const char*> icons;
-        std::ranges::transform(offered, std::back_inserter(icons), &ToolLook::icon);
+        std::ranges::transform(offered, std::back_inserter(icons), &ToolRow::key);
         Point corner = {int16_t(Place().top), int16_t(Place().left)};
         LocalToGlobal(&corner);
         const int chosen = open_tool_flyout(icons, {corner.h, corner.v, corner.h + Place().right - Place().left,
@@ -143,13 +103,13 @@ protected:
     }
 
 private:
-    void ShowMember(const ToolLook& member)
+    void ShowMember(const ToolRow& member)
     {
         shown = member.kind;
-        SetLook(member.icon, members.size() < 2 ? text(member.icon) : text(member.icon) + L"\n" + text("Hold"));
+        SetLook(member.key, members.size() < 2 ? text(member.key) : text(member.key) + L"\n" + text("Hold"));
     }
 
-    const std::vector<ToolLook> members;
+    std::vector<ToolRow> members;
     ToolKind shown = ToolKind::None;
     uint32_t last_click = 0;
 };
@@ -160,15 +120,14 @@ std::vector<ToolButton*> tool_buttons;
 
 ToolboxPalette::ToolboxPalette()
 {
-    bool section_begins = false;
-    for (const ToolGroup& group : groups) {
-        section_begins |= group.starts_section;
-        std::vector<ToolLook> members = existing_members(group);
-        if (members.empty())
+    using enum ToolRow::Button;
+    for (const ToolRow& row : Tools::tool_rows()) {
+        if (row.button == OfRowAbove)
+            tool_buttons.back()->AddMember(row);
+        if (row.button != Own && row.button != OwnInNewSection)
             continue;
-        tool_buttons.push_back(Add(std::make_unique<ToolButton>(std::move(members))));
-        entries.push_back({tool_buttons.back(), section_begins && !entries.empty()});
-        section_begins = false;
+        tool_buttons.push_back(Add(std::make_unique<ToolButton>(row)));
+        entries.push_back({tool_buttons.back(), row.button == OwnInNewSection});
     }
 }
 
