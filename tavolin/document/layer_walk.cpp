@@ -7,6 +7,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
@@ -251,10 +252,5 @@ void layers_changed()
     RedrawObjects(objects::layer_list, false);
     update_layer_position_readout(false);
 
-    bool has_shape = false;
-    if (canvas* document = current_document())
-        for_each_layer_in(*document, [&](const cruiser& item) { has_shape |= item.type == CruiserType::Shape; });
-    if (!has_shape)
-        SetObjectsState(objects::align_to_path, false, false);
-    EnableObjects(has_shape, objects::align_to_path, false);
+    check_followed_outlines();
 }

@@ -34,7 +34,7 @@
 #include "tavolin/painting/tilt_mapping.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_stack_entry.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 namespace
 {

@@ -23,6 +23,7 @@
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/text/text_controls.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/tools/crop_tool.h"
 #include "tavolin/views/tools/transform_tool.h"
@@ -200,6 +201,30 @@ std::unique_ptr<PaletteItem> make_eraser_choice()
     return made;
 }
 
+// The objects tell whether strokes are freehand.
+class StraightStrokes : public ButtonItem
+{
+public:
+    StraightStrokes()
+        : ButtonItem(
+              "StraightStrokes", bar_text(L"Straight Strokes"),
+              [](const EventRecord&) { set_brush_line_mode(!is_brush_line_mode()); }, objects::freehand)
+    {
+        SetState(is_brush_line_mode());
+    }
+
+    bool HasShortValue() const override { return true; }
+    int16_t GetShortValue() const override { return !GetState(); }
+    void SetShortValue(int16_t value) override { SetState(value == 0); }
+};
+
+std::unique_ptr<PaletteItem> make_align_button()
+{
+    return std::make_unique<ButtonItem>(
+        "AlignToPath", bar_text(L"Align to Path"),
+        [](const EventRecord&) { set_brushes_follow_outlines(!brushes_follow_outlines()); }, objects::align_to_path);
+}
+
 std::unique_ptr<PaletteItem> make_transform_choice()
 {
     using enum Tools::TransformMode;
@@ -309,6 +334,8 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<RatioSlider>(L"Width", objects::crop_ratio_width, &CropRatio::width), slider, {Crop});
     add(std::make_unique<RatioSlider>(L"Height", objects::crop_ratio_height, &CropRatio::height), slider, {Crop});
     add(std::make_unique<CropSize>(), choice, {Crop});
+    add(std::make_unique<StraightStrokes>(), 28, {Brush});
+    add(make_align_button(), 28, {Brush});
     add(make_eraser_choice(), 100, {Eraser});
     add(std::make_unique<ChoiceItem>(bar_text(L"Stamp"), std::vector<ChoiceItem::Choice>{{1, L"1"}, {0, L"2"}},
                                      named_source("rubber-stamp-mode-source")),

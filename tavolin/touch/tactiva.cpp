@@ -25,7 +25,7 @@
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/closing_question.h"
 
 #include <fstream>

@@ -1,7 +1,7 @@
 #include "tavolin/views/brush_ghost.h"
 
 #include "tavolin/base/content/features.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/floating_ghost.h"
 #include "tavolin/views/outline_ghost.h"
 

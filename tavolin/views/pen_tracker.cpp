@@ -5,7 +5,7 @@
 #include "platform/toolbox/fixed.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/pen_input.h"
 
 #include <algorithm>

@@ -10,7 +10,7 @@
 #include "tavolin/colour/wheel_geometry.h"
 #include "tavolin/interface/pen_drag.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 #include <cmath>
 #include <memory>

@@ -19,7 +19,7 @@
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/plugins/host/plugin_commands.h"
 #include "tavolin/touch/media_buttons.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 namespace
 {

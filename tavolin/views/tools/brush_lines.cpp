@@ -3,12 +3,14 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/inverting_pen.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
@@ -38,6 +40,7 @@ void invert_marks(const BrushLines& lines)
 }
 
 bool line_mode = false;
+bool follows_outlines = false;
 
 } // namespace
 
@@ -143,16 +146,31 @@ bool is_brush_line_mode()
     return Tools::line_mode;
 }
 
-bool& brushes_follow_outlines()
+bool brushes_follow_outlines()
 {
-    static bool follow = false;
-    return follow;
+    return Tools::follows_outlines;
+}
+
+void set_brushes_follow_outlines(bool on)
+{
+    Tools::follows_outlines = on;
+    check_followed_outlines();
+}
+
+void check_followed_outlines()
+{
+    bool possible = false;
+    if (canvas* const document = Tools::line_mode ? nullptr : current_document())
+        for_each_layer_in(*document, [&](const cruiser& item) { possible |= item.type == CruiserType::Shape; });
+    Tools::follows_outlines &= possible;
+    SetObjectsState(objects::align_to_path, Tools::follows_outlines, false);
+    EnableObjects(possible, objects::align_to_path, false);
 }
 
 void set_brush_line_mode(bool on)
 {
     Tools::BrushLines::Instance().Forget();
     Tools::line_mode = on;
-    EnableObjects(!on, objects::align_to_path, true);
+    check_followed_outlines();
     SetObjectsShortValue(objects::freehand, !on, true);
 }

@@ -23,7 +23,7 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/views/brush_cursor.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/pen_tracker.h"

@@ -4,7 +4,7 @@
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/views/brush_feedback.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/tools/brush_lines.h"
 #include "tavolin/views/tools/clone_point_marks.h"
 #include "tavolin/views/tools/tool_holder.h"
@@ -16,7 +16,7 @@ struct BrushAids : DocumentOnScreen {
     ~BrushAids() override
     {
         set_brush_line_mode(false);
-        brushes_follow_outlines() = false;
+        set_brushes_follow_outlines(false);
     }
 
     void Click(int16_t h, int16_t v)
@@ -62,7 +62,7 @@ TEST_F(BrushAids, StrokesRunAlongAnOutlineAndStopAwayFromIt)
 {
     new_shape_from_rect(*document, {100, 100, 200, 400}, ShapeKind::Rectangle);
     const size_t steps = document->history.undo.size();
-    brushes_follow_outlines() = true;
+    set_brushes_follow_outlines(true);
     Drag({84, 150}, {116, 350}, 20);
     EXPECT_GT(document->history.undo.size(), steps);
     EXPECT_EQ(Shown(160, 84), 0xFFFFFFu) << "where the pointer went";

@@ -7,7 +7,10 @@
 bool is_brush_line_mode(); // strokes are straight lines from click to click
 void set_brush_line_mode(bool on);
 
-bool& brushes_follow_outlines(); // of shapes near to them
+// Strokes keep to the outlines of shapes near to them. That needs shapes, and strokes by hand.
+bool brushes_follow_outlines();
+void set_brushes_follow_outlines(bool on);
+void check_followed_outlines(); // after layers came or went
 
 // The outline of the brush under the pointer follows what the engine makes of the pen; all 0 resets it.
 void brush_ghost_call(int size, int angle, int squeeze, int tilt, int bearing, int rotation);
