@@ -92,7 +92,7 @@ TilePixels::TilePixels(const picture_database& handle, const tile_piece& piece)
     }
     tile_ = LockedTile(database, piece.column, piece.row, false);
     if (tile_)
-        pixels_ = {tile_->GetData(), tile_size};
+        pixels_ = {.pixels = tile_->GetData(), .stride = tile_size, .cell = control, .means = &means_};
 }
 
 int64_t window_pixels(const std::vector<tile_piece>& pieces)

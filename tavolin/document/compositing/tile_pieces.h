@@ -60,5 +60,6 @@ public:
 private:
     LockedTile tile_;
     uint32_t constant_row_[tile_size];
+    std::shared_ptr<TileMeans> means_;
     tile_pixels pixels_;
 };

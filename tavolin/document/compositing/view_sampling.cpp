@@ -2,6 +2,7 @@
 
 #include "riplib/combine/vectors.h"
 #include "riplib/tile.h"
+#include "tavolin/document/compositing/tile_means.h"
 
 #include <algorithm>
 #include <cstring>
@@ -138,9 +139,45 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
     }
 }
 
-// A row of squares, from left to right: what they share is added up once.
+// Squares that stand side by side are the same in every redraw. False: they are few, and nobody has looked at them yet.
+bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                                uint32_t* out) const
+{
+    const TileMeans::Form form = {side_, ignore_transparency_, tile.rows, tile.columns};
+    if (form.rows < side_ || form.columns < side_)
+        return false;
+    if (!*tile.means)
+        *tile.means = TileMeans::Of(*tile.cell, form);
+    const auto index_of = [](uint64_t scaled, int squares) { return std::min(int(scaled >> 48), squares - 1); };
+    const int row = index_of(uint64_t(y) * squares_per_pixel_, form.SquaresDown()), across = form.SquaresAcross();
+    const uint32_t* means = (*tile.means)->Row(row);
+    if (!means && 2 * count < across)
+        return false;
+    if (!means)
+        means = (*tile.means)->MakeRow(row, [&](uint32_t* made) {
+            view_scan squares;
+            squares.across_x = side_ << 16;
+            MakeMeans(tile, squares, 0, y, across, made);
+        });
+    if (!means)
+        return false;
+    uint64_t scaled = uint64_t(x) * squares_per_pixel_;
+    for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * squares_per_pixel_)
+        out[i] = means[index_of(scaled, across)];
+    return true;
+}
+
 void ViewSampler::ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                                  uint32_t* out) const
+{
+    const bool may_be_kept = tile.means && !group_shift_;
+    if (!(may_be_kept && ReadKeptMeans(tile, scan, x, y, count, out)))
+        MakeMeans(tile, scan, x, y, count, out);
+}
+
+// A row of squares, from left to right: what they share is added up once.
+void ViewSampler::MakeMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                            uint32_t* out) const
 {
     if (count <= 0)
         return;

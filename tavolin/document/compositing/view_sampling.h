@@ -5,12 +5,18 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <memory>
+
+class TileMeans;
 
 // Pixels in memory that a view shows: a tile, or rows that stand for one.
 struct tile_pixels {
     const uint32_t* pixels = nullptr;
     int stride = 0;
     int rows = tile_size, columns = tile_size; // that belong to the picture
+    // Of a tile as it is: its cell, and a place for the means that are kept of it.
+    const ITileControl* cell = nullptr;
+    std::shared_ptr<TileMeans>* means = nullptr;
 };
 struct tile_values {
     const uint8_t* values = nullptr;
@@ -48,8 +54,12 @@ private:
         const int square = group_shift_ ? index + (index >> group_shift_) : index * side_;
         return std::min(square, std::max(length - side_, 0));
     }
+    bool ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                       uint32_t* out) const;
     void ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                         uint32_t* out) const;
+    void MakeMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
+                   uint32_t* out) const;
     void ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                          uint32_t* out) const;
 

@@ -1,0 +1,55 @@
+#include "tavolin/document/compositing/tile_means.h"
+
+#include "riplib/rip.h"
+
+#include <mutex>
+#include <unordered_map>
+#include <utility>
+
+namespace
+{
+
+// Those used lately, and those before them. Once the new ones fill their part of the memory they become the old ones.
+struct KeptMeans {
+    using Generation = std::unordered_map<const ITileControl*, std::shared_ptr<TileMeans>>;
+
+    void Keep(const ITileControl* cell, const std::shared_ptr<TileMeans>& means)
+    {
+        constexpr uint64_t part_of_tiles = 20;
+        if (bytes + means->Bytes() > RIP_instance().GetTotalMemForApp() / part_of_tiles) {
+            before = std::exchange(lately, {});
+            bytes = 0;
+        }
+        lately[cell] = means;
+        bytes += means->Bytes();
+    }
+
+    std::mutex lock;
+    Generation lately, before;
+    size_t bytes = 0; // of those used lately
+};
+
+} // namespace
+
+TileMeans::TileMeans(const Form& form)
+    : form_(form),
+      period_(ITileControl::BeginPeriod()),
+      states_(std::make_unique<std::atomic<uint8_t>[]>(size_t(form.SquaresDown()))),
+      means_(std::make_unique_for_overwrite<uint32_t[]>(Bytes() / sizeof(uint32_t)))
+{
+}
+
+std::shared_ptr<TileMeans> TileMeans::Of(const ITileControl& cell, const Form& form)
+{
+    static KeptMeans& kept = *new KeptMeans;
+    const std::lock_guard lock(kept.lock);
+    if (const auto found = kept.lately.find(&cell); found != kept.lately.end() && found->second->Holds(cell, form))
+        return found->second;
+    std::shared_ptr<TileMeans> means;
+    if (const auto found = kept.before.find(&cell); found != kept.before.end() && found->second->Holds(cell, form))
+        means = found->second;
+    else
+        means = std::make_shared<TileMeans>(form);
+    kept.Keep(&cell, means);
+    return means;
+}

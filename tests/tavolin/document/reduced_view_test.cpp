@@ -1,0 +1,56 @@
+#include "tavolin/document/picture_databases.h"
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <random>
+
+// What a reduced view keeps of a picture must not outlive a change, whoever makes it.
+
+namespace
+{
+
+struct ReducedViews : DocumentTest {
+    void Scribble(picture& target)
+    {
+        std::vector<uint32_t> row(90);
+        const int left = int(random() % 500), top = int(random() % 300);
+        for (int v = top; v < top + 90; ++v) {
+            for (uint32_t& pixel : row)
+                pixel = random() & 0x7FFFFFFF;
+            target.pixels->pb_put(v, left, int(row.size()), row.data());
+        }
+    }
+
+    std::mt19937 random{3};
+};
+
+} // namespace
+
+TEST_F(ReducedViews, FollowEveryChange)
+{
+    layer* const object = add_layer({0, 0, 400, 600});
+    ShownPixels shown(*document);
+    for (int round = 0; round < 20; ++round) {
+        const Fixed zoom = 0x10000 / (2 + round % 3 * 2);
+        Scribble(round % 2 ? static_cast<picture&>(*object) : *document);
+        shown.Show(zoom);
+        const std::vector<uint32_t> pixels = shown.pixels;
+        shown.Show(zoom); // from what is kept
+        EXPECT_EQ(shown.pixels, pixels);
+
+        // The same pixels in tiles that no view has seen.
+        picture_database fresh[2];
+        picture* const pictures[] = {document.get(), object};
+        for (int i = 0; i < 2; ++i) {
+            picture& owner = *pictures[i];
+            ASSERT_TRUE(new_database_ref_like(fresh[i], &owner, owner.width, owner.height, owner.pixels));
+            std::vector<uint32_t> row(size_t(owner.width));
+            for (int v = 0; v < owner.height; ++v) {
+                owner.pixels->pb_get(v, 0, owner.width, row.data());
+                fresh[i]->pb_put(v, 0, owner.width, row.data());
+            }
+            std::swap(owner.pixels, fresh[i]);
+        }
+        shown.Show(zoom);
+        EXPECT_EQ(shown.pixels, pixels) << round;
+    }
+}
