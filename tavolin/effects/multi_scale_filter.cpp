@@ -124,7 +124,7 @@ CMultiScaleFilter::CMultiScaleFilter(const EffectSurface& surface, float radius)
       m_has_transparency(surface.HasTransparency()),
       m_image(surface.IsPattern() ? EffectCopy::OfPattern(surface, with_margin(m_area, m_levels.Reach()))
                                   : EffectCopy(surface, m_levels.Reach())),
-      m_columns(
+      m_other(
           std::make_unique_for_overwrite<uint32_t[]>(size_t(m_image.Width()) * size_t(rect_height(m_image.Bounds()))))
 {
 }
@@ -142,72 +142,58 @@ bool CMultiScaleFilter::Blur(EffectSurface& surface)
 
 std::span<const uint32_t> CMultiScaleFilter::Row(int v) const
 {
-    return {m_image.Row(v) + (m_area.left - m_image.Bounds().left), size_t(rect_width(m_area))};
+    const uint32_t* const row = const_cast<CMultiScaleFilter*>(this)->RowOf(m_image_is_current, v);
+    return {row + (m_area.left - m_image.Bounds().left), size_t(rect_width(m_area))};
 }
 
+uint32_t* CMultiScaleFilter::RowOf(bool image, int v)
+{
+    return image ? m_image.Row(v) : &m_other[size_t(v - m_image.Bounds().top) * size_t(m_image.Width())];
+}
+
+// Each row goes through both halves, down and across, while it is at hand.
 void CMultiScaleFilter::Pass(int step, float weight)
 {
-    if (m_has_transparency)
-        SmoothColumns(step, smooth_by_opacity);
-    else
-        SmoothColumns(step, smooth);
-    const auto fraction = int32_t(weight * 65536 + 0.5f);
-    if (fraction == 0x10000 && m_has_transparency)
-        SmoothRows(step, smooth_by_opacity);
-    else if (fraction == 0x10000)
-        SmoothRows(step, smooth);
-    else
-        SmoothRows(step, [this, fraction](const Taps& taps) {
-            thread_local std::vector<uint32_t> smoothed;
-            smoothed.resize(taps.count);
-            const Taps aside = {taps.before, taps.here, taps.after, smoothed.data(), taps.count};
-            if (m_has_transparency) {
-                smooth_by_opacity(aside);
-                std::transform(
-                    taps.made, taps.made + taps.count, smoothed.begin(), taps.made,
-                    [fraction](uint32_t pixel, uint32_t with) { return blend_by_opacity(pixel, with, fraction); });
-            } else {
-                smooth(aside);
-                blend_bytes(reinterpret_cast<uint8_t*>(taps.made), reinterpret_cast<const uint8_t*>(smoothed.data()),
-                            taps.count * sizeof(uint32_t), fraction);
-            }
-        });
-}
-
-template <class Smooth>
-void CMultiScaleFilter::SmoothColumns(int step, const Smooth& smooth)
-{
-    const size_t width = size_t(m_image.Width());
-    const int top = m_image.Bounds().top, last = m_image.Bounds().bottom - 1;
-    const std::vector<uint32_t> nothing(m_has_transparency ? width : 0, clear);
-    const auto row = [&](int v) {
-        const bool is_beyond = v < top || v > last;
-        return is_beyond && m_has_transparency ? nothing.data() : m_image.Row(std::clamp(v, top, last));
-    };
-#pragma omp parallel for schedule(dynamic, 16)
-    for (int v = top; v <= last; ++v)
-        smooth(Taps{row(v - step), row(v), row(v + step), &m_columns[size_t(v - top) * width], width});
-}
-
-template <class Smooth>
-void CMultiScaleFilter::SmoothRows(int step, const Smooth& smooth)
-{
     const size_t width = size_t(m_image.Width()), margin = size_t(step);
-    const int top = m_image.Bounds().top, bottom = m_image.Bounds().bottom;
+    const int top = m_image.Bounds().top, last = m_image.Bounds().bottom - 1;
+    const auto fraction = int32_t(weight * 65536 + 0.5f);
+    const auto mix = m_has_transparency ? smooth_by_opacity : smooth;
+    const std::vector<uint32_t> nothing(m_has_transparency ? width : 0, clear);
+    const auto row = [&](int v) -> const uint32_t* {
+        const bool is_beyond = v < top || v > last;
+        return is_beyond && m_has_transparency ? nothing.data() : RowOf(m_image_is_current, std::clamp(v, top, last));
+    };
+    const auto change_row = [&](int v, std::vector<uint32_t>& line, std::vector<uint32_t>& smoothed) {
+        uint32_t* const middle = line.data() + margin;
+        mix(Taps{row(v - step), row(v), row(v + step), middle, width});
+        std::fill_n(line.begin(), margin, m_has_transparency ? clear : middle[0]);
+        std::fill_n(line.end() - ptrdiff_t(margin), margin, m_has_transparency ? clear : middle[width - 1]);
+        uint32_t* const made = RowOf(!m_image_is_current, v);
+        if (fraction == 0x10000) {
+            mix(Taps{line.data(), middle, middle + margin, made, width});
+            return;
+        }
+        smoothed.resize(width);
+        mix(Taps{line.data(), middle, middle + margin, smoothed.data(), width});
+        if (m_has_transparency) {
+            std::transform(row(v), row(v) + width, smoothed.begin(), made, [fraction](uint32_t pixel, uint32_t with) {
+                return blend_by_opacity(pixel, with, fraction);
+            });
+        } else {
+            std::copy_n(row(v), width, made);
+            blend_bytes(reinterpret_cast<uint8_t*>(made), reinterpret_cast<const uint8_t*>(smoothed.data()),
+                        width * sizeof(uint32_t), fraction);
+        }
+    };
     ThreadErrors errors;
 #pragma omp parallel
     {
-        std::vector<uint32_t> line;
+        std::vector<uint32_t> line, smoothed;
         errors.Try([&] { line.resize(width + 2 * margin); });
 #pragma omp for schedule(dynamic, 16)
-        for (int v = top; v < bottom; ++v)
-            errors.Try([&] {
-                const uint32_t* const from = &m_columns[size_t(v - top) * width];
-                std::fill_n(line.begin(), margin, m_has_transparency ? clear : from[0]);
-                std::copy_n(from, width, line.begin() + ptrdiff_t(margin));
-                std::fill_n(line.end() - ptrdiff_t(margin), margin, m_has_transparency ? clear : from[width - 1]);
-                smooth(Taps{line.data(), line.data() + margin, line.data() + 2 * margin, m_image.Row(v), width});
-            });
+        for (int v = top; v <= last; ++v)
+            errors.Try([&] { change_row(v, line, smoothed); });
     }
     errors.Rethrow();
+    m_image_is_current = !m_image_is_current;
 }

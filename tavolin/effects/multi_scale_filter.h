@@ -30,14 +30,13 @@ private:
     };
 
     void Pass(int step, float weight);
-    template <class Smooth>
-    void SmoothColumns(int step, const Smooth& smooth);
-    template <class Smooth>
-    void SmoothRows(int step, const Smooth& smooth);
+    uint32_t* RowOf(bool image, int v);
 
     const Levels m_levels;
     const Rect m_area;
     const bool m_has_transparency;
+    // A pass reads one of them and fills the other.
     EffectCopy m_image;
-    std::unique_ptr<uint32_t[]> m_columns; // the image between the two halves of a pass
+    std::unique_ptr<uint32_t[]> m_other;
+    bool m_image_is_current = true;
 };
