@@ -290,7 +290,24 @@ void soften(const CBrush& brush, const InkPlan& plan, const InkStamp& stamp, con
              [&](const PaintedTile& tile, const TNxRect& window) { lay_stamp(tile, window, stamp, steps); });
 }
 
+// A large brush lays thousands of stamps at each step: the room for them goes on to the next one.
+std::vector<InkStamp>& room_for_stamps()
+{
+    thread_local std::vector<InkStamp> room;
+    return room;
+}
+
 } // namespace
+
+InkStroke::InkStroke(const CBrush& brush) : brush_(brush), stamps_(std::move(room_for_stamps()))
+{
+    stamps_.clear();
+}
+
+InkStroke::~InkStroke()
+{
+    room_for_stamps() = std::move(stamps_);
+}
 
 InkStamp InkStroke::BristleStamp(const BrushBristle& bristle, float size, const BrushTrackingState& at) const
 {
@@ -392,6 +409,7 @@ void InkStroke::Paint(TNxRect& dirty) const
         return;
     InkPlan plan(brush_, TileOp::AllLayers);
     const bool softens = steps.soften_ink || steps.soften_color;
+    plan.Expect(stamps_.size());
     for (const InkStamp& stamp : stamps_)
         for (const WrappedCopies::Step& copy : plan.copies()) {
             InkStamp moved = stamp;

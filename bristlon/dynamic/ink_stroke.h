@@ -35,7 +35,10 @@ struct InkStamp {
 class InkStroke
 {
 public:
-    explicit InkStroke(const CBrush& brush) : brush_(brush) {}
+    explicit InkStroke(const CBrush& brush);
+    ~InkStroke();
+    InkStroke(const InkStroke&) = delete;
+    InkStroke& operator=(const InkStroke&) = delete;
 
     // Lays stamps along the way of a bristle since its last one.
     void Follow(const BrushBristle& bristle, InkTrail& trail, const BrushTrackingState& current);

@@ -27,7 +27,9 @@ public:
     const TNxRect& painted() const { return painted_; } // invalid while there is nothing
 
     // Whether a team of threads is worth waiting for: on a busy machine that takes long.
-    bool IsForTeam() const { return pixels_ >= 3000000; }
+    bool IsForTeam() const { return pixels_ >= 300000; }
+
+    void Expect(size_t items) { items_.reserve(items); }
 
     // `bounds` holds all that painting the item can touch.
     void Add(TNxRect bounds, const Item& item)
@@ -38,7 +40,8 @@ public:
         placed_.resize(tiles_.tiles().size());
         painted_.Union(bounds);
         pixels_ += int64_t(bounds.GetWidth()) * bounds.GetHeight();
-        tiles_.ForTilesUnder(bounds, [&](size_t tile) { placed_[tile].push_back({bounds, item}); });
+        tiles_.ForTilesUnder(bounds, [&](size_t tile) { placed_[tile].push_back({bounds, items_.size()}); });
+        items_.push_back(item);
     }
 
     // Calls `paint(tile, window, item)`; it paints what lies in the window.
@@ -66,7 +69,7 @@ private:
 
     struct Placed {
         TNxRect bounds;
-        Item item;
+        size_t item;
     };
 
     template <class Paint>
@@ -81,13 +84,14 @@ private:
                                     std::min(strip.right, placed.bounds.right),
                                     std::min(strip.bottom, placed.bounds.bottom)};
             if (!window.Empty())
-                paint(tile, window, placed.item);
+                paint(tile, window, items_[placed.item]);
         }
     }
 
     StepTiles tiles_;
     const TNxRect picture_;
     const WrappedCopies copies_;
+    std::vector<Item> items_;
     std::vector<std::vector<Placed>> placed_; // by tile
     TNxRect painted_ = TNxRect::kInvalid;
     int64_t pixels_ = 0;
