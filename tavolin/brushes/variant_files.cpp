@@ -57,6 +57,13 @@ bool copy_variant_definition(const fs::path& from, const fs::path& to)
     return in && text << in.rdbuf() && write_definition(to, text.str());
 }
 
+bool store_variant_definition(const std::string& text, const fs::path& to)
+{
+    std::istringstream in(text);
+    BrushVariant variant;
+    return read_brush_variant_xml(variant, in, to_wide(to.stem())) && write_definition(to, text);
+}
+
 bool read_variant_definition(const BrushName& brush, BrushVariant& variant)
 {
     for (const fs::path& path :

@@ -13,6 +13,7 @@ bool write_variant_definition(const BrushVariant& variant, const std::filesystem
 
 // As it is, colours included. The folder of `to` exists.
 bool copy_variant_definition(const std::filesystem::path& from, const std::filesystem::path& to);
+bool store_variant_definition(const std::string& text, const std::filesystem::path& to); // not one that is no brush
 
 // The user's changed copy, else the definition. On failure the variant stays as it was.
 bool read_variant_definition(const BrushName& brush, BrushVariant& variant);

@@ -9,16 +9,18 @@
 #include "tavolin/brushes/old_variants.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/library_kinds.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_differences.h"
-#include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
+#include <fstream>
+#include <iterator>
 
 namespace
 {
@@ -146,9 +148,56 @@ bool variant_command(const ScriptCall& call)
     return false;
 }
 
-// --- variant_body "LIBRARY" "CATEGORY" "VARIANT" size N, and its bytes: a brush of an older program
+// --- variant_body "LIBRARY" "CATEGORY" "VARIANT" size N, and its bytes: a brush that others may lack
+//
+// The record of an older program; or the text of a definition, a 0 and the JPEG file that the brush paints with, if any.
 
 constexpr BodyScriptCommand body_record = {"variant_body", 164, 3};
+constexpr std::string_view definition_start = "<?xml";
+
+std::string bytes_of(const std::filesystem::path& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Nothing: it came with the program.
+std::vector<uint8_t> own_brush_body(const BrushName& brush)
+{
+    std::error_code error;
+    if (std::filesystem::exists(variant_file(brush, VariantFile::Definition, BrushRoot::Program), error))
+        return {};
+    std::string body = bytes_of(variant_file(brush, VariantFile::Definition, BrushRoot::User));
+    if (!body.starts_with(definition_start))
+        return {};
+    std::string dab = bytes_of(custom_captured_dab(brush));
+    if (dab.empty())
+        dab = bytes_of(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User));
+    if (!dab.empty())
+        body += '\0' + dab;
+    return {body.begin(), body.end()};
+}
+
+bool store_definition(const BrushName& brush, const std::string& body)
+{
+    const size_t end = std::min(body.find('\0'), body.size());
+    if (!store_variant_definition(body.substr(0, end), variant_file(brush, VariantFile::Definition, BrushRoot::User)))
+        return false;
+    if (end + 1 < body.size())
+        std::ofstream(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User), std::ios::binary)
+            << std::string_view(body).substr(end + 1);
+    return true;
+}
+
+bool store_old_record(const BrushName& brush, std::vector<uint8_t> record)
+{
+    swap_resource_bytes(ByteOrderChange::ToNative, 'QWVG', int32_t(record.size()), record.data());
+    std::optional<BrushVariant> variant = convert_old_variant(record);
+    if (!variant)
+        return false;
+    variant->variant_name = brush.variant;
+    return write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User));
+}
 
 // Among the painter's brushes, unless there is one of that name.
 bool play_body(const ScriptBody& body)
@@ -159,17 +208,15 @@ bool play_body(const ScriptBody& body)
         return false;
     if (variant_definition_exists(brush))
         return true;
-    std::vector<uint8_t> record = body.bytes;
-    swap_resource_bytes(ByteOrderChange::ToNative, 'QWVG', int32_t(record.size()), record.data());
-    std::optional<BrushVariant> variant = convert_old_variant(record);
     std::error_code error;
     std::filesystem::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
-    if (!variant || error)
+    const std::string text(body.bytes.begin(), body.bytes.end());
+    BrushVariant variant;
+    if (error || !(text.starts_with(definition_start) ? store_definition(brush, text)
+                                                      : store_old_record(brush, body.bytes)) ||
+        !read_default_variant_definition(brush, variant))
         return false;
-    variant->variant_name = brush.variant;
-    if (!write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User)))
-        return false;
-    add_missing_category_icon(brush.library, brush.category, *variant); // or nobody could choose it
+    add_missing_category_icon(brush.library, brush.category, variant); // or nobody could choose it
     return true;
 }
 
@@ -213,6 +260,8 @@ void record_current_variant(ScriptSession* session)
     if (session) {
         put_variant(*session, brush);
     } else {
+        carry_script_body(body_record, {brush.library, brush.category, brush.variant},
+                          [&brush] { return own_brush_body(brush); });
         record_script_header(variant_header(brush));
         for (const std::string* name : {&brush.library, &brush.category, &brush.variant})
             record_script_text(*name);

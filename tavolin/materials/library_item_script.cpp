@@ -2,7 +2,6 @@
 
 #include "nxcore/strings/characters.h"
 #include "platform/toolbox/fixed.h"
-#include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_text.h"
@@ -32,9 +31,12 @@ bool is_kept_state(const ScriptSession& session)
 }
 
 // False: the script has it.
-bool begin_carrying(ScriptSession& session, const LibraryItemCommand& command, const LibraryItemNames& names)
+bool begin_carrying(ScriptSession& session, const BodyScriptCommand& command, const std::vector<std::string>& names)
 {
-    return session.storage->carried_items.insert(command.keyword + names.library + '/' + names.item).second;
+    std::string item = command.keyword;
+    for (const std::string& name : names)
+        item += '/' + name;
+    return session.storage->carried_items.insert(item).second;
 }
 
 } // namespace
@@ -97,8 +99,8 @@ void record_library_body(const LibraryItemCommand& command, const LibraryItemNam
     record_script_body(body_command_of(command), {{names.library, names.item}, body});
 }
 
-void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
-                        const std::function<std::vector<uint8_t>()>& read)
+void carry_script_body(const BodyScriptCommand& command, const std::vector<std::string>& names,
+                       const std::function<std::vector<uint8_t>()>& read)
 {
     std::optional<std::vector<uint8_t>> body; // read only where it is needed
     record_with([&](ScriptSession& session) {
@@ -108,8 +110,14 @@ void carry_library_item(const LibraryItemCommand& command, const LibraryItemName
         if (!body)
             body = read();
         if (!body->empty())
-            session_put_body(session, body_command_of(command), {{names.library, names.item}, *body});
+            session_put_body(session, command, {names, *body});
     });
+}
+
+void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
+                        const std::function<std::vector<uint8_t>()>& read)
+{
+    carry_script_body(body_command_of(command), {names.library, names.item}, read);
 }
 
 std::string name_of_unlisted_item(const std::string& like, const std::vector<uint8_t>& body)
@@ -129,7 +137,7 @@ void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemC
     record_with([&](ScriptSession& session) {
         if (is_kept_state(session) || body.size() > size_t(ScriptBody::largest))
             return;
-        if (begin_carrying(session, carrying, names))
+        if (begin_carrying(session, body_command_of(carrying), {names.library, names.item}))
             session_put_body(session, body_command_of(carrying), {{names.library, names.item}, body});
         session_put_library_item(session, choosing, names);
     });

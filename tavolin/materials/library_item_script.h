@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/body_commands.h"
 
 #include <cstdint>
 #include <functional>
@@ -33,7 +33,9 @@ void record_library_body(const LibraryItemCommand& command, const LibraryItemNam
                          const std::vector<uint8_t>& body); // too large ones are left out
 
 // The painter's recordings may be played elsewhere: each carries an item once, ahead of its first use. `read` answers
-// with nothing for what every library has.
+// with nothing for what everybody has.
+void carry_script_body(const BodyScriptCommand& command, const std::vector<std::string>& names,
+                       const std::function<std::vector<uint8_t>()>& read);
 void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
                         const std::function<std::vector<uint8_t>()>& read);
 

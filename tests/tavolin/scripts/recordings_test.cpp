@@ -118,6 +118,37 @@ TEST_F(Recordings, PlayToTheSamePixels)
     }
 }
 
+// The painter's own brush, with the image that it paints with, is unknown elsewhere.
+TEST_F(Recordings, BringTheirBrushes)
+{
+    const BrushName own = {"Ann's Brushes", "Leaves", "Oak"};
+    BrushVariant brush = PlainBrush();
+    brush.dab_type = DabType::Captured;
+    fs::create_directories(category_folder(own.library, own.category, BrushRoot::User));
+    write_variant_definition(brush, variant_file(own, VariantFile::Definition, BrushRoot::User));
+    constexpr int side = 30; // as icons have it
+    BrushImage leaf = {side, side, std::vector<uint32_t>(side * side, 0xFFFFFF)};
+    std::fill_n(leaf.pixels.begin() + side * 8, side * 6, 0u);
+    write_jpeg_file(variant_file(own, VariantFile::CapturedDab, BrushRoot::User), leaf, PictureQuality::ToPaintWith);
+    write_jpeg_file(category_icon_file(own.library, own.category, BrushRoot::User), leaf);
+
+    ASSERT_TRUE(select_library_category_variant(own, false));
+    const std::vector<uint32_t> blank = Pixels(*document);
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    session_finish(*recording);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    ASSERT_NE(painted, blank);
+
+    while (document->history.LastUndoEntry())
+        undo_last(false);
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes().front()), false));
+    fs::remove_all(library_folder(own.library, BrushRoot::User));
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(Pixels(*document), painted);
+    EXPECT_TRUE(select_library_category_variant(own, false));
+}
+
 TEST_F(Recordings, GoThroughTextFiles)
 {
     const std::unique_ptr<ScriptSession> recording = record_script_start(true);
