@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/base/binding/string_preference.h"
+#include "tavolin/base/binding/chosen_file.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/materials/library_items.h"
@@ -21,15 +21,15 @@ struct KindOfLibrary {
     ContentName folder;
     OSType type;
     const char* extension;
-    const char* preference; // the path of a library that the painter opened; empty for the default one
+    ChosenFile chosen; // in place of the one that is shipped
 };
 
 const KindOfLibrary& description_of(MaterialKind kind)
 {
     static constexpr KindOfLibrary patterns = {ContentName::PatternFolder, AttrLibrary::pattern_type, ".patterns",
-                                               "UserLibraries/pattern_file"};
+                                               ChosenFile("UserLibraries/pattern_file")};
     static constexpr KindOfLibrary nozzles = {ContentName::NozzleFolder, AttrLibrary::nozzle_type, ".nozzles",
-                                              "UserLibraries/nozzle_file"};
+                                              ChosenFile("UserLibraries/nozzle_file")};
     return kind == MaterialKind::Patterns ? patterns : nozzles;
 }
 
@@ -39,7 +39,7 @@ std::array<library_pair, 2>& pairs()
     return all;
 }
 
-constexpr char portfolio_preference[] = "UserLibraries/image_port_file"; // empty: the painter's own
+constexpr ChosenFile chosen_portfolio("UserLibraries/image_port_file"); // in place of the painter's own
 
 std::shared_ptr<AttrLibrary>& portfolio()
 {
@@ -120,12 +120,11 @@ static bool use_material_library(MaterialKind kind, const std::wstring& path)
 
 bool open_material_library(MaterialKind kind, const std::wstring& path)
 {
-    if (!use_material_library(kind, path)) {
+    const bool opened = description_of(kind).chosen.Choose(
+        path, [kind](const std::wstring& chosen) { return use_material_library(kind, chosen); });
+    if (!opened)
         tell_file_problem(L"Library could not be opened", path);
-        return false;
-    }
-    DataBinding::string_preference(description_of(kind).preference).Set(path);
-    return true;
+    return opened;
 }
 
 bool use_named_material_library(MaterialKind kind, const std::string& file_name)
@@ -147,7 +146,7 @@ bool open_default_material_library(MaterialKind kind)
 {
     if (!use_default_material_library(kind))
         return false;
-    DataBinding::string_preference(description_of(kind).preference).Set({});
+    description_of(kind).chosen.Forget();
     return true;
 }
 
@@ -161,8 +160,9 @@ bool run_open_material_library(MaterialKind kind)
 bool open_last_material_library(MaterialKind kind)
 {
     const bool any = use_default_material_library(kind);
-    const std::wstring path = DataBinding::string_preference(description_of(kind).preference).Get();
-    return (!path.empty() && use_material_library(kind, path)) || any;
+    return description_of(kind).chosen.UseAgain([kind](const std::wstring& path) {
+        return use_material_library(kind, path);
+    }) || any;
 }
 
 void close_material_libraries()
@@ -201,8 +201,7 @@ library_item_place own_material_item(MaterialKind kind, const std::string& name)
 std::shared_ptr<AttrLibrary> portfolio_library()
 {
     if (!portfolio()) {
-        const std::wstring path = DataBinding::string_preference(portfolio_preference).Get();
-        if (!path.empty() && use_portfolio_library(path))
+        if (chosen_portfolio.UseAgain(use_portfolio_library))
             return portfolio();
         DauberyContents& file = GetContentsManager().Record(ContentName::ImagePortfolio);
         if (!file.GetPath().empty() || file.Open() == 0)
@@ -222,8 +221,5 @@ bool use_portfolio_library(const std::wstring& path)
 
 bool open_portfolio_library(const std::wstring& path)
 {
-    if (!use_portfolio_library(path))
-        return false;
-    DataBinding::string_preference(portfolio_preference).Set(path);
-    return true;
+    return chosen_portfolio.Choose(path, use_portfolio_library);
 }

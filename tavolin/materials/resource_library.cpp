@@ -4,7 +4,6 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/resources.h"
-#include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
@@ -72,7 +71,7 @@ bool renew_library(ContentName content)
 }
 
 ResourceLibrary::ResourceLibrary(LibraryKind kind, ContentName content, const char* preference)
-    : m_kind(kind), m_content(content), m_preference(preference)
+    : m_kind(kind), m_content(content), m_chosen(preference)
 {
     libraries()[kind] = this;
 }
@@ -120,18 +119,16 @@ bool ResourceLibrary::Use(const std::wstring& path)
 bool ResourceLibrary::OpenLast()
 {
     CloseOpened();
-    const std::wstring path = DataBinding::string_preference(m_preference).Get();
-    return (!path.empty() && Use(path)) || GetContentsManager().Record(m_content).Open() == 0;
+    return m_chosen.UseAgain([this](const std::wstring& path) { return Use(path); }) ||
+           GetContentsManager().Record(m_content).Open() == 0;
 }
 
 bool ResourceLibrary::Open(const std::wstring& path)
 {
-    if (!Use(path)) {
+    const bool opened = m_chosen.Choose(path, [this](const std::wstring& chosen) { return Use(chosen); });
+    if (!opened)
         tell_file_problem(L"Library could not be opened", path);
-        return false;
-    }
-    DataBinding::string_preference(m_preference).Set(path);
-    return true;
+    return opened;
 }
 
 bool ResourceLibrary::OpenDefault()
@@ -139,7 +136,7 @@ bool ResourceLibrary::OpenDefault()
     if (find_shipped_file(ContentsManager::GetContentName(m_content)).empty() || !renew_library(m_content))
         return false;
     CloseOpened();
-    DataBinding::string_preference(m_preference).Set({});
+    m_chosen.Forget();
     return true;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/base/binding/chosen_file.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/library_kinds.h"
 
@@ -48,7 +49,7 @@ private:
 
     const LibraryKind m_kind;
     const ContentName m_content;
-    const char* const m_preference; // the path of the opened one; empty for the copy
+    const ChosenFile m_chosen; // in place of the copy
     int16_t m_opened = -1;
     std::wstring m_path;
 };

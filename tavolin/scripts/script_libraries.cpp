@@ -5,7 +5,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/base/binding/string_preference.h"
+#include "tavolin/base/binding/chosen_file.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
@@ -27,7 +27,7 @@ namespace
 {
 
 constexpr OSType script_type = 'RECS', page_type = 'RECC', thumbnail_type = 'SESP';
-constexpr char library_preference[] = "UserLibraries/scripts_file"; // empty: the painter's own
+constexpr ChosenFile chosen_library("UserLibraries/scripts_file"); // in place of the painter's own
 constexpr uint32_t white = 0xFFFFFF;
 constexpr size_t thumbnail_pixels = size_t(script_thumbnail_side) * script_thumbnail_side;
 constexpr size_t thumbnail_header = 8; // top, left, bottom, right
@@ -235,11 +235,11 @@ ScriptStorageKind script_storage_kind()
 
 bool open_script_library(const std::wstring& path)
 {
-    const bool opened = use_library(
-        is_resource_file(path) ? open_resource_file(path) : ScriptPlace{ScriptLibrary::Open(path), nullptr}, path);
-    if (opened)
-        DataBinding::string_preference(library_preference).Set(path);
-    return opened;
+    return chosen_library.Choose(path, [](const std::wstring& chosen) {
+        return use_library(is_resource_file(chosen) ? open_resource_file(chosen)
+                                                    : ScriptPlace{ScriptLibrary::Open(chosen), nullptr},
+                           chosen);
+    });
 }
 
 void close_script_library()
@@ -249,9 +249,10 @@ void close_script_library()
 
 bool open_last_script_library()
 {
-    const std::wstring path = DataBinding::string_preference(library_preference).Get();
-    std::error_code error;
-    if (!path.empty() && std::filesystem::exists(to_path(path), error) && open_script_library(path))
+    if (chosen_library.UseAgain([](const std::wstring& path) {
+            std::error_code error;
+            return std::filesystem::exists(to_path(path), error) && open_script_library(path);
+        }))
         return true;
     const std::wstring own = GetContentsManager().GetFolderPath(FolderKind::User) +
                              ContentsManager::GetContentName(ContentName::ScriptLibrary);

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "tavolin/base/binding/string_preference.h"
+
+#include <string>
+
+// A file, such as a library, that the painter chose in place of the usual one. It comes back at the next start, as long
+// as it can be used.
+class ChosenFile
+{
+public:
+    explicit constexpr ChosenFile(const char* preference) : m_preference(preference) {}
+
+    // `use` takes a path and answers whether the file is in use now. False: the one of before stays.
+    template <class Use>
+    bool Choose(const std::wstring& path, const Use& use) const
+    {
+        if (!use(path))
+            return false;
+        DataBinding::string_preference(m_preference).Set(path);
+        return true;
+    }
+
+    void Forget() const { DataBinding::string_preference(m_preference).Set({}); } // the usual one is in use again
+
+    template <class Use>
+    bool UseAgain(const Use& use) const // false: there is none, or it cannot be had
+    {
+        const std::wstring path = DataBinding::string_preference(m_preference).Get();
+        return !path.empty() && use(path);
+    }
+
+private:
+    const char* m_preference;
+};
