@@ -151,6 +151,9 @@ ChoiceRow method_categories()
             55};
 }
 
+// Behind the methods of a plug-in that asks for more.
+constexpr int plugin_options = -1;
+
 ChoiceRow methods()
 {
     return {L"Subcategory",
@@ -160,6 +163,8 @@ ChoiceRow methods()
                 if (place.category == MethodCategory::PlugIn) {
                     for (const Plugin* const plugin : plugin_methods())
                         choices.push_back({first_plugin_method + plugin->number, plugin->title});
+                    if (brush_plugin_has_options())
+                        choices.push_back({plugin_options, control_text(L"Plug-in Options")});
                     return choices;
                 }
                 for (; const std::optional<PaintMethod> method = method_at(place); ++place.index)
@@ -167,7 +172,14 @@ ChoiceRow methods()
                         {int(*method), choice_text(variant_name_text(paint_method_names, int(*method)).c_str())});
                 return choices;
             },
-            [] { return int(brush_in_hand().pen_type); }, [](int value) { choose_method(PaintMethod(value)); }, 86};
+            [] { return int(brush_in_hand().pen_type); },
+            [](int value) {
+                if (value == plugin_options)
+                    brush_plugin_options();
+                else
+                    choose_method(PaintMethod(value));
+            },
+            86};
 }
 
 ChoiceRow tips()

@@ -32,6 +32,7 @@
 #include "tavolin/palettes/info_palette.h"
 #include "tavolin/palettes/palette_table.h"
 #include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/point_commands.h"
@@ -334,6 +335,8 @@ Answered ask_brush(int16_t condition)
         return current_method_category() == cloning_category || current_variant().clone_sample;
     case kCapturedDab:
         return int16_t(current_variant().dab_type) == 2;
+    case kBrushPluginHasOptions:
+        return brush_plugin_has_options();
     case kDynamicBrush:
         return int16_t(current_variant().dab_type) >= 5;
     case kStrokeRecorded:
