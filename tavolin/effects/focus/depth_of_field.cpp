@@ -36,43 +36,78 @@ const EightFloats& eight_at(const float* values)
     return *reinterpret_cast<const EightFloats*>(values);
 }
 
-// A disc whose weights fall smoothly from the middle to nothing at its edge. Rows are filled up with zeros.
+// A disc whose weights fall smoothly from the middle to nothing at its edge. Large ones weigh squares of 2 or 4 pixels
+// a side at once: within these their weights hardly differ.
 class DiscKernel
 {
 public:
+    // As the pixels of one place in their squares see it. Rows are filled up with zeros.
+    struct Grid {
+        struct Row {
+            size_t weights;
+            int first, end; // columns; the others weigh nothing
+        };
+        std::vector<Row> rows;
+        float total = 0;
+    };
+
     void Build(float radius)
     {
-        m_reach = int(std::ceil(radius - 0.5f));
-        m_row_length = (2 * m_reach + lanes) / lanes * lanes;
-        m_weights.assign(size_t(m_reach + 1) * size_t(m_row_length), 0);
-        for (int v = 0; v <= m_reach; ++v)
-            for (int h = -m_reach; h <= m_reach; ++h) {
-                const float weight = WeightAt(std::hypot(float(v), float(h)), radius);
-                m_weights[size_t(v) * size_t(m_row_length) + size_t(h + m_reach)] = weight;
-                m_total += v ? 2 * weight : weight;
-            }
-        m_first.clear();
-        for (int v = 0; v <= m_reach; ++v)
-            m_first.push_back((m_reach - int(std::sqrt(std::max(radius * radius - float(v * v), 0.0f)))) / lanes *
-                              lanes);
+        constexpr float least_for_squares[] = {16, 32};
+        m_level = int(std::ranges::count_if(least_for_squares, [&](float least) { return radius >= least; }));
+        const int side = 1 << m_level;
+        m_reach = int(std::ceil((radius + float(side - 1) / 2 - 0.5f) / float(side)));
+        m_weights.clear();
+        m_grids.assign(size_t(side) * size_t(side), {});
+        for (int v = 0; v < side; ++v)
+            for (int h = 0; h < side; ++h)
+                BuildGrid(m_grids[size_t(v * side + h)], radius, float(side - 1) / 2 - float(v),
+                          float(side - 1) / 2 - float(h));
     }
 
-    int Reach() const { return m_reach; }
-    float Total() const { return m_total; }
+    int Level() const { return m_level; } // the squares' sides are so many times doubled
+    int Reach() const { return m_reach; } // in squares
+    int ReachInPixels() const { return (m_reach + (m_level > 0)) << m_level; }
+    const Grid& GridAt(int v, int h) const
+    {
+        const int side = 1 << m_level;
+        return m_grids[size_t((v & (side - 1)) * side + (h & (side - 1)))];
+    }
 
     // `use(row, column, weights)` gets all places from the corner of the disc's square on, eight columns at a time.
     template <class Use>
-    void ForEachEight(const Use& use) const
+    void ForEachEight(const Grid& grid, const Use& use) const
     {
-        for (int row = 0; row <= 2 * m_reach; ++row) {
-            const auto v = size_t(std::abs(row - m_reach));
-            const int first = m_first[v], end = 2 * m_reach + 1 - first;
-            for (int column = first; column < end; column += lanes)
-                use(row, column, eight_at(&m_weights[v * size_t(m_row_length) + size_t(column)]));
-        }
+        for (size_t row = 0; row < grid.rows.size(); ++row)
+            for (int column = grid.rows[row].first; column < grid.rows[row].end; column += lanes)
+                use(row, column, eight_at(&m_weights[grid.rows[row].weights + size_t(column)]));
     }
 
 private:
+    // `down` and `across` lead from the pixel to the middle of its own square.
+    void BuildGrid(Grid& grid, float radius, float down, float across)
+    {
+        const int side = 1 << m_level, row_length = (2 * m_reach + lanes) / lanes * lanes;
+        for (int v = -m_reach; v <= m_reach; ++v) {
+            const size_t start = m_weights.size();
+            m_weights.resize(start + size_t(row_length));
+            int first = row_length, end = 0;
+            for (int h = -m_reach; h <= m_reach; ++h) {
+                const float weight = WeightAt(std::hypot(float(v * side) + down, float(h * side) + across), radius);
+                m_weights[start + size_t(h + m_reach)] = weight;
+                if (m_level > 0)
+                    grid.total += weight * float(side * side);
+                else if (v >= 0)
+                    grid.total += v ? 2 * weight : weight;
+                if (weight > 0) {
+                    first = std::min(first, (h + m_reach) / lanes * lanes);
+                    end = h + m_reach + 1;
+                }
+            }
+            grid.rows.push_back({start, first, end});
+        }
+    }
+
     static float WeightAt(float distance, float radius)
     {
         if (distance == 0)
@@ -81,11 +116,9 @@ private:
         return part < 1 ? (2 * part - 3) * part * part + 1 : 0;
     }
 
-    int m_reach = 0, m_row_length = 0;
-    float m_total = 0;
-    // Of the middle row and those below:
+    int m_level = 0, m_reach = 0;
     std::vector<float> m_weights;
-    std::vector<int> m_first; // what lies before is nothing, and as much at the end
+    std::vector<Grid> m_grids;
 };
 
 // One for each depth, from the focus on.
@@ -110,7 +143,14 @@ public:
     }
     int Reach() const
     {
-        return std::max(m_kernels.front().Reach(), m_kernels.back().Reach());
+        int reach = 0;
+        for (const DiscKernel& kernel : m_kernels)
+            reach = std::max(reach, kernel.ReachInPixels());
+        return reach;
+    }
+    int MostLevel() const
+    {
+        return std::max(m_kernels.front().Level(), m_kernels.back().Level());
     }
 
 private:
@@ -131,11 +171,12 @@ float total_of(const EightFloats& sums)
     return total;
 }
 
-[[FOR_WIDE_VECTORS]] void sum_colours(const Corner& corner, const DiscKernel& kernel, ColourSum& sum)
+[[FOR_WIDE_VECTORS]] void sum_colours(const Corner& corner, const DiscKernel& kernel, const DiscKernel::Grid& grid,
+                                      ColourSum& sum)
 {
     EightFloats blue = {}, green = {}, red = {};
-    kernel.ForEachEight([&](int row, int column, const EightFloats& weights) {
-        const size_t place = size_t(row) * corner.stride + size_t(column);
+    kernel.ForEachEight(grid, [&](size_t row, int column, const EightFloats& weights) {
+        const size_t place = row * corner.stride + size_t(column);
         blue += weights * eight_at(corner.blue + place);
         green += weights * eight_at(corner.green + place);
         red += weights * eight_at(corner.red + place);
@@ -145,58 +186,98 @@ float total_of(const EightFloats& sums)
     sum.red = total_of(red);
 }
 
-[[FOR_WIDE_VECTORS]] void sum_opacity(const Corner& corner, const DiscKernel& kernel, ColourSum& sum)
+[[FOR_WIDE_VECTORS]] void sum_opacity(const Corner& corner, const DiscKernel& kernel, const DiscKernel::Grid& grid,
+                                      ColourSum& sum)
 {
     EightFloats opacity = {};
-    kernel.ForEachEight([&](int row, int column, const EightFloats& weights) {
-        opacity += weights * eight_at(corner.opacity + size_t(row) * corner.stride + size_t(column));
+    kernel.ForEachEight(grid, [&](size_t row, int column, const EightFloats& weights) {
+        opacity += weights * eight_at(corner.opacity + row * corner.stride + size_t(column));
     });
     sum.opacity = total_of(opacity);
 }
 
-// The channels of a piece of the area and of what lies around.
+// The channels of a piece of the area and of what lies around, of single pixels and of their squares.
 class TileChannels
 {
 public:
-    void Take(const EffectCopy& around, const Rect& tile, int margin)
+    void Take(const EffectCopy& around, const Rect& tile, int margin, int most_level)
     {
+        constexpr int largest_square = 1 << (levels - 1);
         m_bounds = with_margin(tile, margin);
-        m_stride = size_t(rect_width(m_bounds) + lanes);
-        for (std::vector<float>& channel : m_channels)
-            channel.resize(m_stride * size_t(rect_height(m_bounds)));
-        std::vector<uint32_t> buffer(m_stride);
-        for (int v = m_bounds.top; v < m_bounds.bottom; ++v) {
-            const uint32_t* const pixels = around.Run(v, m_bounds.left, buffer);
-            const size_t place = Place(v, m_bounds.left);
-            for (size_t i = 0; i < m_stride; ++i) {
-                const auto opacity = float(255 - (pixels[i] >> 24));
-                m_channels[0][place + i] = opacity * float(blue_of(pixels[i]));
-                m_channels[1][place + i] = opacity * float(green_of(pixels[i]));
-                m_channels[2][place + i] = opacity * float(red_of(pixels[i]));
-                m_channels[3][place + i] = opacity;
-            }
-        }
+        m_bounds.top = int16_t(m_bounds.top & -largest_square);
+        m_bounds.left = int16_t(m_bounds.left & -largest_square);
+        m_bounds.bottom = int16_t((m_bounds.bottom + largest_square - 1) & -largest_square);
+        m_bounds.right = int16_t((m_bounds.right + largest_square - 1) & -largest_square);
+        TakePixels(around);
+        for (int level = 1; level <= most_level; ++level)
+            AddSquares(m_planes[size_t(level - 1)], m_planes[size_t(level)], level);
     }
 
     uint32_t Blurred(int v, int h, const DiscKernel& kernel, bool has_transparency) const
     {
-        const size_t place = Place(v - kernel.Reach(), h - kernel.Reach());
-        const Corner corner = {&m_channels[0][place], &m_channels[1][place], &m_channels[2][place],
-                               &m_channels[3][place], m_stride};
-        const float full = 255 * kernel.Total();
+        const int level = kernel.Level();
+        const DiscKernel::Grid& grid = kernel.GridAt(v, h);
+        const Planes& planes = m_planes[size_t(level)];
+        const size_t place = size_t((v >> level) - (m_bounds.top >> level) - kernel.Reach()) * planes.stride +
+                             size_t((h >> level) - (m_bounds.left >> level) - kernel.Reach());
+        const Corner corner = {&planes.channels[0][place], &planes.channels[1][place], &planes.channels[2][place],
+                               &planes.channels[3][place], planes.stride};
+        const float full = 255 * grid.total;
         ColourSum sum = {0, 0, 0, full};
-        sum_colours(corner, kernel, sum);
+        sum_colours(corner, kernel, grid, sum);
         if (has_transparency)
-            sum_opacity(corner, kernel, sum);
+            sum_opacity(corner, kernel, grid, sum);
         return sum.Mean(full);
     }
 
 private:
-    size_t Place(int v, int h) const { return size_t(v - m_bounds.top) * m_stride + size_t(h - m_bounds.left); }
+    static constexpr int levels = 3;
+
+    struct Planes {
+        void Resize(int height, int width)
+        {
+            stride = size_t(width + lanes);
+            for (std::vector<float>& channel : channels)
+                channel.resize(stride * size_t(height + 1));
+        }
+        size_t stride = 0;
+        std::array<std::vector<float>, 4> channels;
+    };
+
+    void TakePixels(const EffectCopy& around)
+    {
+        Planes& planes = m_planes[0];
+        planes.Resize(rect_height(m_bounds), rect_width(m_bounds));
+        std::vector<uint32_t> buffer(planes.stride);
+        for (int v = m_bounds.top; v < m_bounds.bottom; ++v) {
+            const uint32_t* const pixels = around.Run(v, m_bounds.left, buffer);
+            const size_t place = size_t(v - m_bounds.top) * planes.stride;
+            for (size_t i = 0; i < planes.stride; ++i) {
+                const auto opacity = float(255 - (pixels[i] >> 24));
+                planes.channels[0][place + i] = opacity * float(blue_of(pixels[i]));
+                planes.channels[1][place + i] = opacity * float(green_of(pixels[i]));
+                planes.channels[2][place + i] = opacity * float(red_of(pixels[i]));
+                planes.channels[3][place + i] = opacity;
+            }
+        }
+    }
+
+    void AddSquares(const Planes& from, Planes& to, int level) const
+    {
+        const int height = rect_height(m_bounds) >> level, width = rect_width(m_bounds) >> level;
+        to.Resize(height, width);
+        for (size_t channel = 0; channel < from.channels.size(); ++channel)
+            for (int v = 0; v < height; ++v) {
+                const float* const above = &from.channels[channel][size_t(2 * v) * from.stride];
+                const float* const below = above + from.stride;
+                float* const sums = &to.channels[channel][size_t(v) * to.stride];
+                for (int h = 0; h < width; ++h)
+                    sums[h] = above[2 * h] + above[2 * h + 1] + below[2 * h] + below[2 * h + 1];
+            }
+    }
 
     Rect m_bounds = {};
-    size_t m_stride = 0;
-    std::array<std::vector<float>, 4> m_channels;
+    std::array<Planes, levels> m_planes;
 };
 
 void run_depth_of_field(DepthOfField depth)
@@ -230,7 +311,7 @@ EffectWork blur_by_depth(const DepthOfField& depth)
         std::vector<TileChannels> tiles{size_t(omp_get_max_threads())};
         return change_tiles(surface, [&](const Rect& tile) {
             TileChannels& colours = tiles[size_t(omp_get_thread_num())];
-            colours.Take(around, tile, kernels.Reach());
+            colours.Take(around, tile, kernels.Reach(), kernels.MostLevel());
             std::vector<uint32_t> row(size_t(rect_width(tile)));
             for (int v = tile.top; v < tile.bottom; ++v) {
                 const std::span<const uint8_t> near = nearness.Row(v);
