@@ -174,6 +174,7 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
     standard.OpenFromFile(get_default_rgb_profile_path());
 
     std::wstring selected;
+    SetUntagged(false); // the file may have said so; now it is decided anew
     ProfileChoice choice = ProfileChoice::Target;
     if (!request.target)
         choice = choose_when_opening(request, embedded, standard.GetName(), selected);

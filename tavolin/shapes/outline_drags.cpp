@@ -227,6 +227,8 @@ public:
             m_handle.Anchor().flags ^= point_flag::corner;
         m_from = m_handle.Place();
         Begin();
+        if (changes_corner)
+            Move(m_from); // a click alone counts
     }
 
     void MoveBy(TNxPoint delta) { Move(moved_point(m_from, delta)); }

@@ -240,7 +240,7 @@ void join_selected_points(canvas& document)
 void close_selected_shapes(canvas& document)
 {
     std::vector<shape*> open;
-    for (shape* const object : selected_shapes(document))
+    for (shape* const object : unlocked_selected_shapes(document))
         if (object->IsOpen() && object->points.size() > 1)
             open.push_back(object);
     if (open.empty())

@@ -112,6 +112,13 @@ std::vector<shape*> selected_shapes(canvas& document)
     return found;
 }
 
+std::vector<shape*> unlocked_selected_shapes(canvas& document)
+{
+    std::vector<shape*> shapes = selected_shapes(document);
+    std::erase_if(shapes, [](const shape* object) { return object->flags & cruiser_flag::locked; });
+    return shapes;
+}
+
 bool has_selected_point(const shape& layer)
 {
     return !(layer.flags & cruiser_flag::locked) &&

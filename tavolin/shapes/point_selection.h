@@ -18,6 +18,7 @@ struct selected_point {
 };
 std::vector<selected_point> selected_points(canvas& document); // of locked layers none
 std::vector<shape*> selected_shapes(canvas& document);         // by their layers; groups give their members
+std::vector<shape*> unlocked_selected_shapes(canvas& document);
 
 bool has_selected_point(const shape& layer);  // that may be changed
 bool has_point_selection(const shape& layer); // a point or a segment

@@ -5,6 +5,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_queries.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/frisket_curves.h"
@@ -110,7 +111,9 @@ void convert_shapes_to_selection()
     canvas* const document = current_document();
     if (!document || !document->view)
         return;
-    std::vector<shape*> closed = selected_shapes(*document);
+    std::vector<shape*> closed = unlocked_selected_shapes(*document);
+    if (closed.empty() && refuse_locked_layer(*document, document->current_layer))
+        return;
     const size_t selected = closed.size();
     std::erase_if(closed, [](const shape* object) { return object->IsOpen() || object->points.size() < 2; });
     if (!closed.empty()) {

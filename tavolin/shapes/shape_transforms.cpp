@@ -95,18 +95,13 @@ TNxPoint opposite_of(int handle, const TNxRect& box)
                         : middle(box.top, box.bottom)};
 }
 
-std::vector<shape*> free_shapes(canvas& document)
-{
-    std::vector<shape*> shapes = selected_shapes(document);
-    std::erase_if(shapes, [](const shape* object) { return object->flags & cruiser_flag::locked; });
-    return shapes;
-}
-
 class TransformDrag : public OutlineDrag
 {
 protected:
     TransformDrag(canvas& document, TNxPoint start, uint16_t undo_name)
-        : OutlineDrag(document, start, undo_name), m_shapes(free_shapes(document)), m_box(extent_of(m_shapes))
+        : OutlineDrag(document, start, undo_name),
+          m_shapes(unlocked_selected_shapes(document)),
+          m_box(extent_of(m_shapes))
     {
         for (shape* const object : m_shapes)
             Keep(*object);
@@ -234,7 +229,7 @@ void map_selected_shapes(const NumberScriptCommand& record, const ShapeMap& map)
 {
     canvas& document = *current_document();
     ShapeEdit edit(document, record.opcode);
-    for (shape* const object : selected_shapes(document)) {
+    for (shape* const object : unlocked_selected_shapes(document)) {
         edit.Change(*object);
         change_shape_points(*object, map);
     }

@@ -120,6 +120,7 @@ TEST_F(DocumentColours, TakeTheProfileOfAFileOrTheUsualOne)
           Case{{}, true, false, false, false}, Case{damaged, true, true, true, false},
           Case{{1, 2, 3}, true, true, true, false}, Case{make_press_profile("Press"), true, true, true, false}}) {
         CMDocument opened;
+        opened.SetUntagged(file.profile.empty()); // as the file says
         ProfileResolveRequest request;
         request.profile = file.profile;
         request.interactive = file.interactive;

@@ -507,3 +507,32 @@ TEST_F(ShapeEditing, DrawingEndsASelectionThatUndoBringsBack)
     EXPECT_TRUE(picture_has_selection(&*document));
     EXPECT_TRUE(Shapes().empty());
 }
+
+TEST_F(ShapeEditing, LocksHoldWhateverChangesShapes)
+{
+    session_init();
+    shape& box = Polygon({at(10, 10), at(60, 10), at(60, 60), at(10, 60)});
+    box.selected = true;
+    box.flags |= cruiser_flag::locked;
+    set_current_layer(document.get(), &box);
+    play_text("adjust_shape_handles x_apply 1 y_apply 1 x_factor 2 y_factor 2 anchor_x 0 anchor_y 0\n");
+    EXPECT_EQ(box.points[2].anchor, at(60, 60));
+    convert_shapes_to_selection();
+    EXPECT_EQ(Shapes().size(), 1u);
+}
+
+TEST_F(ShapeEditing, AClickMakesACornerThatUndoTakesBack)
+{
+    shape& arch = Polygon({at(0, 100), at(50, 50), at(100, 100)}, true);
+    arch.points[0].c2 = at(30, 50);
+    arch.points[1].c1 = at(70, 50);
+    for (shape_point& point : arch.points)
+        point.flags |= point_flag::any_selection;
+    refresh_shape(arch);
+    const std::unique_ptr<OutlineDrag> drag = begin_point_drag(*document, at(70, 50), controlKey);
+    ASSERT_TRUE(drag);
+    drag->End();
+    EXPECT_TRUE(arch.points[1].flags & point_flag::corner);
+    undo_last(false);
+    EXPECT_FALSE(arch.points[1].flags & point_flag::corner);
+}
