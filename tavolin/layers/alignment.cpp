@@ -10,6 +10,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/outline_state.h"
@@ -152,10 +153,16 @@ void draw_example(Graphics& graphics, const Rect& place, AlignTo horizontal, Ali
 void align_selected_layers(AlignTo horizontal, AlignTo vertical)
 {
     canvas* const document = current_document();
-    const std::vector<cruiser*> aligned = document ? layers_to_align(*document) : std::vector<cruiser*>();
+    std::vector<cruiser*> aligned = document ? layers_to_align(*document) : std::vector<cruiser*>();
     if (aligned.empty())
         return;
-    const TNxRect all = extent_of_all(aligned);
+    const TNxRect all = extent_of_all(aligned); // locked ones stay, and the others go to them
+    const cruiser* const first = aligned.front();
+    std::erase_if(aligned, [document](const cruiser* item) { return layer_is_locked(*document, *item); });
+    if (aligned.empty()) {
+        refuse_locked_layer(*document, first);
+        return;
+    }
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(record.opcode), document);
     for (cruiser* const item : aligned) {

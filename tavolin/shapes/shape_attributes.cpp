@@ -164,7 +164,7 @@ constexpr BareScriptCommand stroke_record = {"shape_stroke_color", 208, ScriptNe
 
 void take_default_colour(canvas& document, const BareScriptCommand& record, ShapeAttribute which)
 {
-    const std::vector<shape*> shapes = selected_shapes(document);
+    const std::vector<shape*> shapes = unlocked_selected_shapes(document);
     if (shapes.empty())
         return;
     {
@@ -218,7 +218,7 @@ private:
         if (tool_changes_default_look()) {
             give_look(default_shape(), m_look, which);
             refresh_look_controls();
-        } else if (document && !selected_shapes(*document).empty()) {
+        } else if (document && !unlocked_selected_shapes(*document).empty()) {
             if (m_changed.none())
                 begin_look_change(*document);
             m_changed |= which;
@@ -262,7 +262,7 @@ void give_look(shape& object, const ShapeLook& look, const ShapeAttributeSet& wh
 CommonLook common_look(canvas& document)
 {
     CommonLook common;
-    for (const shape* const object : selected_shapes(document)) {
+    for (const shape* const object : unlocked_selected_shapes(document)) {
         const ShapeLook look = look_of_shape(*object);
         if (common.shapes++ == 0) {
             common.look = look;
@@ -277,14 +277,14 @@ CommonLook common_look(canvas& document)
 void begin_look_change(canvas& document, int16_t undo_name)
 {
     prepare_undo_kind(&document, UndoKind::ShapeAttributes, undo_name, false);
-    for (shape* const object : selected_shapes(document))
+    for (shape* const object : unlocked_selected_shapes(document))
         undo_entry_save_shape_attributes(object);
 }
 
 void change_look(canvas& document, const ShapeLook& look, const ShapeAttributeSet& which)
 {
     DocumentChange change(document);
-    for (shape* const object : selected_shapes(document)) {
+    for (shape* const object : unlocked_selected_shapes(document)) {
         redraw_shape(document, *object);
         give_look(*object, look, which);
         refresh_shape(*object);
@@ -302,7 +302,7 @@ void record_look_change(const ShapeLook& look, const ShapeAttributeSet& which)
 
 void set_look(canvas& document, const ShapeLook& look, const ShapeAttributeSet& which)
 {
-    if (selected_shapes(document).empty())
+    if (unlocked_selected_shapes(document).empty())
         return;
     begin_look_change(document);
     change_look(document, look, which);
@@ -318,7 +318,7 @@ void set_default_look(const ShapeLook& look)
 void refresh_look_controls()
 {
     canvas* const document = current_document();
-    const bool any_shape = document && !selected_shapes(*document).empty();
+    const bool any_shape = document && !unlocked_selected_shapes(*document).empty();
     for (const int16_t object : selection_objects)
         EnableObjects(any_shape, object, false);
     EnableObjects(any_shape || tool_changes_default_look(), objects::shape_stroke_width, false);

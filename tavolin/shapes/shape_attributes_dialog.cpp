@@ -12,6 +12,8 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/layers/layer_locks.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -344,6 +346,9 @@ void shape_attributes_command()
     const ModalMenuBar modal;
     canvas* const document = current_document();
     const CommonLook common = document ? common_look(*document) : CommonLook();
+    if (!common.shapes && document && !selected_shapes(*document).empty() &&
+        refuse_locked_layer(*document, document->current_layer))
+        return;
     if (common.shapes)
         change_selected_shapes(*document, common);
     else

@@ -18,7 +18,7 @@ constexpr NumberScriptCommand line_width = {"shape_linewidth", 213, ScriptNeeds:
 void change(const NumberScriptCommand& command, const ShapeLook& look, const ShapeAttributeSet& which)
 {
     canvas& document = *current_document();
-    if (selected_shapes(document).empty())
+    if (unlocked_selected_shapes(document).empty())
         return;
     begin_look_change(document, int16_t(command.opcode));
     change_look(document, look, which);

@@ -44,7 +44,8 @@ void CTextTool::MouseDown(const DocMouseEvent& event)
         return;
     canvas& document = *event.picture;
     text_cruiser* const layer = current_text_layer(&document);
-    if ((layer && drag_text_curve(*layer, event.ToEventRecord(false))) || event.modifiers & cmdKey)
+    const bool may_change = layer && !(layer->flags & cruiser_flag::locked);
+    if ((may_change && drag_text_curve(*layer, event.ToEventRecord(false))) || event.modifiers & cmdKey)
         return;
     const TNxPoint place = snapped_place(event);
     if (layer && text_contains_point(*layer->text, as_text_point(place)))

@@ -72,6 +72,13 @@ TEST_F(LayerEffects, AlignLayersWithinTheirCommonBounds)
         EXPECT_EQ(first->bounds.left, 20);
         EXPECT_EQ(second->bounds.top, 100);
     }
+    first->selected = second->selected = true;
+    second->flags |= cruiser_flag::locked;
+    align_selected_layers(AlignTo::End, AlignTo::Nothing);
+    EXPECT_EQ(first->bounds.right, 200);
+    first->flags |= cruiser_flag::locked;
+    align_selected_layers(AlignTo::Start, AlignTo::Start);
+    EXPECT_EQ(second->bounds.top, 100);
 }
 
 TEST(QuadMapping, SeesProjectedQuadsAsACameraDoes)

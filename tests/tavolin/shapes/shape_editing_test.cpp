@@ -517,6 +517,8 @@ TEST_F(ShapeEditing, LocksHoldWhateverChangesShapes)
     set_current_layer(document.get(), &box);
     play_text("adjust_shape_handles x_apply 1 y_apply 1 x_factor 2 y_factor 2 anchor_x 0 anchor_y 0\n");
     EXPECT_EQ(box.points[2].anchor, at(60, 60));
+    play_text("set_shape_attr recordlist 0 0 0 0 0 0 0 1 0 0 0 0 0\nfill 0\nend_shape_attributes\n");
+    EXPECT_TRUE(box.IsFilled());
     convert_shapes_to_selection();
     EXPECT_EQ(Shapes().size(), 1u);
 }
