@@ -88,7 +88,7 @@ public:
             }
         if (std::exchange(pressed, false))
             row.turn(!row.is_on());
-        Redraw(true);
+        ShowChange();
     }
 
     bool HasStateValue() const override { return true; }
@@ -154,7 +154,7 @@ public:
         DisposeMenu(menu);
         if (item > 0)
             row.choose(choices[size_t(item - 1)].value);
-        Redraw(true);
+        ShowChange();
     }
 
     bool HasShortValue() const override { return true; }

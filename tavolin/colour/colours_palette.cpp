@@ -231,8 +231,25 @@ void ColoursPalette::LayoutSliders(int top, int width)
     }
 }
 
+namespace
+{
+
+// In percent; no item of a palette has these numbers.
+void tell_hue_saturation_value()
+{
+    const PaintColour* const selected = current_colors().selected;
+    if (!selected)
+        return;
+    SetObjectsShortValue(objects::color_hue, int16_t((selected->hls >> 24) * 100 >> 8), false);
+    SetObjectsShortValue(objects::color_saturation, int16_t((selected->hls >> 16 & 0xFF) * 100 / 255), false);
+    SetObjectsShortValue(objects::color_value, int16_t((selected->hls >> 8 & 0xFF) * 100 / 255), false);
+}
+
+} // namespace
+
 void redraw_color_objects()
 {
+    tell_hue_saturation_value();
     for (const int16_t object : {objects::current_color, objects::color_readout, objects::background_color,
                                  objects::color_red, objects::color_green, objects::color_blue})
         RedrawObjects(object, true);

@@ -47,7 +47,7 @@ void ChoiceItem::Click(const EventRecord& event)
         if (event.where.h < segment.left || event.where.h >= segment.right || event.where.v < segment.top)
             continue;
         source.write(choices[i].value);
-        Redraw(true);
+        ShowChange();
         return;
     }
 }

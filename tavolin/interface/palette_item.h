@@ -41,6 +41,7 @@ public:
 protected:
     PaletteWindow* Palette() const { return palette; }
     bool Holds(Point point) const; // within its place
+    void ShowChange();             // here and wherever else the same value shows
 
 private:
     friend class PaletteWindow;

@@ -10,6 +10,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/windows/window_kinds.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
 #include "tavolin/upcalls/palettes.h"
 
@@ -247,6 +248,11 @@ void PaletteItem::Redraw(bool now)
 {
     if (palette)
         palette->RedrawItem(*this, now);
+}
+
+void PaletteItem::ShowChange()
+{
+    object_id == kNoObjectId ? Redraw(true) : RedrawObjects(object_id, true);
 }
 
 bool PaletteItem::Holds(Point point) const

@@ -65,11 +65,11 @@ void SliderItem::Click(const EventRecord& event)
     pressed = true;
     do {
         Change(Scale().ValueAt(std::clamp(float(mouse.h - track.left - margin) / length, 0.0f, 1.0f)));
-        Redraw(true);
+        ShowChange();
     } while (follow_mouse(mouse));
     pressed = false;
     Finish();
-    Redraw(true);
+    ShowChange();
 }
 
 bool SliderItem::Take(const palette_obj& sender)
@@ -90,7 +90,7 @@ void SliderItem::BeginTyping()
         const bool fine = scale.form == NumberForm::Number || scale.form == NumberForm::Way;
         Change(fine ? std::clamp(number, scale.least, scale.greatest) : scale.Rounded(number));
         Finish();
-        Redraw(true);
+        ShowChange();
         return ValueText();
     };
     RECT place = ValuePlace();

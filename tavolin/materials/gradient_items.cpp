@@ -102,6 +102,10 @@ public:
         record_gradation_options();
     }
 
+    bool HasFixedValue() const override { return true; }
+    Fixed GetFixedValue() const override { return m_winds ? current_gradation().spirality : Degrees() * 65536; }
+    bool AsksForValue() const override { return true; }
+
 private:
     static constexpr int text_height = 14;
 
@@ -120,6 +124,10 @@ private:
         return angle < 0 ? angle + full_turn : angle;
     }
 
+    static int Degrees()
+    {
+        return int(std::lround(current_gradation().angle / 65536.0 * 180 / std::numbers::pi) % 360);
+    }
     static double Turns() { return current_gradation().spirality / 65536.0; }
 
     std::wstring ValueText() const
@@ -128,8 +136,7 @@ private:
         if (m_winds)
             std::swprintf(text, std::size(text), L"%.1f", Turns());
         else
-            std::swprintf(text, std::size(text), L"%ld\u00B0",
-                          std::lround(current_gradation().angle / 65536.0 * 180 / std::numbers::pi) % 360);
+            std::swprintf(text, std::size(text), L"%d\u00B0", Degrees());
         return text;
     }
 
@@ -168,6 +175,10 @@ public:
                 Choose(i);
         }
     }
+
+    bool HasShortValue() const override { return true; }
+    int16_t GetShortValue() const override { return int16_t(Current()); }
+    bool AsksForValue() const override { return true; }
 
 protected:
     virtual int Current() const = 0;
