@@ -109,7 +109,7 @@ Rect EffectDialog::PlaceOf(int16_t item) const
     return place;
 }
 
-void EffectDialog::AddPreview(int16_t item, int spread)
+void EffectDialog::AddPreview(int16_t item, int spread, ReadHeights heights)
 {
     if (!IsReady())
         return;
@@ -119,6 +119,7 @@ void EffectDialog::AddPreview(int16_t item, int spread)
                              &m_target->Pixels(),
                              m_target->AreaWithRoom(with_margin(m_target->Area(), spread)),
                              false};
+    preview.read_heights = std::move(heights);
     if (!m_target->HasColours())
         preview.read = [this](int v, int h, std::span<uint32_t> pixels) { m_target->Read(v, h, pixels); };
     if (!preview_begin(preview))
@@ -168,7 +169,7 @@ void EffectDialog::ShowPreview()
     } catch (const std::bad_alloc&) {
         // The picture shows as it is.
     }
-    preview_show(shown.height);
+    preview_show();
 }
 
 void EffectDialog::RefreshItems()

@@ -34,7 +34,8 @@ public:
     bool IsReady() const { return IsOpen() && m_target; } // false: there is nothing to change
 
     // A user item. Effects whose colours spread show so many pixels around, too.
-    void AddPreview(int16_t item, int spread = 0);
+    using ReadHeights = std::function<void(int v, int h, std::span<uint32_t> heights)>; // see EffectPreview
+    void AddPreview(int16_t item, int spread = 0, ReadHeights heights = nullptr);
     void AddPreviewColours(std::function<void(uint32_t colour)> use); // picked from it with the command key
 
     // User items. Titles are numbered texts; 0: none.

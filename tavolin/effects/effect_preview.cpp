@@ -10,6 +10,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/rects.h"
 
 #include <algorithm>
 #include <memory>
@@ -19,8 +20,9 @@
 namespace
 {
 
-constexpr uint32_t white = 0xFFFFFF;
+constexpr uint32_t white = 0xFFFFFF, clear = 0xFFFFFFFF;
 constexpr uint32_t empty_grey = 0x808080;
+constexpr uint32_t flat_height = 0x8000;
 constexpr int16_t picking_cursor = 204;
 constexpr int16_t hand_cursor = 205;
 
@@ -85,13 +87,40 @@ void read_row(int v, int h, int count, uint32_t* row)
         database_ref_get(state.target->pixels)->pb_get(v, h, count, row);
 }
 
+// The pixels that there are in the whole preview, when an area lies in its corner.
+Rect shown_part(const Rect& area)
+{
+    const State& state = *preview;
+    const Rect shown = {area.top, area.left, to_short(area.top + height_of(state.place)),
+                        to_short(area.left + width_of(state.place))};
+    return common_rect(shown, state.target->Whole());
+}
+
 void read_area(const Rect& area, std::vector<uint32_t>& pixels)
 {
     reset_impasto_row_cache();
-    std::ranges::fill(pixels, white);
-    const int width = width_of(preview->place);
-    for (int row = 0; row < height_of(area); ++row)
-        read_row(area.top + row, area.left, width_of(area), &pixels[size_t(row) * size_t(width)]);
+    const State& state = *preview;
+    const bool is_picture = !state.read && !state.composited && !works_on_mask(); // which goes on around the area
+    std::ranges::fill(pixels, is_picture && state.target != state.document ? clear : white);
+    const Rect part = is_picture ? shown_part(area) : area;
+    const int width = width_of(state.place);
+    for (int v = part.top; v < part.bottom; ++v)
+        read_row(v, part.left, width_of(part), &pixels[size_t((v - area.top) * width + (part.left - area.left))]);
+}
+
+// In rows as wide as the preview; empty: the relief stays as it is.
+std::vector<uint32_t> read_heights(const Rect& area)
+{
+    const State& state = *preview;
+    if (!state.read_heights)
+        return {};
+    const int width = width_of(state.place);
+    std::vector<uint32_t> heights(size_t(width) * size_t(height_of(state.place)), flat_height);
+    const Rect part = shown_part(area);
+    for (int v = part.top; v < part.bottom; ++v)
+        state.read_heights(
+            v, part.left, {&heights[size_t((v - area.top) * width + (part.left - area.left))], size_t(width_of(part))});
+    return heights;
 }
 
 bool is_inside(const EventRecord& event)
@@ -133,23 +162,25 @@ PreviewPixels preview_compute()
     return {preview->work.data(), width_of(preview->place), height_of(preview->place), area};
 }
 
-void preview_show(int rows_done)
+void preview_show()
 {
     if (!preview || !preview->document)
         return;
     State& state = *preview;
     const int width = width_of(state.place), height = height_of(state.place);
-    std::fill(state.work.begin() + std::clamp(rows_done, 0, height) * width, state.work.end(), white);
     if (state.read || state.composited || works_on_mask()) {
         state.shown = state.work;
     } else {
         Rect area = visible_area();
+        const std::vector<uint32_t> heights = read_heights(area);
         area.bottom = int16_t(area.top + height);
         area.right = int16_t(area.left + width);
         if (state.target != state.document)
             MacOffsetRect(&area, state.target->origin_h, state.target->origin_v);
         composite_preview_rect(state.document, state.shown.data(), height, width, area,
-                               {state.target, state.work.data()});
+                               {.target = state.target,
+                                .pixels = state.work.data(),
+                                .heights = heights.empty() ? nullptr : heights.data()});
     }
     preview_draw();
 }
@@ -202,7 +233,7 @@ void preview_track_drag(const EventRecord& press)
         preview->scroll_h -= place.h - before.h;
         preview->scroll_v -= place.v - before.v;
         preview_compute();
-        preview_show(height_of(preview->place));
+        preview_show();
     }
     set_cursor(cursor_arrow);
     preview_invalidate();

@@ -14,7 +14,7 @@ struct picture;
 //
 //     preview_begin({dialog, place, document, target, area});
 //     const PreviewPixels work = preview_compute();       // again whenever a setting changes, or an update event says
-//     so … the effect changes work.pixels … preview_show(work.height); preview_end();
+//     so … the effect changes work.pixels … preview_show(); preview_end();
 
 struct EffectPreview {
     DialogPtr dialog;
@@ -23,6 +23,9 @@ struct EffectPreview {
     picture* target;  // what the effect works on: the document or a layer
     Rect area;        // of the target's pixels
     bool composited;  // the effect works on the look of the whole document instead
+
+    // For effects that change the relief of the target, too: gives a row of its heights.
+    std::function<void(int v, int h, std::span<uint32_t> heights)> read_heights = nullptr;
 
     // For effects on something else than colours: gives a row of it, which is shown as it comes.
     std::function<void(int v, int h, std::span<uint32_t> pixels)> read = nullptr;
@@ -34,10 +37,10 @@ struct PreviewPixels {
     int width = 0, height = 0;
     Rect area = {}; // that they show; smaller than the preview where the target ends
 };
-PreviewPixels preview_compute();  // fresh from the target
-void preview_show(int rows_done); // draws them with the rest of the document around; missing rows are white
-void preview_draw();              // once more, as they are
-void preview_invalidate();        // the effect has to compute again
+PreviewPixels preview_compute(); // fresh from the target
+void preview_show();             // draws them with the rest of the document around
+void preview_draw();             // once more, as they are
+void preview_invalidate();       // the effect has to compute again
 bool preview_pixel_at(Point place, uint32_t& pixel);
 
 void preview_track_drag(const EventRecord& press); // of the mouse, anywhere in the dialog

@@ -219,6 +219,26 @@ EffectWork show_faded(const PreviewedStep& previewed, const Fixed& part)
     };
 }
 
+// The same for the relief; nothing where there is none.
+EffectDialog::ReadHeights show_faded_relief(const PreviewedStep& previewed, const Fixed& part)
+{
+    const undo_stack_entry* const shown = previewed.Find();
+    if (!shown || !shown->pixels->Twins().depth || !database_ref_is_valid(shown->target->depth_plane))
+        return nullptr;
+    return [&previewed, &part](int v, int h, std::span<uint32_t> heights) {
+        const undo_stack_entry* const step = previewed.Find();
+        if (!step)
+            return;
+        const IPictureDatabase* const now = database_ref_get(step->target->depth_plane);
+        std::vector<uint32_t> old(heights.size());
+        now->pb_get(v, h, int(heights.size()), heights.data());
+        step->pixels->Twins().depth->pb_get_combined(now, v, h, int(old.size()), old.data());
+        std::ranges::transform(heights, old, heights.begin(), [&](uint32_t a, uint32_t b) {
+            return blend_height(a, b, uint16_t(std::min(part, 65535)));
+        });
+    };
+}
+
 void fade(undo_stack_entry& step, int16_t percent)
 {
     constexpr int16_t messages = 1, progress_title = 99;
@@ -267,7 +287,7 @@ void fade_command()
         EffectDialog dialog(dialog_id, show_faded(previewed, part), target);
         if (!dialog.IsReady())
             return;
-        dialog.AddPreview(kPreview);
+        dialog.AddPreview(kPreview, 0, show_faded_relief(previewed, part));
         dialog.AddSlider(kAmount, range, part, slider_text_percent, title);
         if (!dialog.Run())
             return;

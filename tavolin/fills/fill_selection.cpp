@@ -165,7 +165,7 @@ private:
             for (int row = work.area.top; row < work.area.bottom; ++row)
                 pouring.Cover(row, work.area.left, rect_width(work.area),
                               work.pixels + ptrdiff_t(row - work.area.top) * work.width);
-        preview_show(rect_height(work.area));
+        preview_show();
     }
 
     void ShowSource()

@@ -51,6 +51,7 @@ public:
         if (document.IsHidden() || !database_ref_is_valid(document.depth_plane))
             return;
         read_under_run(document.depth_plane, document, run_, depth_.data());
+        substitute_.CoverHeights(document, run_, depth_.data());
         depth_composite_add(out_, depth_.data(), nullptr, 0, run_.count);
     }
 
@@ -59,6 +60,7 @@ public:
         if (!has_own_relief(object))
             return;
         read_under_run(object.depth_plane, object, run_, depth_.data());
+        substitute_.CoverHeights(object, run_, depth_.data());
         read_under_run(object.pixels, object, run_, pixels_.data());
         substitute_.Cover(object, run_, pixels_.data());
         weaken_relief(object, run_, depth_.data(), pixels_.data());
@@ -142,6 +144,18 @@ void run_substitute::Cover(const picture& owner, const document_run& run, uint32
     const int step = run.vertical ? row_pixels : 1;
     for (int i = 0; i < part.count; ++i)
         out[part.start + i] = from[int64_t(i) * step];
+}
+
+void run_substitute::CoverHeights(const picture& owner, const document_run& run, uint32_t* out) const
+{
+    if (&owner != target || !heights)
+        return;
+    for (int i = 0; i < run.count; ++i) {
+        const int v = run.v + (run.vertical ? i : 0), h = run.h + (run.vertical ? 0 : i);
+        if (v >= area.top - 1 && v < area.bottom && h >= area.left - 1 && h < area.right)
+            out[i] = heights[int64_t(std::max<int>(v, area.top) - area.top) * row_pixels +
+                             (std::max<int>(h, area.left) - area.left)];
+    }
 }
 
 void reset_impasto_row_cache()

@@ -15,9 +15,12 @@ struct run_substitute {
     int row_pixels = 0;
     Rect area = {};                       // of the document, which they cover
     const run_substitute* next = nullptr; // for another picture
+    const uint32_t* heights = nullptr;    // of its relief, likewise
 
     // Over what was read of `owner` under a run, as far as they reach: light also needs its neighbours.
     void Cover(const picture& owner, const document_run& run, uint32_t* out) const;
+    // The same; slopes at the area's edge also need what lies above and to the left.
+    void CoverHeights(const picture& owner, const document_run& run, uint32_t* out) const;
 };
 
 void composite_depth_run(canvas& document, const cruiser* stop, const document_run& run, uint32_t* out,

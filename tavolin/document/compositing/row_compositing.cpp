@@ -289,7 +289,7 @@ void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_p
         RunCompositor run(*document, {area.top + row, area.left + part.start, part.count}, out + start + part.start);
         run.relief = ReliefForm::Opaque;
         if (takes_part)
-            run.substitute = {substitute.target, substitute.pixels, row_pixels, area, &canvas};
+            run.substitute = {substitute.target, substitute.pixels, row_pixels, area, &canvas, substitute.heights};
         run.Composite();
     }
 }

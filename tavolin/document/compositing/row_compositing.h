@@ -44,9 +44,10 @@ void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, c
 // The same while an effect is set up: its result stands in for the pixels of `target`, the document or a layer.
 struct preview_substitute {
     const picture* target = nullptr;
-    const uint32_t* pixels = nullptr; // as many rows and pixels as the output
-    bool shown = true;                // a layer's own pixels are shown otherwise
-    const uint32_t* canvas = nullptr; // beside a layer's: for the document's own
+    const uint32_t* pixels = nullptr;  // as many rows and pixels as the output
+    bool shown = true;                 // a layer's own pixels are shown otherwise
+    const uint32_t* canvas = nullptr;  // beside a layer's: for the document's own
+    const uint32_t* heights = nullptr; // of the target's relief
 };
 void composite_preview_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area,
                             const preview_substitute& substitute);
