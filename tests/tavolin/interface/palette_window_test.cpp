@@ -15,7 +15,7 @@ constexpr int16_t test_object = 30001;
 class TestSlider : public SliderItem
 {
 public:
-    TestSlider() : SliderItem(L"Test", test_object) {}
+    explicit TestSlider(int16_t object) : SliderItem(L"Test", object) {}
     void SetValue(Fixed value) override { position = float(value) / 65536; }
 
     float position = 0;
@@ -31,9 +31,9 @@ protected:
 class TestPalette : public PaletteWindow
 {
 public:
-    TestPalette()
+    explicit TestPalette(int16_t object = test_object)
     {
-        slider = Add(std::make_unique<TestSlider>());
+        slider = Add(std::make_unique<TestSlider>(object));
         SetBounds({10, 10, 130, 60});
         Show(true);
     }
@@ -115,6 +115,23 @@ TEST_F(PaletteOnScreen, ShowsValuesThatAreSetByTheirNumber)
     const uint32_t before = screen.Pixel(100, 42);
     SetObjectsValue(test_object, 0x10000, true);
     EXPECT_NE(screen.Pixel(100, 42), before);
+}
+
+TEST_F(PaletteOnScreen, TellsWhoeverShowsTheSameValue)
+{
+    constexpr int16_t own_object = 30002;
+    struct Element : palette_obj {
+        Element() { register_interface_object(true, own_object, this); }
+        ~Element() override { register_interface_object(false, own_object, this); }
+        void SetValue(Fixed set) override { value = set; }
+        Fixed value = 0;
+    };
+    TestPalette palette(own_object);
+    const Element element;
+    HandleEvents();
+    screen.Drag({30, 42}, {114, 42}, 4);
+    HandleEvents();
+    EXPECT_EQ(element.value, 0x10000);
 }
 
 TEST_F(PaletteOnScreen, ListsOfferActionsWhileNothingIsChosen)
