@@ -83,13 +83,16 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
         *type = told;
 
     const KnownFile file(request.path.GetUTF8());
-    const uint32_t failures = ITileManager::instance().GetFailures();
+    ITileManager& tiles = ITileManager::instance();
+    const uint32_t failures = tiles.GetFailures();
+    const bool lost_before = tiles.GetPixelsLost();
     canvas* document = read_document(request, told);
     if (!document)
         return nullptr;
-    if (ITileManager::instance().GetFailures() != failures) { // pixels are missing
-        show_alert_message(message_temporary_disk_full);
+    if (tiles.GetFailures() != failures) { // pixels are missing, and no others than these
         release_cruiser(document);
+        tiles.SetPixelsLost(lost_before);
+        show_alert_message(message_temporary_disk_full);
         return nullptr;
     }
     if (feature_enabled("NoLayers")) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
@@ -62,6 +63,8 @@ struct DocumentTest : testing::Test {
         EXPECT_TRUE(ready);
         document.reset(new_document(400, 600, "", white, false));
         set_current_document(document.get());
+        while (grid_is_shown()) // tools show it, and it is the same for all documents
+            toggle_grid();
     }
 
     // On top of the stack, filled with one colour.

@@ -200,6 +200,7 @@ TEST_F(LayoutWindows, TakePaintFromSeveralFingers)
     const int32_t x = place.left, y = place.top;
     current_colors().main.rgb = 0xFF0000;
     current_colors().selected = &current_colors().main;
+    CColorMixerPad::Instance().Clear();
     CColorMixerPad::Instance().SetTool(MixerTool::Oil);
     for (int32_t along = 40; along <= 140; along += 20) {
         screen.Touch(1, x + along, y + 40);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tavolin/base/content/contents_manager.h"
+
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -19,6 +21,7 @@ protected:
         setenv("TAVOLIN_PROGRAM_FOLDER", (top / "program").c_str(), 1);
         setenv("XDG_DATA_HOME", (top / "data").c_str(), 1);
         setenv("XDG_CONFIG_HOME", (top / "config").c_str(), 1);
+        GetContentsManager().CloseAll(); // those of tests before
     }
     void TearDown() override
     {
