@@ -13,6 +13,7 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/movies/movie.h"
+#include "tavolin/io/native/unfinished_files.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/save_format.h"
 
@@ -139,6 +140,8 @@ int16_t save_document_by_type(canvas* document, const save_request& request)
         show_alert_message(message_no_room);
         return failed;
     }
+    if (writer->type == file_type_id::riff)
+        remove_unfinished_files(path.GetUTF8());
     document->follow_last_format = false;
     save_format_of(*document).file = KnownFile(path.GetUTF8());
     return 0;

@@ -188,3 +188,29 @@ TEST(FileTypes, FollowFromTheEndOfTheName)
     for (const auto& [name, type] : names)
         EXPECT_EQ(file_format_from_ostype(type_of_file_name(name)), type) << w_to_utf8(name);
 }
+
+// Earlier versions left them behind when they were killed.
+TEST_F(Saving, RemovesUnfinishedFilesOfItsOwnOnly)
+{
+    document->pixels->pb_put(5, 5, 1, std::vector<uint32_t>{0x00123456}.data());
+    add_layer({10, 10, 60, 60});
+    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), 0);
+    const fs::path picture = folder.path / "picture.rif";
+    const auto copy = [&](const char* name, uintmax_t size) {
+        const fs::path path = folder.path / name;
+        fs::copy_file(picture, path);
+        fs::resize_file(path, std::min(size, fs::file_size(path)));
+        return path;
+    };
+    const fs::path cut = copy("picture.rif.a1B2c3", fs::file_size(picture) / 8);
+    const fs::path whole = copy("picture.rif.backup", UINTMAX_MAX);
+    const fs::path other = copy("other.rif.a1B2c3", fs::file_size(picture) / 8);
+    const fs::path being_written = copy("picture.rif.d4E5f6", fs::file_size(picture) / 8);
+    const fs::path text = folder.Write("picture.rif.letter", std::string(500, 'a'));
+    const std::ofstream writer(being_written, std::ios::app);
+
+    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), 0);
+    EXPECT_FALSE(fs::exists(cut));
+    for (const fs::path& kept : {picture, whole, other, being_written, text})
+        EXPECT_TRUE(fs::exists(kept)) << kept;
+}
