@@ -13,8 +13,12 @@ struct picture;
 // at a time; without one these functions do nothing.
 //
 //     preview_begin({dialog, place, document, target, area});
-//     const PreviewPixels work = preview_compute();       // again whenever a setting changes, or an update event says
-//     so … the effect changes work.pixels … preview_show(); preview_end();
+//     const PreviewPixels work = preview_compute();
+//     … the effect changes work.pixels within work.area …
+//     preview_show();
+//     preview_end();
+//
+// The middle three run again whenever a setting changes, or an update event says so.
 
 struct EffectPreview {
     DialogPtr dialog;

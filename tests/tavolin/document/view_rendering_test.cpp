@@ -265,6 +265,10 @@ TEST_F(ViewRendering, LightsAPreviewLikeThePictureFromWhichItIsCut)
     for (int v = 0; v < 20; ++v)
         for (int h = 0; h < 40; ++h)
             ASSERT_EQ(shown[size_t(v * 40 + h)], whole[size_t((v + 40) * 200 + h + 50)]) << h << ' ' << v;
+    const std::vector<uint32_t> flat(40 * 20, 0x8000);
+    composite_preview_rect(document.get(), shown.data(), 20, 40, part,
+                           {.target = relief, .pixels = own.data(), .heights = flat.data()});
+    EXPECT_EQ(std::ranges::count(shown, shown[0]), 40 * 20) << "the effect has made it even";
 }
 
 } // namespace
