@@ -53,12 +53,21 @@ void read_mask_run(const IPictureDatabase& picture, const PixelRun& run, Store s
 template <class Fetch>
 void write_mask_run(IPictureDatabase& picture, const PixelRun& run, Fetch fetch)
 {
-    write_run(picture, run, [&](ITile& tile, const RunPart& part) {
-        uint8_t* values = mask_row(tile, part.row) + part.column;
-        const int step = run.direction == PixelRun::downwards ? tile_mask_width : 1;
-        for (int i = 0; i < part.count; i++)
-            values[i * step] = fetch(part.offset + i);
-    });
+    write_run(
+        picture, run,
+        [&](ITile& tile, const RunPart& part) {
+            uint8_t* values = mask_row(tile, part.row) + part.column;
+            const int step = run.direction == PixelRun::downwards ? tile_mask_width : 1;
+            for (int i = 0; i < part.count; i++)
+                values[i * step] = fetch(part.offset + i);
+        },
+        [&](uint32_t four_values, const RunPart& part) {
+            const auto value = uint8_t(four_values);
+            int same = 0;
+            while (same < part.count && fetch(part.offset + same) == value)
+                same++;
+            return same == part.count && four_values == value * 0x01010101u;
+        });
 }
 
 } // namespace

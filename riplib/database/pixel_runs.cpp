@@ -49,9 +49,15 @@ void IPictureDatabase::pb_put(int v, int h, int count, const uint32_t* pixels)
 {
     if (!pixels || h < 0 || h + count > columns_ * tile_size)
         return;
-    write_run(*this, {v, h, count}, [&](ITile& tile, const RunPart& part) {
-        copy_pixels(tile.GetRow(part.row) + part.column, pixels + part.offset, part.count);
-    });
+    write_run(
+        *this, {v, h, count},
+        [&](ITile& tile, const RunPart& part) {
+            copy_pixels(tile.GetRow(part.row) + part.column, pixels + part.offset, part.count);
+        },
+        [&](uint32_t value, const RunPart& part) {
+            return std::all_of(pixels + part.offset, pixels + part.offset + part.count,
+                               [value](uint32_t pixel) { return pixel == value; });
+        });
 }
 
 void IPictureDatabase::pb_put_alpha(int v, int h, int count, const uint32_t* pixels)

@@ -101,12 +101,22 @@ void read_run(const IPictureDatabase& picture, const PixelRun& run, FromConstant
         from_constant(done, run.count - done, picture.GetConstValue());
 }
 
-// Calls into_tile(tile, part) for every cell that the run meets.
-template <class IntoTile>
-void write_run(IPictureDatabase& picture, const PixelRun& run, IntoTile into_tile)
+// Calls into_tile(tile, part) for every cell that the run meets. A cell without pixels of its own needs none either
+// while all that comes is what it has: has_only(value, part) tells.
+template <class IntoTile, class HasOnly>
+void write_run(IPictureDatabase& picture, const PixelRun& run, IntoTile into_tile, HasOnly has_only)
 {
     ShortUse short_use;
     for_each_cell(picture, run, [&](int column, int row, const RunPart& part) {
+        const ITileControl& control = *picture.GetTileControl(row * picture.GetXTiles() + column);
+        if (control.IsConstant() && has_only(control.GetConstValue(), part))
+            return;
         use_tile(picture, run, column, row, part, true, short_use, into_tile);
     });
+}
+
+template <class IntoTile>
+void write_run(IPictureDatabase& picture, const PixelRun& run, IntoTile into_tile)
+{
+    write_run(picture, run, into_tile, [](uint32_t, const RunPart&) { return false; });
 }

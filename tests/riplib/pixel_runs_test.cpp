@@ -181,3 +181,22 @@ TEST(PictureDatabase, DescribesItsTilesAsText)
     EXPECT_EQ(picture->GetDataAsText(2, 1, false), "Tile: 0,0\nff 1a \n");
     EXPECT_EQ(picture->GetDataAsText(2, 1, true), "Tile: 0,0\n11a\n");
 }
+
+TEST(PictureDatabase, NeedsNoMemoryForWhatItHasAlready)
+{
+    ITileManager& tiles = RIP_instance().GetTileManager();
+    const Picture picture = make_picture(960, 480, 0xFF000000);
+    const int before = tiles.get_n_tiles() - tiles.free_tiles();
+    const auto in_use = [&] { return tiles.get_n_tiles() - tiles.free_tiles() - before; };
+    std::vector<uint32_t> row(960, 0xFF000000);
+    for (int v = 0; v < 480; v++)
+        picture->pb_put(v, 0, 960, row.data());
+    EXPECT_EQ(in_use(), 0);
+    row[500] = 1;
+    picture->pb_put(7, 0, 960, row.data());
+    EXPECT_EQ(in_use(), 1);
+    EXPECT_EQ(row_of(*picture, 7, 0, 960), row);
+    row[500] = 0xFF000000;
+    picture->pb_put(7, 0, 960, row.data());
+    EXPECT_EQ(row_of(*picture, 7, 0, 960), row);
+}
