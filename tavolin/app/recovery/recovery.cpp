@@ -332,7 +332,7 @@ bool write_recovery_copy(uint64_t newest_change)
     constexpr auto rest = std::chrono::milliseconds(300);
     // A copy takes at most this part of the time; one that was broken off may be tried again sooner.
     constexpr int share = 40, share_when_broken_off = 10;
-    constexpr auto least_pause = std::chrono::seconds(20);
+    constexpr auto least_pause = std::chrono::seconds(20), longest_pause = std::chrono::seconds(120);
     constexpr auto pause_after_failure = std::chrono::minutes(10);
     // For a painter who never rests long enough a copy begins between two strokes, and at last it no longer gives way.
     constexpr auto patience = std::chrono::minutes(1), last_patience = std::chrono::minutes(10);
@@ -361,8 +361,8 @@ bool write_recovery_copy(uint64_t newest_change)
     } catch (const DiskIsFull&) {
     }
     const auto end = Clock::now();
-    state.next_copy =
-        end + (copied ? std::max<Clock::duration>(least_pause, (end - start) * share) : pause_after_failure);
+    state.next_copy = end + (copied ? std::clamp<Clock::duration>((end - start) * share, least_pause, longest_pause)
+                                    : pause_after_failure);
     return true;
 }
 

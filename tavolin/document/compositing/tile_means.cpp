@@ -2,6 +2,7 @@
 
 #include "riplib/rip.h"
 
+#include <functional>
 #include <mutex>
 #include <unordered_map>
 #include <utility>
@@ -11,16 +12,24 @@ namespace
 
 // Those used lately, and those before them. Once the new ones fill their part of the memory they become the old ones.
 struct KeptMeans {
-    using Generation = std::unordered_map<const ITileControl*, std::shared_ptr<TileMeans>>;
+    // A view goes back and forth between some sizes, each with squares of its own.
+    using Key = std::pair<const ITileControl*, int>;
+    struct HashOfKey {
+        size_t operator()(const Key& key) const
+        {
+            return std::hash<const void*>()(key.first) * 31 + size_t(key.second);
+        }
+    };
+    using Generation = std::unordered_map<Key, std::shared_ptr<TileMeans>, HashOfKey>;
 
-    void Keep(const ITileControl* cell, const std::shared_ptr<TileMeans>& means)
+    void Keep(const Key& key, const std::shared_ptr<TileMeans>& means)
     {
         constexpr uint64_t part_of_tiles = 20;
         if (bytes + means->Bytes() > RIP_instance().GetTotalMemForApp() / part_of_tiles) {
             before = std::exchange(lately, {});
             bytes = 0;
         }
-        lately[cell] = means;
+        lately[key] = means;
         bytes += means->Bytes();
     }
 
@@ -42,14 +51,15 @@ TileMeans::TileMeans(const Form& form)
 std::shared_ptr<TileMeans> TileMeans::Of(const ITileControl& cell, const Form& form)
 {
     static KeptMeans& kept = *new KeptMeans;
+    const KeptMeans::Key key = {&cell, form.side};
     const std::lock_guard lock(kept.lock);
-    if (const auto found = kept.lately.find(&cell); found != kept.lately.end() && found->second->Holds(cell, form))
+    if (const auto found = kept.lately.find(key); found != kept.lately.end() && found->second->Holds(cell, form))
         return found->second;
     std::shared_ptr<TileMeans> means;
-    if (const auto found = kept.before.find(&cell); found != kept.before.end() && found->second->Holds(cell, form))
+    if (const auto found = kept.before.find(key); found != kept.before.end() && found->second->Holds(cell, form))
         means = found->second;
     else
         means = std::make_shared<TileMeans>(form);
-    kept.Keep(&cell, means);
+    kept.Keep(key, means);
     return means;
 }
