@@ -6,6 +6,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/resource_records.h"
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/colour_variation.h"
 #include "tavolin/colour/printable_colours.h"
 #include "tavolin/document/canvas.h"
@@ -46,6 +47,14 @@ void record_color(const PaintColour& colour)
     record_script_long(int32_t(colour.rgb));
 }
 
+int returns = 0; // that last
+uint32_t choices = 0;
+
+void note_choice(const PaintColour& colour)
+{
+    choices += &colour == &current_colors().main && !ColourReturn::IsOn();
+}
+
 void show_colors()
 {
     redraw_color_objects();
@@ -58,6 +67,7 @@ void change_selected(const PaintColour& colour)
     if (!selected)
         return;
     *selected = colour;
+    note_choice(*selected);
     hand_to_brush(*selected);
     record_color(*selected);
     show_colors();
@@ -103,6 +113,7 @@ bool play_color(const ScriptCall& call)
         }
         rgb = later;
     }
+    const ColourReturn no_choice; // what it changed in texts and shapes is recorded behind it
     PaintColour& colour = is_main ? current_colors().main : current_colors().additional;
     colour = {uint32_t(rgb), rgb_to_hls(uint32_t(rgb))};
     hand_to_brush(colour);
@@ -134,6 +145,26 @@ bool color_command(const ScriptCall& call)
 const ScriptCommands commands = {color_command};
 
 } // namespace
+
+ColourReturn::ColourReturn()
+{
+    ++returns;
+}
+
+ColourReturn::~ColourReturn()
+{
+    --returns;
+}
+
+bool ColourReturn::IsOn()
+{
+    return returns > 0;
+}
+
+uint32_t main_color_choices()
+{
+    return choices;
+}
 
 CurrentColors& current_colors()
 {
@@ -237,6 +268,7 @@ void swap_colors()
 {
     CurrentColors& colors = current_colors();
     std::swap(colors.main, colors.additional);
+    note_choice(colors.main);
     record_current_colors();
     hand_colors_to_brush();
 }

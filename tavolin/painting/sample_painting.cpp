@@ -5,6 +5,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/brushes/applied_brush.h"
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
@@ -51,6 +52,7 @@ SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height,
     set_current_document(document);
     current_variant() = brush;
     apply_current_variant(false);
+    const ColourReturn colours;
     set_main_and_additional_colors(ink, paper);
 }
 
@@ -64,6 +66,7 @@ SamplePainting::~SamplePainting()
     current_variant() = brush_before;
     set_wet_fringe(fringe_before);
     apply_current_variant(false);
+    const ColourReturn colours;
     set_main_and_additional_colors(main_before, additional_before);
 }
 

@@ -93,9 +93,14 @@ void append_path(shape& object, const shape& other)
 
 // --- Compound paths
 
+bool is_unlocked_shape(const cruiser& object)
+{
+    return object.type == CruiserType::Shape && !(object.flags & cruiser_flag::locked);
+}
+
 bool is_closed_shape(const cruiser& object)
 {
-    return object.type == CruiserType::Shape && !static_cast<const shape&>(object).IsOpen();
+    return is_unlocked_shape(object) && !static_cast<const shape&>(object).IsOpen();
 }
 
 bool fits_inside(const shape& inner, const shape& outer)
@@ -317,8 +322,7 @@ void make_compound_path(canvas& document)
 bool can_release_compound_path(canvas& document)
 {
     const std::vector<cruiser*> rows = selected_layer_rows(document);
-    return rows.size() == 1 && rows[0]->type == CruiserType::Shape &&
-           !list_is_empty(&static_cast<shape*>(rows[0])->children);
+    return rows.size() == 1 && is_unlocked_shape(*rows[0]) && !list_is_empty(&static_cast<shape*>(rows[0])->children);
 }
 
 void release_compound_path(canvas& document)

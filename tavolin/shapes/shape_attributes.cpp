@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_attributes.h"
 
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/object_ids.h"
@@ -218,7 +219,7 @@ private:
         if (tool_changes_default_look()) {
             give_look(default_shape(), m_look, which);
             refresh_look_controls();
-        } else if (document && !unlocked_selected_shapes(*document).empty()) {
+        } else if (document && !ColourReturn::IsOn() && !unlocked_selected_shapes(*document).empty()) {
             if (m_changed.none())
                 begin_look_change(*document);
             m_changed |= which;

@@ -7,6 +7,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_choice.h"
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
@@ -331,7 +332,14 @@ std::unique_ptr<PaletteItem> make_slider(const TextSliderRow& row)
 
 std::vector<PropertyItem> make_text_items()
 {
-    static const int listener = listen_to_colors([] { apply_color_to_text(current_colors().tracking); });
+    static const int listener = listen_to_colors([] {
+        static uint32_t seen = 0;
+        const uint32_t before = std::exchange(seen, main_color_choices());
+        if (seen != before)
+            apply_color_to_text(current_colors().tracking);
+        else if (!current_colors().tracking)
+            finish_text_change();
+    });
     (void)listener; // as long as the program runs
     const std::vector<PropertySection> text = {PropertySection::Text};
     std::vector<PropertyItem> items;

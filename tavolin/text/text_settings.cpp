@@ -200,6 +200,13 @@ void apply_color_to_text(bool live)
                           live ? ChangeStage::Live : ChangeStage::Final);
 }
 
+void finish_text_change()
+{
+    const text_cruiser* const layer = current_text_layer(current_document());
+    if (layer && tool().changing == layer)
+        change_text_style([](text_style&) {}, ChangeStage::Final);
+}
+
 void apply_shadow_color_to_text(uint32_t colour)
 {
     const text_cruiser* const layer = current_text_layer(current_document());

@@ -4,6 +4,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -40,6 +41,7 @@ struct PenMemory {
 
     void Restore() const
     {
+        const ColourReturn colours;
         set_main_and_additional_colors(main_colour, additional_colour);
         new_tool(tool);
         if (tool == ToolKind::Brush && brush != current_brush())

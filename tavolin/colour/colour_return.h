@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+
+// Selected texts and shapes take over the colours that the painter chooses. While one of these lives, colours change
+// for the tools alone: they come from a script, or back after it.
+class ColourReturn
+{
+public:
+    ColourReturn();
+    ~ColourReturn();
+    ColourReturn(const ColourReturn&) = delete;
+    ColourReturn& operator=(const ColourReturn&) = delete;
+
+    static bool IsOn();
+};
+
+uint32_t main_color_choices(); // how many there were; the same colour may be chosen again
