@@ -13,6 +13,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
@@ -58,7 +59,8 @@ std::optional<EffectTarget> EffectTarget::Find()
     if (!document)
         return {};
     const MaskValues mask(*document);
-    if (!mask.Exist() && document->current_layer && !has_pixels(document->current_layer))
+    if (!mask.Exist() && document->current_layer &&
+        (refuse_locked_layer(*document, document->current_layer) || !has_pixels(document->current_layer)))
         return {};
     const operation_target found = get_operation_target(document);
     const bool on_layer = found.layer_target && !mask.Exist();

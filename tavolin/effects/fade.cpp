@@ -12,6 +12,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/water_color_layer.h"
@@ -36,14 +37,14 @@ std::vector<ScriptSetting> settings_of(int16_t& percent)
     return {short_setting("", percent, {0, 100})};
 }
 
-// The last change, when it only painted, and on a picture that still has its size.
+// The last change, when it only painted, and on a picture that still has its size and is not locked.
 undo_stack_entry* faded_step()
 {
     canvas* const document = current_document();
     undo_stack_entry* const step = document ? newest_undo_entry(document) : nullptr;
     const bool fits = step && step->kind == UndoKind::Pixels && step->pixels && !step->pixels->IsMask() &&
                       step->pixels->HasSizeOfPicture();
-    if (!fits)
+    if (!fits || (step->target != document && layer_is_locked(*document, *step->target)))
         return nullptr;
     const Rect changed = common_rect(step->pixels->Twins().pixels->GetUndoneRect(), step->target->Whole());
     return is_empty_rect(changed) ? nullptr : step; // a stroke beside the picture

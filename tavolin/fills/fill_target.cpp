@@ -5,6 +5,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -110,6 +111,8 @@ std::unique_ptr<FillTarget> find_fill_target(canvas& document)
     const MaskValues mask(document);
     if (mask.Exist())
         return std::make_unique<MaskToFill>(document, mask);
+    if (refuse_locked_layer(document, document.current_layer))
+        return nullptr;
     get_operation_target(&document); // what floats on the layer becomes part of it
     picture* const target = committed_picture(document);
     return target ? std::make_unique<PictureToFill>(document, *target) : nullptr;

@@ -38,3 +38,12 @@ bool refuse_locked_layer(canvas& document, const cruiser* changed)
     show_alert_message(no_paint_target);
     return true;
 }
+
+bool leave_out_locked_layers(canvas& document, std::vector<cruiser*>& changed)
+{
+    const cruiser* const first = changed.empty() ? nullptr : changed.front();
+    std::erase_if(changed, [&document](const cruiser* item) { return layer_is_locked(document, *item); });
+    if (changed.empty())
+        refuse_locked_layer(document, first);
+    return !changed.empty();
+}

@@ -89,14 +89,8 @@ void move_selected_layers(int dh, int dv, bool same_step)
     std::vector<cruiser*> moved;
     if (document)
         collect_uppermost_selected(*document, moved);
-    if (moved.empty())
+    if (moved.empty() || !leave_out_locked_layers(*document, moved))
         return;
-    const cruiser* const first = moved.front();
-    std::erase_if(moved, [document](const cruiser* object) { return layer_is_locked(*document, *object); });
-    if (moved.empty()) {
-        refuse_locked_layer(*document, first);
-        return;
-    }
     limit_move(moved, dh, dv);
     Rect old_area = get_layer_bounds(*moved.front());
     DocumentChange change(*document);

@@ -8,6 +8,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
@@ -226,6 +227,7 @@ void select_all_layers()
     for (cruiser& member : list_members<cruiser>(document->members))
         if (!member.selected)
             select_layer(document, &member, true);
+    record_chosen_layers(*document);
     refresh_channels_palette();
     update_layer_controls(true);
 }

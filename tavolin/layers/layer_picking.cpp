@@ -14,6 +14,7 @@
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_script.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -191,7 +192,9 @@ void track_layer_marquee(canvas* document, const EventRecord& press)
     }
     draw_band(document->view, band);
     const int64_t least = int64_t(3) * document->InverseZoom();
-    if (int64_t(band.right) - band.left >= least || int64_t(band.bottom) - band.top >= least)
+    if (int64_t(band.right) - band.left >= least || int64_t(band.bottom) - band.top >= least) {
         select_layers_in_rect(document, band, press.modifiers & shiftKey);
+        record_chosen_layers(*document);
+    }
     update_last_effect_items();
 }

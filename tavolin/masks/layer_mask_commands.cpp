@@ -7,6 +7,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
@@ -99,7 +100,7 @@ void create_layer_mask_from_transparency()
 {
     canvas* document = current_document();
     cruiser* current = has_current_layer(document) ? document->current_layer : nullptr;
-    if (!current || current->type != CruiserType::Image)
+    if (!current || current->type != CruiserType::Image || refuse_locked_layer(*document, current))
         return;
     auto* owner = static_cast<layer*>(current);
     DocumentChange change(*document);
@@ -144,7 +145,7 @@ void delete_layer_mask()
 void apply_layer_mask()
 {
     cruiser* owner = masked_layer(true);
-    if (!owner)
+    if (!owner || refuse_locked_layer(*current_document(), owner))
         return;
     const bool is_dynamic = owner->type != CruiserType::Image || is_reference_layer(static_cast<layer&>(*owner));
     if (is_dynamic && !confirm_commit_dynamic_layer(owner))

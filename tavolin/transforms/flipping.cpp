@@ -10,6 +10,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -148,6 +149,8 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
     std::vector<cruiser*> flipped;
     for_each_selected_layer_in(
         document, [&](cruiser& item) { flipped.push_back(&item); }, false);
+    if (!leave_out_locked_layers(document, flipped))
+        return false;
     if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
         show_alert_message(cannot_be_undone);
         return false;

@@ -22,6 +22,7 @@
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -507,6 +508,8 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
     std::vector<cruiser*> selected;
     for_each_selected_layer_in(
         document, [&](cruiser& item) { selected.push_back(&item); }, false);
+    if (!leave_out_locked_layers(document, selected))
+        return false;
     const busy_cursor busy;
     const ScriptRecordingPause pause;
     DocumentChange change(document);

@@ -13,6 +13,7 @@
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_picking.h"
+#include "tavolin/layers/layer_script.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_commands.h"
@@ -254,10 +255,12 @@ void run_layer_menu(const DocMouseEvent& event, Point screen_point)
     get_ind_string_w(canvas_name, interface_texts, canvas_text);
     menu.Add(canvas_name);
     const size_t chosen = size_t(choose_item(menu, screen_point));
-    if (chosen > layers.size())
+    if (chosen > layers.size()) {
         clear_current_layer(document, true);
-    else if (chosen > 0)
+    } else if (chosen > 0) {
         choose_layer(document, layers[chosen - 1].layer);
+        record_chosen_layers(*document);
+    }
 }
 
 } // namespace

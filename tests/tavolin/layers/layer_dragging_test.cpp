@@ -5,14 +5,22 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/effects/effect_target.h"
+#include "tavolin/fills/fill_selection.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_picking.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_session.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/flipping.h"
+#include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -48,6 +56,15 @@ struct LayerDragging : DocumentTest, ToolboxSession {
         static uint32_t time = 0;
         press.when = time += 1000; // no double click
         drag_layers(document.get(), press, {});
+    }
+
+    void DrawBand(Point from, Point to)
+    {
+        screen.Drag({window_content.left + from.h, window_content.top + from.v},
+                    {window_content.left + to.h, window_content.top + to.v});
+        EventRecord press;
+        ASSERT_TRUE(GetNextEvent(mDownMask, &press));
+        track_layer_marquee(document.get(), press);
     }
 
     static std::vector<uint32_t> Pixels(const layer& object)
@@ -87,13 +104,28 @@ TEST_F(LayerDragging, TheBandSelectsWhatItTouches)
 {
     layer* far = add_layer({200, 200, 250, 250});
     unselect_all_layers(document.get());
-    screen.Drag({window_content.left + 150, window_content.top + 150},
-                {window_content.left + 230, window_content.top + 230});
-    EventRecord press;
-    ASSERT_TRUE(GetNextEvent(mDownMask, &press));
-    track_layer_marquee(document.get(), press);
+    DrawBand({150, 150}, {230, 230});
     EXPECT_TRUE(far->selected);
     EXPECT_FALSE(moved->selected);
+}
+
+TEST_F(LayerDragging, ScriptsSelectAllThatWasSelected)
+{
+    const layer* const far = add_layer({200, 200, 250, 250});
+    session_init();
+    const auto are_selected_by_script = [&](const auto& select) {
+        const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        {
+            const RecordInto recording(*script);
+            select();
+        }
+        session_finish(*script);
+        unselect_all_layers(document.get());
+        play_script_now(session_reopen(*script), PlaybackMode::Script);
+        return far->selected && moved->selected;
+    };
+    EXPECT_TRUE(are_selected_by_script([this] { DrawBand({110, 110}, {230, 230}); }));
+    EXPECT_TRUE(are_selected_by_script(select_all_layers));
 }
 
 TEST_F(LayerDragging, LockedLayersStayWhereverTheyAreToGo)
@@ -112,6 +144,11 @@ TEST_F(LayerDragging, LockedLayersStayWhereverTheyAreToGo)
     delete_selection();
     clear_selection_contents();
     EXPECT_FALSE(float_selection_to_layer(document.get(), moved, {.rectangular = true}));
+    fill_selection();
+    rotate_selected_layers(30);
+    flip_horizontal();
+    EXPECT_FALSE(EffectTarget::Find());
+    EXPECT_EQ(document->current_layer, moved);
     EXPECT_EQ(Pixels(*moved), before);
     EXPECT_TRUE(picture_has_selection(document.get()));
 }
