@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <functional>
 #include <ostream>
 
@@ -27,29 +28,35 @@ class pixel_rows
 {
 public:
     pixel_rows(const riff_record_writer::row_source& read_row, int width, pixel_kind kind)
-        : read_row_(read_row), pixels_(size_t(width)), differences_(width, kind)
+        : read_row_(read_row), pixels_(size_t(width)), above_(pixels_), differences_(width, kind)
     {
     }
 
-    // The first one may be any row.
-    std::span<const uint8_t> Differences(int row)
+    int row_bytes() const { return differences_.row_bytes(); }
+
+    // The first one may be any row. Nothing when the row is like the one above it, as in most of a layer.
+    std::optional<std::span<const uint8_t>> Differences(int row)
     {
-        if (row > 0 && row != next_)
-            FromPixels(row - 1);
+        if (row > 0 && row != next_) {
+            read_row_(row - 1, pixels_.data());
+            knows_above_ = false;
+        }
         next_ = row + 1;
-        return FromPixels(row);
-    }
-
-private:
-    std::span<const uint8_t> FromPixels(int row)
-    {
+        pixels_.swap(above_);
         read_row_(row, pixels_.data());
+        if (row > 0 && std::memcmp(pixels_.data(), above_.data(), size_t(row_bytes())) == 0)
+            return {};
+        if (row > 0 && !knows_above_)
+            differences_.FromPixels(above_.data());
+        knows_above_ = true;
         return differences_.FromPixels(pixels_.data());
     }
 
+private:
     const riff_record_writer::row_source& read_row_;
-    std::vector<uint32_t> pixels_;
+    std::vector<uint32_t> pixels_, above_;
     row_differences differences_;
+    bool knows_above_ = false; // the differences have seen that row, or one like it
     int next_ = 0;
 };
 
@@ -119,7 +126,10 @@ huffman_code::histogram riff_record_writer::CountBytes(const row_source& read_ro
                 huffman_code::histogram found = {};
                 pixel_rows rows(read_row, header_.width, pixel_kind::colour);
                 for (int row = first; row < std::min(first + rows_in_band, end); row++)
-                    count_bytes(rows.Differences(row), found);
+                    if (const auto differences = rows.Differences(row))
+                        count_bytes(*differences, found);
+                    else
+                        found[0] += uint64_t(rows.row_bytes());
 #pragma omp critical(count_bytes_of_rows)
                 std::ranges::transform(counts, found, counts.begin(), std::plus());
             });
@@ -176,7 +186,10 @@ void riff_record_writer::EncodeRows(const row_source& read_row, pixel_kind kind,
         coded.clear();
         pixel_rows rows(read_row, header_.width, kind);
         for (int row = first; row < end; row++)
-            encode_row(*code_, rows.Differences(row), coded);
+            if (const auto differences = rows.Differences(row))
+                encode_row(*code_, *differences, coded);
+            else
+                coded.insert(coded.end(), repeated_.begin(), repeated_.end());
         return;
     }
     const size_t row_bytes = size_t(header_.width) * size_t(bytes_per_pixel(kind));
@@ -193,6 +206,9 @@ void riff_record_writer::WriteChannel(pixel_kind kind, int slot, const row_sourc
                                       const row_progress& after_some, const row_origin& from)
 {
     BeginChannel(kind, slot);
+    repeated_.clear();
+    if (compressed_ && header_.width > 0)
+        encode_row(*code_, std::vector<uint8_t>(size_t(header_.width) * size_t(bytes_per_pixel(kind))), repeated_);
     std::vector<std::vector<uint8_t>> bands(size_t(RowsAtOnce() / rows_in_band));
     for (int start = 0; start < header_.height; start += RowsAtOnce()) {
         const int end = std::min(start + RowsAtOnce(), int(header_.height));

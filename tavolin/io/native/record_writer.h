@@ -77,5 +77,6 @@ private:
     bool compressed_;
     bool has_resources_ = false;
     std::optional<huffman_code> code_;
+    std::vector<uint8_t> repeated_; // how a row like the one above it is coded in this channel
     kept_rows* kept_ = nullptr;
 };
