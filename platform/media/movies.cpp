@@ -1,6 +1,7 @@
 #include "platform/media/movies.h"
 
-#include "platform/drawing/jpeg_codec.h"
+#include "platform/media/mov_movies.h"
+#include "platform/media/movie_frames.h"
 #include "platform/toolbox/paths.h"
 #include <algorithm>
 #include <array>
@@ -23,6 +24,11 @@ constexpr uint32_t tag(const char (&name)[5])
 
 constexpr uint32_t uncompressed = 0;
 constexpr int32_t largest_side = 16382;
+
+bool is_size(int32_t width, int32_t height)
+{
+    return width > 0 && height > 0 && width <= largest_side && height <= largest_side;
+}
 
 class Fields
 {
@@ -90,27 +96,6 @@ void for_each_chunk(std::FILE* file, int64_t start, int64_t end, Visit visit)
     }
 }
 
-// --- Frames compressed with JPEG
-
-// Rows of movies begin at the bottom, with three bytes a pixel, blue first.
-bool decode_jpeg(const std::vector<uint8_t>& bytes, MovieFrame& frame)
-{
-    std::istringstream stream(std::string(bytes.begin(), bytes.end()));
-    jpeg_reader reader(stream);
-    if (reader.Open() != jpeg_reader::state::sound || reader.width() != frame.width || reader.height() != frame.height)
-        return false;
-    std::vector<uint32_t> pixels(size_t(frame.width));
-    for (int32_t row = frame.height; row-- > 0;) {
-        if (!reader.ReadRow(pixels.data()))
-            return false;
-        uint8_t* to = &frame.rows[size_t(row) * size_t(frame.row_bytes())];
-        for (const uint32_t pixel : pixels)
-            for (const int shift : {0, 8, 16})
-                *to++ = uint8_t(pixel >> shift);
-    }
-    return true;
-}
-
 } // namespace
 
 // --- Reading
@@ -119,13 +104,34 @@ std::unique_ptr<MovieReader> MovieReader::Open(const std::wstring& path)
 {
     std::unique_ptr<MovieReader> reader(new MovieReader);
     reader->file_ = std::fopen(wide_to_utf8(path).c_str(), "rb");
-    return reader->file_ && reader->ReadStructure() ? std::move(reader) : nullptr;
+    if (reader->file_ && (reader->ReadMovStructure() || reader->ReadStructure()))
+        return reader;
+    return nullptr;
 }
+
+MovieReader::MovieReader() = default;
 
 MovieReader::~MovieReader()
 {
     if (file_)
         std::fclose(file_);
+}
+
+bool MovieReader::ReadMovStructure()
+{
+    std::optional<MovTrack> track = read_mov_structure(file_);
+    if (!track)
+        return false;
+    mov_ = std::make_unique<MovTrack>(std::move(*track));
+    info_ = mov_->info;
+    has_video_ = mov_->codec != 0;
+    format_.width = info_.width;
+    format_.height = info_.height;
+    for (const MovTrack::Frame& frame : mov_->frames)
+        frames_.push_back({frame.offset, frame.size});
+    can_decode_ = mov_->CanDecode() && is_size(format_.width, format_.height);
+    format_.bits = mov_->IsPlain() ? mov_->bits : 24;
+    return true;
 }
 
 bool MovieReader::ReadStructure()
@@ -190,11 +196,9 @@ bool MovieReader::ReadStructure()
     for_each_chunk(file_, 0, length_of(file_), visit);
 
     has_video_ = stream >= 0;
-    const bool has_size =
-        format_.width > 0 && format_.height > 0 && format_.width <= largest_side && format_.height <= largest_side;
     const bool known_depth = format_.bits == 8 || format_.bits == 16 || format_.bits == 24 || format_.bits == 32;
-    can_decode_ =
-        has_video_ && has_size && ((compression_ == uncompressed && known_depth) || compression_ == tag("MJPG"));
+    can_decode_ = has_video_ && is_size(format_.width, format_.height) &&
+                  ((compression_ == uncompressed && known_depth) || compression_ == tag("MJPG"));
     if (compression_ == tag("MJPG"))
         format_.bits = 24;
     return is_movie;
@@ -208,17 +212,19 @@ bool MovieReader::ReadFrame(int32_t index, MovieFrame& frame)
         index--;
     const Chunk& chunk = frames_[size_t(index)];
     frame = format_;
-    frame.rows.resize(size_t(frame.row_bytes()) * size_t(frame.height));
     std::vector<uint8_t> bytes(chunk.size);
     if (!read_at(file_, chunk.offset, bytes.data(), bytes.size()))
         return false;
+    if (mov_)
+        return mov_->Decode(bytes, frame);
     if (compression_ != uncompressed)
-        return decode_jpeg(bytes, frame);
-    if (bytes.size() < frame.rows.size())
+        return decode_jpeg_frame(bytes, frame);
+    const auto row = size_t(frame.row_bytes()), height = size_t(frame.height);
+    if (bytes.size() < row * height)
         return false;
-    const size_t row = size_t(frame.row_bytes());
-    for (size_t i = 0; i < size_t(frame.height); i++)
-        std::memcpy(&frame.rows[(top_down_ ? size_t(frame.height) - 1 - i : i) * row], &bytes[i * row], row);
+    frame.rows.resize(row * height);
+    for (size_t i = 0; i < height; i++)
+        std::memcpy(&frame.rows[(top_down_ ? height - 1 - i : i) * row], &bytes[i * row], row);
     return true;
 }
 
@@ -231,41 +237,31 @@ constexpr size_t info_list_end = 12 + 8 + 4 + 8 + 56 + 8 + 4 + 8 + 56 + 8 + 40 +
 constexpr size_t movie_list_start = info_list_end + 8; // where offsets count from
 constexpr int64_t largest_file = 0xFFFF'0000;          // sizes have 32 bits
 
-std::string encode_jpeg(const uint8_t* rows, int32_t width, int32_t height)
+class AviWriter : public MovieWriter
 {
-    constexpr jpeg_settings settings = {.quality = 0.92f};
-    constexpr float usual_resolution = 72;
-    std::ostringstream stream;
-    jpeg_writer writer(stream);
-    if (!writer.Begin(width, height, settings, usual_resolution, {}))
-        return {};
-    const size_t row_bytes = size_t(3 * width + 3) / 4 * 4;
-    std::vector<uint32_t> pixels(static_cast<size_t>(width));
-    for (int32_t row = height; row-- > 0;) {
-        const uint8_t* from = rows + size_t(row) * row_bytes;
-        for (uint32_t& pixel : pixels) {
-            pixel = uint32_t(from[0] | from[1] << 8 | from[2] << 16);
-            from += 3;
-        }
-        if (!writer.WriteRow(pixels.data()))
-            return {};
-    }
-    return writer.Finish() ? stream.str() : std::string();
-}
+public:
+    AviWriter(const std::string& path, const Form& form) : file_(path), form_(form) { file_.Write(Headers()); }
 
-} // namespace
+    bool Good() const { return file_.Good(); }
+    bool WriteFrame(const uint8_t* rows) override;
+    bool Finish() override;
 
-std::unique_ptr<MovieWriter> MovieWriter::Create(const std::wstring& path, const Form& form)
-{
-    if (form.width < 1 || form.height < 1 || form.width > largest_side || form.height > largest_side ||
-        form.frames_per_second < 1)
-        return nullptr;
-    std::unique_ptr<MovieWriter> writer(new MovieWriter(wide_to_utf8(path), form));
-    writer->file_.Write(writer->Headers());
-    return writer->file_.Good() ? std::move(writer) : nullptr;
-}
+private:
+    struct Chunk {
+        uint32_t offset; // from the list of frames
+        uint32_t size;
+    };
+    std::vector<uint8_t> Headers() const;
+    uint32_t FrameTag() const;
 
-std::vector<uint8_t> MovieWriter::Headers() const
+    FileReplacement file_;
+    const Form form_;
+    std::vector<Chunk> frames_;
+    uint32_t frames_end_ = 4; // behind the name of their list
+    uint32_t largest_frame_ = 0;
+};
+
+std::vector<uint8_t> AviWriter::Headers() const
 {
     const auto frames = uint32_t(frames_.size());
     const auto width = uint32_t(form_.width), height = uint32_t(form_.height), rate = uint32_t(form_.frames_per_second);
@@ -335,12 +331,12 @@ std::vector<uint8_t> MovieWriter::Headers() const
     return header.bytes();
 }
 
-bool MovieWriter::WriteFrame(const uint8_t* rows)
+bool AviWriter::WriteFrame(const uint8_t* rows)
 {
     std::string encoded;
     std::span<const uint8_t> bytes(rows, size_t(3 * form_.width + 3) / 4 * 4 * size_t(form_.height));
     if (form_.compression == MovieCompression::Jpeg) {
-        encoded = encode_jpeg(rows, form_.width, form_.height);
+        encoded = encode_jpeg_frame(rows, form_.width, form_.height);
         if (encoded.empty())
             return false;
         encoded.resize((encoded.size() + 1) / 2 * 2); // chunks begin at even places
@@ -362,12 +358,12 @@ bool MovieWriter::WriteFrame(const uint8_t* rows)
     return file_.Good();
 }
 
-uint32_t MovieWriter::FrameTag() const
+uint32_t AviWriter::FrameTag() const
 {
     return form_.compression == MovieCompression::Jpeg ? tag("00dc") : tag("00db");
 }
 
-bool MovieWriter::Finish()
+bool AviWriter::Finish()
 {
     constexpr uint32_t key_frame = 0x10;
     Fields index;
@@ -384,7 +380,14 @@ bool MovieWriter::Finish()
     return file_.Finish();
 }
 
-int32_t InitializeQTML(int32_t)
+} // namespace
+
+std::unique_ptr<MovieWriter> MovieWriter::Create(const std::wstring& path, const Form& form)
 {
-    return -1;
+    if (!is_size(form.width, form.height) || form.frames_per_second < 1)
+        return nullptr;
+    if (form.container == MovieContainer::Mov)
+        return create_mov_writer(wide_to_utf8(path), form);
+    auto writer = std::make_unique<AviWriter>(wide_to_utf8(path), form);
+    return writer->Good() ? std::move(writer) : nullptr;
 }

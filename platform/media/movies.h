@@ -8,7 +8,8 @@
 #include <string>
 #include <vector>
 
-// Movies in AVI files, frame by frame: uncompressed ones of 8, 16, 24 and 32 bits, and such compressed with JPEG.
+// Movies in AVI and MOV files, frame by frame: uncompressed ones of 8 (AVI), 16, 24 and 32 bits, and such compressed
+// with JPEG.
 
 struct MovieInfo {
     int32_t width = 0;
@@ -28,6 +29,8 @@ struct MovieFrame {
     int32_t row_bytes() const { return (width * bits + 31) / 32 * 4; }
 };
 
+struct MovTrack;
+
 class MovieReader
 {
 public:
@@ -40,7 +43,7 @@ public:
     bool ReadFrame(int32_t index, MovieFrame& frame);
 
 private:
-    MovieReader() = default;
+    MovieReader();
 
     struct Chunk {
         int64_t offset;
@@ -48,6 +51,7 @@ private:
     };
 
     bool ReadStructure();
+    bool ReadMovStructure();
 
     std::FILE* file_ = nullptr;
     MovieInfo info_;
@@ -57,8 +61,10 @@ private:
     uint32_t compression_ = 0;
     bool top_down_ = false;
     std::vector<Chunk> frames_;
+    std::unique_ptr<MovTrack> mov_; // null: an AVI file
 };
 
+enum class MovieContainer : uint8_t { Avi, Mov };
 enum class MovieCompression : uint8_t { None, Jpeg };
 
 class MovieWriter
@@ -69,30 +75,14 @@ public:
         int32_t height;
         int32_t frames_per_second;
         MovieCompression compression = MovieCompression::None;
+        MovieContainer container = MovieContainer::Avi;
     };
     // The file takes its name only when Finish succeeds; a file that was there before survives until then.
     static std::unique_ptr<MovieWriter> Create(const std::wstring& path, const Form& form);
 
+    virtual ~MovieWriter() = default;
+
     // `rows` holds 24-bit pixels, B G R, as in MovieFrame. False: the disk is full, or the file as large as it can be.
-    bool WriteFrame(const uint8_t* rows);
-    bool Finish();
-
-private:
-    MovieWriter(const std::string& path, const Form& form) : file_(path), form_(form) {}
-
-    struct Chunk {
-        uint32_t offset; // from the list of frames
-        uint32_t size;
-    };
-    std::vector<uint8_t> Headers() const;
-    uint32_t FrameTag() const;
-
-    FileReplacement file_;
-    const Form form_;
-    std::vector<Chunk> frames_;
-    uint32_t frames_end_ = 4; // behind the name of their list
-    uint32_t largest_frame_ = 0;
+    virtual bool WriteFrame(const uint8_t* rows) = 0;
+    virtual bool Finish() = 0;
 };
-
-// Movies of the other type need a library that this system does not have. Not 0: it is missing.
-int32_t InitializeQTML(int32_t flags);

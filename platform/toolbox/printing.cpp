@@ -41,7 +41,7 @@ struct Paper {
 };
 constexpr Paper papers[] = {{"A4", 595, 842}, {"A3", 842, 1191}, {"Letter", 612, 792}, {"Legal", 612, 1008}};
 constexpr int margin = 18; // points that printers leave blank
-constexpr PrintResolution resolutions[] = {{150, 150}, {300, 300}};
+constexpr PrintResolution resolutions[] = {{150, 150}, {300, 300}, {600, 600}};
 
 struct Job {
     PrintRecord record{};

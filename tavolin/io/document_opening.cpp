@@ -80,7 +80,7 @@ struct movie_type {
 
 constexpr movie_type movie_types[] = {
     {frame_stack_type, [](const TNxStringUTF8& path) { return open_frame_stack(path); }},
-    {0x4D6F6F56, open_quicktime_movie}, // 'MooV'
+    {mov_type, open_quicktime_movie},
     {avi_type, open_avi_movie},
 };
 

@@ -215,13 +215,13 @@ FilePreview preview_movie(const std::wstring& path, int side)
             describe({height, width}, frame_stack_type, frames->FrameCount())};
 }
 
-FilePreview describe_avi(const std::wstring& path)
+FilePreview describe_frames(const std::wstring& path, OSType type)
 {
     const std::unique_ptr<MovieReader> movie = MovieReader::Open(path);
     if (!movie)
         return {};
     const MovieInfo& info = movie->info();
-    return {nullptr, describe({info.height, info.width}, avi_type, info.frame_count)};
+    return {nullptr, describe({info.height, info.width}, type, info.frame_count)};
 }
 
 FilePreview make_preview(const std::wstring& path, int side)
@@ -229,8 +229,8 @@ FilePreview make_preview(const std::wstring& path, int side)
     const OSType type = type_of_file_name(path);
     if (type == frame_stack_type)
         return preview_movie(path, side);
-    if (type == avi_type)
-        return describe_avi(path);
+    if (type == avi_type || type == mov_type)
+        return describe_frames(path, type);
     const auto* row = std::ranges::find(rows, file_format_from_ostype(type), &preview_row::type);
     std::ifstream file(w_to_utf8(path), std::ios::binary);
     if (row == std::end(rows) || !file)

@@ -100,3 +100,51 @@ TEST(Movies, AreNearlyTheSameAfterCompression)
             ASSERT_NEAR(frame.rows[size_t(v * row + i)], rows[size_t(v * row + i)], 12) << v << ' ' << i;
     std::filesystem::remove(path);
 }
+
+TEST(Movies, OfTheOtherTypeReadBackWhatTheyWrote)
+{
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "movies_test.mov";
+    constexpr int width = 21, height = 3, row = 64;
+    std::vector<uint8_t> rows(size_t(row * height));
+    for (const MovieCompression compression : {MovieCompression::None, MovieCompression::Jpeg}) {
+        const auto writer = MovieWriter::Create(path.wstring(), {width, height, 15, compression, MovieContainer::Mov});
+        ASSERT_TRUE(writer);
+        for (uint8_t frame = 1; frame < 4; ++frame) {
+            for (int v = 0; v < height; ++v)
+                for (int h = 0; h < width; ++h) {
+                    rows[size_t(v * row + 3 * h)] = uint8_t(40 * frame); // blue
+                    rows[size_t(v * row + 3 * h + 1)] = uint8_t(30 * v);
+                }
+            EXPECT_TRUE(writer->WriteFrame(rows.data()));
+        }
+        EXPECT_TRUE(writer->Finish());
+        const auto reader = MovieReader::Open(path.wstring());
+        ASSERT_TRUE(reader);
+        EXPECT_EQ(reader->info().frame_count, 3);
+        EXPECT_NEAR(reader->info().frames_per_second, 15, 0.01);
+        MovieFrame frame;
+        ASSERT_TRUE(reader->ReadFrame(2, frame));
+        ASSERT_EQ(frame.rows.size(), rows.size());
+        const int allowed = compression == MovieCompression::None ? 0 : 14;
+        for (int v = 0; v < height; ++v)
+            for (int i = 0; i < 3 * width; ++i)
+                ASSERT_NEAR(frame.rows[size_t(v * row + i)], rows[size_t(v * row + i)], allowed) << v << ' ' << i;
+        EXPECT_FALSE(reader->ReadFrame(3, frame));
+    }
+
+    // Damaged tables are not followed out of the file.
+    std::ostringstream whole;
+    whole << std::ifstream(path, std::ios::binary).rdbuf();
+    for (size_t i = whole.str().find("moov"); i < whole.str().size(); i += 3) {
+        std::string bytes = whole.str();
+        bytes[i] = char(0xFF);
+        if (i % 8 == 0)
+            bytes.resize(i);
+        std::ofstream(path, std::ios::binary) << bytes;
+        const auto damaged = MovieReader::Open(path.wstring());
+        MovieFrame frame;
+        for (int number = 0; damaged && number < 4; ++number)
+            damaged->ReadFrame(number, frame);
+    }
+    std::filesystem::remove(path);
+}

@@ -31,7 +31,8 @@ int16_t gif_save_animation();
 // All frames as the file has them. False: one cannot be read.
 bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_options& options);
 
-// --- The other type needs a library that is not there, and says so.
+// --- MOV
+inline constexpr OSType mov_type = 0x4D6F6F56; // 'MooV'
 bool open_quicktime_movie(const TNxStringUTF8& path);
 bool save_movie_as_quicktime();
 

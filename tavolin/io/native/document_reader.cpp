@@ -23,11 +23,13 @@
 #include "tavolin/io/native/record_reader.h"
 #include "tavolin/io/native/resources.h"
 #include "tavolin/layers/current_layer.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/plugins/plugin_registry.h"
 #include "tavolin/selection/stored_selection.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -40,6 +42,8 @@
 
 namespace
 {
+
+constexpr char text_plugin[] = "VKN Dynamic Text Flo"; // of older programs
 
 constexpr int16_t message_damaged = 17;
 constexpr int16_t message_no_database = 73;
@@ -325,8 +329,25 @@ private:
             return; // the picture that a plug-in made of it is missing
         if (made->reference_kind != ReferenceKind::None)
             awaiting_source_ = made.get();
+        if (const auto* const by_plugin = dynamic_cast<const cruiser_plugin*>(made.get()))
+            if (owned_cruiser<text_cruiser> text = TextOf(*by_plugin))
+                return Append(std::move(text), level, nullptr);
         layer* const container = has_floaters_ ? made.get() : nullptr;
         Append(std::move(made), level, container);
+    }
+
+    // Texts were layers of a plug-in once, and become texts again. Null: it is no such layer, or its data is unusable.
+    owned_cruiser<text_cruiser> TextOf(const cruiser_plugin& object) const
+    {
+        if (object.plugin != text_plugin || find_plugin(object.plugin))
+            return nullptr;
+        owned_cruiser<text_cruiser> text = MakeText(object.settings, {object.bounds.top, object.bounds.left});
+        if (!text)
+            return nullptr;
+        text->name = object.name;
+        const Rect letters = get_layer_bounds(*text);
+        offset_layer(text.get(), object.bounds.left - letters.left, object.bounds.top - letters.top);
+        return text;
     }
 
     void GiveSource(owned_cruiser<layer> source)
@@ -364,19 +385,25 @@ private:
         return true;
     }
 
-    bool ReadText()
+    owned_cruiser<text_cruiser> MakeText(std::span<const uint8_t> stored, Point place) const
     {
-        const record_header& header = record_->header();
-        const std::vector<uint8_t> stored = record_->ReadResource(resource_type("TEXT"));
         owned_cruiser<text_cruiser> made(
-            stored.empty() ? nullptr : new_text_layer({header.left << 16, header.top << 16}, document_.get()));
+            stored.empty() ? nullptr : new_text_layer({place.h << 16, place.v << 16}, document_.get()));
         const Handle block = made ? NewHandle(int64_t(stored.size())) : nullptr;
         if (!block)
-            return false;
+            return nullptr;
         std::ranges::copy(stored, *block);
         const bool is_sound = read_text_record(*made->text, block);
         DisposeHandle(block);
-        if (!is_sound)
+        return is_sound ? std::move(made) : nullptr;
+    }
+
+    bool ReadText()
+    {
+        const record_header& header = record_->header();
+        owned_cruiser<text_cruiser> made =
+            MakeText(record_->ReadResource(resource_type("TEXT")), {int16_t(header.top), int16_t(header.left)});
+        if (!made)
             return false;
         TNxStringUTF8 text;
         if (read_text_resource(*record_, resource_type("utxt"), 0, text))
@@ -395,7 +422,7 @@ private:
         StoredPluginLayer stored = plugin_layer_from_data(record_->ReadResource(resource_type("PGFL")));
         plugin_source_follows_ = stored.has_source && stored.has_picture;
         source_alone_follows_ = stored.has_source && !stored.has_picture;
-        if (path_.Length() > 0 && options_.report)
+        if (path_.Length() > 0 && options_.report && stored.plugin != text_plugin)
             tell_missing_plugin(stored.plugin);
         if (stored.has_picture)
             next_is_of_plugin_ = std::move(stored);

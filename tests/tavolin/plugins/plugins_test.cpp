@@ -1,8 +1,10 @@
 #include "tavolin/plugins/host/plugin_host.h"
 
+#include "platform/toolbox/memory.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/io/document_readers.h"
@@ -14,6 +16,7 @@
 #include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/text/text_block.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/app/scratch_folder.h"
@@ -148,5 +151,30 @@ TEST_F(Plugins, LayersComeBackWithTheirDataEvenWithoutThem)
     EXPECT_EQ(layer->plugin, "Sample");
     EXPECT_EQ(layer->settings, kept);
     EXPECT_EQ(ColourOf(*layer), 0xC83232u);
+    set_current_document(document);
+}
+
+TEST_F(Plugins, TextsOfOlderProgramsBecomeTexts)
+{
+    cruiser_plugin* const made = MadeLayer();
+    const Owned<text_cruiser> text(new_text_layer({}, document));
+    text_set_string(*text->text, "Lighthouse");
+    const Handle record = write_text_record(*text->text);
+    made->plugin = "VKN Dynamic Text Flo";
+    made->settings.assign(*record, *record + GetHandleSize(record));
+    DisposeHandle(record);
+    offset_layer(made, 40, 30);
+    const Rect place = made->bounds;
+
+    std::stringstream file;
+    ASSERT_EQ(write_riff_document(file, *document, {}), 0);
+    file.seekg(0);
+    const Owned<canvas> read(read_riff_document(file, L"again.rif", {}));
+    ASSERT_TRUE(read);
+    auto* const layer = dynamic_cast<text_cruiser*>(static_cast<cruiser*>(read->members.next));
+    ASSERT_TRUE(layer);
+    EXPECT_EQ(std::string(text_get_string(*layer->text)), "Lighthouse");
+    EXPECT_EQ(get_layer_bounds(*layer).left, place.left);
+    EXPECT_EQ(get_layer_bounds(*layer).top, place.top);
     set_current_document(document);
 }

@@ -1,7 +1,6 @@
 #include "tavolin/io/movies/movie_exchange.h"
 
 #include "platform/media/movies.h"
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -19,11 +18,13 @@
 namespace
 {
 
-enum AviMessage : int16_t {
+enum MovieMessage : int16_t {
     kNoRoom = 20,
     kNewMovie = 275,
     kOpening = 362, // progress
+    kOpeningMov = 363,
     kSaving = 364,
+    kSavingMov = 365,
     kCannotDecode = 366,
     kCannotSave = 367,
 };
@@ -49,10 +50,10 @@ void unpack_row(const MovieFrame& frame, int v, uint32_t* pixels)
 }
 
 // What can be read until the painter stops it. False after a message: the disk is full.
-bool add_frames(MovieReader& reader, FrameStack& frames)
+bool add_frames(MovieReader& reader, FrameStack& frames, int16_t title)
 {
     const FrameFormat& format = frames.Format();
-    const document_progress progress(kOpening, 1);
+    const document_progress progress(title, 1);
     std::vector<uint32_t> row(size_t(format.width));
     MovieFrame frame;
     for (int i = 0; i < FrameStack::most_frames && reader.ReadFrame(i, frame); ++i) {
@@ -70,11 +71,11 @@ bool add_frames(MovieReader& reader, FrameStack& frames)
     return true;
 }
 
-bool write_frames(MovieWriter& writer, FrameStack& frames)
+bool write_frames(MovieWriter& writer, FrameStack& frames, int16_t title)
 {
     const int width = frames.Format().width, height = frames.Format().height;
     const size_t row_bytes = size_t(3 * width + 3) / 4 * 4;
-    document_progress progress(kSaving, frames.FrameCount());
+    document_progress progress(title, frames.FrameCount());
     std::vector<uint8_t> image(row_bytes * size_t(height)); // rows are padded with zeros
     std::vector<uint32_t> row(size_t(width), 0);
     for (int i = 0; i < frames.FrameCount(); ++i) {
@@ -99,15 +100,12 @@ std::wstring stem_of(const TNxStringUTF8& path)
     return std::filesystem::path(path.GetWide()).stem().wstring();
 }
 
-bool tell_missing_library()
+std::wstring text(const wchar_t* name)
 {
-    show_message_box(StringTable::Instance().Lookup(L"WinQTM", L"InitializeQTML error"));
-    return false;
+    return StringTable::Instance().Lookup(L"SaveOpen Dialog", name);
 }
 
-} // namespace
-
-bool open_avi_movie(const TNxStringUTF8& path)
+bool open_movie(const TNxStringUTF8& path, int16_t progress)
 {
     const std::unique_ptr<MovieReader> reader = MovieReader::Open(path);
     MovieFrame first;
@@ -124,40 +122,69 @@ bool open_avi_movie(const TNxStringUTF8& path)
     std::unique_ptr<FrameStack> frames = create_frame_stack(file, first.height, first.width);
     if (!frames)
         return false;
-    add_frames(*reader, *frames);
+    add_frames(*reader, *frames, progress);
     return frames->FrameCount() > 0 && show_frame_stack(std::move(frames), file.options.frames_shown);
 }
 
-bool save_movie_as_avi(int frames_per_second)
+// `choice` tells the type, the title and further options behind the compression.
+bool choose_movie_file(file_choice& choice)
 {
-    movie* const saved = current_movie();
-    if (!movie_store_current_frame(saved))
-        return false;
-    const StringTable& texts = StringTable::Instance();
-    file_choice choice;
-    choice.types = {avi_type};
-    choice.title = texts.Lookup(L"SaveOpen Dialog", L"Save AVI Title");
-    choice.name = stem_of(saved->frames->Path());
-    choice.options = {
-        {{texts.Lookup(L"SaveOpen Dialog", L"AVI Compressed"), texts.Lookup(L"SaveOpen Dialog", L"AVI Full Frames")}}};
-    if (!choose_file_to_save(choice, dialog_location("Movies")))
-        return false;
-    const FrameFormat& format = saved->frames->Format();
+    choice.name = stem_of(current_movie()->frames->Path());
+    choice.options.insert(choice.options.begin(), {{text(L"AVI Compressed"), text(L"AVI Full Frames")}});
+    return choose_file_to_save(choice, dialog_location("Movies"));
+}
+
+bool save_movie(const file_choice& choice, MovieContainer container, int frames_per_second, int16_t progress)
+{
+    FrameStack& frames = *current_movie()->frames;
+    const FrameFormat& format = frames.Format();
     const auto compression = choice.options[0].selected == 0 ? MovieCompression::Jpeg : MovieCompression::None;
-    const std::unique_ptr<MovieWriter> writer =
-        MovieWriter::Create(choice.folder + choice.name, {format.width, format.height, frames_per_second, compression});
-    if (writer && write_frames(*writer, *saved->frames))
+    const std::unique_ptr<MovieWriter> writer = MovieWriter::Create(
+        choice.folder + choice.name, {format.width, format.height, frames_per_second, compression, container});
+    if (writer && write_frames(*writer, frames, progress))
         return true;
     show_alert_message(kCannotSave);
     return false;
 }
 
-bool open_quicktime_movie(const TNxStringUTF8&)
+} // namespace
+
+bool open_avi_movie(const TNxStringUTF8& path)
 {
-    return InitializeQTML(0) == 0 || tell_missing_library();
+    return open_movie(path, kOpening);
+}
+
+bool open_quicktime_movie(const TNxStringUTF8& path)
+{
+    return open_movie(path, kOpeningMov);
+}
+
+bool save_movie_as_avi(int frames_per_second)
+{
+    if (!movie_store_current_frame(current_movie()))
+        return false;
+    file_choice choice;
+    choice.types = {avi_type};
+    choice.title = text(L"Save AVI Title");
+    return choose_movie_file(choice) && save_movie(choice, MovieContainer::Avi, frames_per_second, kSaving);
 }
 
 bool save_movie_as_quicktime()
 {
-    return InitializeQTML(0) == 0 || tell_missing_library();
+    constexpr int rates[] = {30, 25, 24, 20, 15, 12, 10, 8, 6, 5};
+    if (!movie_store_current_frame(current_movie()))
+        return false;
+    FileDialogOption speed;
+    for (const int rate : rates) {
+        std::wstring item = StringTable::Instance().Lookup(L"Movie Window", L"Frames per second");
+        if (const size_t place = item.find(L"{0}"); place != item.npos)
+            item.replace(place, 3, std::to_wstring(rate));
+        speed.items.push_back(item);
+    }
+    file_choice choice;
+    choice.types = {mov_type};
+    choice.title = text(L"Save MOV Title");
+    choice.options = {speed};
+    return choose_movie_file(choice) &&
+           save_movie(choice, MovieContainer::Mov, rates[choice.options[1].selected], kSavingMov);
 }

@@ -1,0 +1,238 @@
+#include "platform/media/mov_movies.h"
+
+#include "platform/media/movie_frames.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace
+{
+
+constexpr uint32_t code(const char (&name)[5])
+{
+    return uint32_t(uint8_t(name[0])) << 24 | uint32_t(uint8_t(name[1])) << 16 | uint32_t(uint8_t(name[2])) << 8 |
+           uint32_t(uint8_t(name[3]));
+}
+
+// Reads behind the end are zeros.
+class Data
+{
+public:
+    explicit Data(std::vector<uint8_t> bytes) : bytes_(std::move(bytes)) {}
+
+    uint64_t Number(size_t place, size_t count) const
+    {
+        uint64_t value = 0;
+        for (size_t i = 0; i < count; ++i)
+            value = value << 8 | (place + i < bytes_.size() ? bytes_[place + i] : 0);
+        return value;
+    }
+    uint32_t Long(size_t place) const { return uint32_t(Number(place, 4)); }
+    uint16_t Word(size_t place) const { return uint16_t(Number(place, 2)); }
+    size_t size() const { return bytes_.size(); }
+    // Of a table whose entries begin behind a version and their number; no more than there are.
+    size_t Entries(size_t start, size_t entry_size) const
+    {
+        return size() < start ? 0 : std::min<size_t>(Long(start - 4), (size() - start) / entry_size);
+    }
+
+private:
+    std::vector<uint8_t> bytes_;
+};
+
+class Reader
+{
+public:
+    explicit Reader(std::FILE* file) : file_(file)
+    {
+        end_ = fseeko(file, 0, SEEK_END) == 0 ? int64_t(ftello(file)) : 0;
+    }
+
+    std::optional<MovTrack> Read()
+    {
+        bool is_movie = false;
+        ForEachAtom(0, end_, [&](uint32_t type, int64_t start, int64_t end) {
+            constexpr uint32_t outer[] = {code("ftyp"), code("moov"), code("mdat"), code("wide"),
+                                          code("free"), code("skip"), code("pnot"), code("uuid")};
+            is_movie = is_movie || std::ranges::find(outer, type) != std::end(outer);
+            if (type == code("moov"))
+                ReadMovie(start, end);
+            return is_movie;
+        });
+        return is_movie ? std::optional(std::move(found_)) : std::nullopt;
+    }
+
+private:
+    // Calls visit(type, start of the data, its end) until it answers false.
+    template <class Visit>
+    void ForEachAtom(int64_t start, int64_t end, Visit visit) const
+    {
+        while (start + 8 <= end) {
+            const Data header = Bytes(start, std::min<int64_t>(end, start + 16));
+            int64_t size = header.Long(0), header_size = 8;
+            if (size == 0) { // the last one
+                size = end - start;
+            } else if (size == 1) {
+                size = int64_t(std::min<uint64_t>(header.Number(8, 8), INT64_MAX / 2));
+                header_size = 16;
+            }
+            if (size < header_size)
+                return;
+            if (!visit(header.Long(4), start + header_size, std::min(start + size, end)))
+                return;
+            start += size;
+        }
+    }
+
+    Data Bytes(int64_t start, int64_t end) const
+    {
+        constexpr int64_t most = 64 << 20; // more than the tables of any movie need
+        std::vector<uint8_t> bytes(size_t(std::clamp<int64_t>(end - start, 0, most)));
+        bytes.resize(fseeko(file_, start, SEEK_SET) == 0 ? std::fread(bytes.data(), 1, bytes.size(), file_) : 0);
+        return Data(std::move(bytes));
+    }
+
+    void ReadMovie(int64_t start, int64_t end)
+    {
+        ForEachAtom(start, end, [&](uint32_t type, int64_t from, int64_t to) {
+            if (type == code("trak") && found_.codec == 0) {
+                track_ = {};
+                ReadTrack(from, to);
+                if (track_.is_video)
+                    TakeTrack();
+            }
+            return true;
+        });
+    }
+
+    void ReadTrack(int64_t start, int64_t end)
+    {
+        ForEachAtom(start, end, [&](uint32_t type, int64_t from, int64_t to) {
+            switch (type) {
+            case code("mdia"):
+            case code("minf"):
+            case code("stbl"):
+                ReadTrack(from, to);
+                break;
+            case code("hdlr"): { // of the media, and perhaps one of its data
+                const Data handler = Bytes(from, to);
+                track_.is_video = track_.is_video || handler.Long(8) == code("vide");
+                break;
+            }
+            case code("mdhd"): {
+                const Data header = Bytes(from, to);
+                track_.time_scale = header.Long(header.Word(0) >> 8 == 1 ? 20 : 12);
+                break;
+            }
+            case code("stsd"):
+                track_.description = Bytes(from, to);
+                break;
+            case code("stts"):
+                track_.durations = Bytes(from, to);
+                break;
+            case code("stsc"):
+                track_.chunk_lengths = Bytes(from, to);
+                break;
+            case code("stsz"):
+                track_.sizes = Bytes(from, to);
+                break;
+            case code("stco"):
+            case code("co64"):
+                track_.chunks = Bytes(from, to);
+                track_.offset_size = type == code("co64") ? 8 : 4;
+                break;
+            }
+            return true;
+        });
+    }
+
+    void TakeTrack()
+    {
+        constexpr size_t first_description = 8;
+        found_.codec = track_.description.Long(first_description + 4);
+        found_.info.width = track_.description.Word(first_description + 32);
+        found_.info.height = track_.description.Word(first_description + 34);
+        found_.bits = track_.description.Word(first_description + 82);
+        PlaceFrames();
+        found_.info.frame_count = int32_t(found_.frames.size());
+        if (const uint32_t duration = track_.durations.Long(12))
+            found_.info.frames_per_second = double(track_.time_scale) / duration;
+    }
+
+    // Frames lie together in chunks. A table tells how many, from which chunk on.
+    void PlaceFrames()
+    {
+        const uint32_t size_of_all = track_.sizes.Long(4);
+        const size_t count =
+            size_of_all ? size_t(track_.sizes.Long(8)) : track_.sizes.Entries(12, 4); // checked with each place
+        const size_t chunks = track_.chunks.Entries(8, track_.offset_size), runs = track_.chunk_lengths.Entries(8, 12);
+        size_t run = 0;
+        for (size_t chunk = 0; chunk < chunks && runs > 0; ++chunk) {
+            while (run + 1 < runs && track_.chunk_lengths.Long(8 + 12 * (run + 1)) <= chunk + 1)
+                ++run;
+            auto place = int64_t(track_.chunks.Number(8 + chunk * track_.offset_size, track_.offset_size));
+            const uint32_t length = track_.chunk_lengths.Long(8 + 12 * run + 4);
+            for (uint32_t i = 0; i < length && found_.frames.size() < count; ++i) {
+                const uint32_t size = size_of_all ? size_of_all : track_.sizes.Long(12 + 4 * found_.frames.size());
+                if (place < 0 || place + size > end_)
+                    return; // cut off
+                found_.frames.push_back({place, size});
+                place += size;
+            }
+        }
+    }
+
+    struct Track {
+        bool is_video = false;
+        uint32_t time_scale = 0;
+        Data description{{}}, durations{{}}, chunk_lengths{{}}, sizes{{}}, chunks{{}};
+        size_t offset_size = 4;
+    };
+
+    std::FILE* const file_;
+    int64_t end_;
+    Track track_;
+    MovTrack found_;
+};
+
+// Rows begin at the top, with the high byte first.
+bool decode_plain(const std::vector<uint8_t>& bytes, MovieFrame& frame)
+{
+    const size_t pixel = size_t(frame.bits) / 8, row = bytes.size() / size_t(frame.height);
+    if (row < pixel * size_t(frame.width))
+        return false;
+    frame.rows.resize(size_t(frame.row_bytes()) * size_t(frame.height));
+    for (int32_t v = 0; v < frame.height; ++v) {
+        const uint8_t* from = &bytes[size_t(v) * row];
+        uint8_t* to = &frame.rows[size_t(frame.height - 1 - v) * size_t(frame.row_bytes())];
+        for (int32_t h = 0; h < frame.width; ++h, from += pixel, to += pixel)
+            std::reverse_copy(from, from + pixel, to);
+    }
+    return true;
+}
+
+constexpr uint32_t plain = code("raw ");
+
+} // namespace
+
+bool MovTrack::IsPlain() const
+{
+    return codec == plain;
+}
+
+bool MovTrack::CanDecode() const
+{
+    constexpr uint32_t with_jpeg[] = {code("jpeg"), code("mjpa"), code("MJPG"), code("mjpg")};
+    return std::ranges::find(with_jpeg, codec) != std::end(with_jpeg) ||
+           (IsPlain() && (bits == 16 || bits == 24 || bits == 32));
+}
+
+bool MovTrack::Decode(const std::vector<uint8_t>& bytes, MovieFrame& frame) const
+{
+    return IsPlain() ? decode_plain(bytes, frame) : decode_jpeg_frame(bytes, frame);
+}
+
+std::optional<MovTrack> read_mov_structure(std::FILE* file)
+{
+    return Reader(file).Read();
+}
