@@ -145,12 +145,12 @@ TEST_F(TextScripts, RefuseCurvesThatAreNotWhole)
 TEST_F(TextScripts, WhatTheyPlayCanBeUndone)
 {
     add_text_layer(*document, {50 << 16, 100 << 16});
-    const float size = Text().style.point_size;
-    Script script = Record([] { change_text_style([](text_style& style) { style.point_size = 90; }); });
+    const float size = Text().style.point_size, other_size = size + 20; // new texts take that of the last one
+    Script script = Record([=] { change_text_style([=](text_style& style) { style.point_size = other_size; }); });
     undo_last(false);
     ASSERT_EQ(Text().style.point_size, size);
     ASSERT_TRUE(play_script_now(std::move(script), PlaybackMode::Script));
-    EXPECT_EQ(Text().style.point_size, 90);
+    EXPECT_EQ(Text().style.point_size, other_size);
     undo_last(false);
     EXPECT_EQ(Text().style.point_size, size);
 }
