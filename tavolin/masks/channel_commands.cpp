@@ -190,6 +190,17 @@ void click_channel_item(channel_item* item, bool on_eye)
     record_select_mask(*item);
 }
 
+void paint_channel_item(channel_item* item)
+{
+    canvas* const document = current_document();
+    if (!document || !item || item->selected)
+        return;
+    select_channel_item(document, item);
+    record_select_mask(*item);
+    if (item->kind != ChannelKind::Composite && !channel_item_is_shown(item))
+        record_mask_attributes(*item); // scripts show what they select
+}
+
 void copy_channel_to_layer()
 {
     canvas* const document = current_document();

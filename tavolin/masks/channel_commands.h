@@ -17,6 +17,7 @@ void delete_channel(channel_item* item); // or layer mask
 void delete_current_channel();
 void copy_channel(channel_item* destination); // the values of the current one; null: into a new channel
 void click_channel_item(channel_item* item, bool on_eye);
+void paint_channel_item(channel_item* item); // from now on; what is shown stays as it is
 
 // The channel's values become the transparency of the current layer.
 void copy_channel_to_layer();

@@ -68,7 +68,7 @@ struct NumbersCommand {
     }
 };
 
-constexpr NumberKey kind_key = {"mask_type", 2, 3}, any_kind_key = {"mask_type", 0, 3},
+constexpr NumberKey kind_key = {"mask_type", 2, 4}, any_kind_key = {"mask_type", 0, 4},
                     index_key = {"index", 0, most_index}, operation_key = {"op", 0, 3};
 
 bool make_channel(const Numbers& values)
@@ -122,7 +122,7 @@ constexpr NumbersCommand new_mask = {"new_mask", 269, {kind_key, index_key}, mak
 constexpr NumbersCommand delete_mask = {"delete_mask", 270, {kind_key, index_key}, remove_channel};
 constexpr NumbersCommand load_selection = {"load_selection", 271, {kind_key, index_key, operation_key}, load_channel};
 constexpr NumbersCommand copy_mask = {
-    "copy_mask", 273, {{{"src_mask_type", 1, 3}, index_key, {"dest_mask_type", 1, 3}, index_key}}, copy_values};
+    "copy_mask", 273, {{{"src_mask_type", 1, 4}, index_key, {"dest_mask_type", 1, 4}, index_key}}, copy_values};
 constexpr NumbersCommand select_mask = {"select_mask", 282, {any_kind_key, index_key}, choose_channel};
 constexpr NumbersCommand load_from_layer = {"load_selection_from_layer", 333, {operation_key}, load_layer};
 
@@ -187,7 +187,7 @@ bool parse_save(const ScriptCall& call)
 {
     SaveRecord record;
     ScriptTextCursor& text = *call.text;
-    if (!text.ReadShort("mask_type", record.kind, 2, 3) || !text.ReadShort("index", record.index, 0, most_index) ||
+    if (!text.ReadShort("mask_type", record.kind, 2, 4) || !text.ReadShort("index", record.index, 0, most_index) ||
         !text.ReadShort("op", record.operation, 0, 3) || !text.ReadShort("record_name_code", record.has_name, 0, 1) ||
         (record.has_name && !text.ReadName(record.name)) || !text.ExpectEnd())
         return false;
@@ -274,7 +274,7 @@ bool parse_attributes(const ScriptCall& call)
     AttributesRecord record;
     ScriptTextCursor& text = *call.text;
     uint32_t colour = 0;
-    if (!text.ReadName(record.name) || !text.ReadShort("mask_type", record.kind, 0, 3) ||
+    if (!text.ReadName(record.name) || !text.ReadShort("mask_type", record.kind, 0, 4) ||
         !text.ReadShort("index", record.index, 0, most_index) || !text.ReadColour(colour) ||
         !text.ReadShort("opacity", record.opacity) || !text.ReadShort("visibility", record.visible, 0, 1) ||
         !text.ReadShort("viewMasked", record.view_masked, 0, 1) || !text.ReadShort("enabled", record.enabled, 0, 1) ||

@@ -16,6 +16,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
+#include "tavolin/masks/channel_commands.h"
 #include "tavolin/palettes/layer_row_view.h"
 #include "tavolin/selection/content_selection.h"
 #include "tavolin/shapes/point_selection.h"
@@ -223,9 +224,7 @@ bool CFloThumbList::PressCell(canvas& document, const LayerRow& row, const Event
         SelectRow(document, item, event.modifiers & shiftKey);
         if (item.layer_mask && (contains(cells.mask, point) || contains(cells.picture, point))) {
             const bool wants_mask = contains(cells.mask, point);
-            if (channel_item* const target =
-                    find_channel_item(wants_mask ? ChannelKind::LayerMask : ChannelKind::Composite, 1))
-                select_channel_item(&document, target);
+            paint_channel_item(find_channel_item(wants_mask ? ChannelKind::LayerMask : ChannelKind::Composite, 1));
         }
     }
     return false;

@@ -247,6 +247,7 @@ TEST_F(ChannelCommands, AreKeptInScripts)
     constexpr const char* lines[] = {
         "save_selection mask_type 2 index 0 op 0 record_name_code 1 \"Edges\"",
         "load_selection mask_type 2 index 1 op 2",
+        "select_mask mask_type 4 index 1",
         "copy_mask src_mask_type 2 index 1 dest_mask_type 2 index 0",
         "mask_attributes \"A\" mask_type 2 index 1 red 255 green 0 blue 0 opacity 16384 visibility 1 viewMasked 0 "
         "enabled 1",
@@ -257,6 +258,26 @@ TEST_F(ChannelCommands, AreKeptInScripts)
     };
     for (const char* const line : lines)
         EXPECT_EQ(text_of(*script_of(line)), std::string(line) + "\n");
+}
+
+TEST_F(ChannelCommands, RecordThatAMaskIsPainted)
+{
+    session_init();
+    set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
+    create_layer_mask();
+    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    {
+        const RecordInto recorded(*recording);
+        paint_channel_item(find_channel_item(ChannelKind::LayerMask, 1));
+    }
+    session_finish(*recording);
+    select_channel_item(document.get(), channel_item_at_row(document.get(), 0));
+    const size_t steps = document->history.undo.size();
+
+    play_script_now(session_reopen(*recording), PlaybackMode::Script);
+    EXPECT_EQ(document->current_channel_item, find_channel_item(ChannelKind::LayerMask, 1));
+    EXPECT_FALSE(document->current_layer->layer_mask->shown);
+    EXPECT_EQ(document->history.undo.size(), steps);
 }
 
 TEST_F(ChannelCommands, RecordWhatALayerSelects)
