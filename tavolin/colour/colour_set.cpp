@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstring>
 
 namespace
@@ -67,6 +68,23 @@ void hand_to_brushes(const ColorSet& set)
 }
 
 } // namespace
+
+uint32_t varied_entry_color(const ColourSquare& square, uint32_t& seed)
+{
+    const uint32_t hls = rgb_to_hls(square.rgb);
+    const auto vary = [&seed](double part, Fixed by) {
+        if (by <= 0)
+            return part;
+        seed = seed * 1664525 + 1013904223;
+        return part + (2 * (seed >> 16) / 65536.0 - 1) * by / 65536.0;
+    };
+    const auto byte = [](double part) { return uint32_t(std::lround(std::clamp(part, 0.0, 1.0) * 255)); };
+    const double hue = vary((hls >> 24) / 256.0, square.hue);
+    const uint32_t saturation = byte(vary((hls >> 16 & 0xFF) / 255.0, square.saturation)),
+                   lightness = byte(vary((hls >> 8 & 0xFF) / 255.0, square.value));
+    return hls_to_rgb(uint32_t(std::lround((hue - std::floor(hue)) * 256)) << 24 | saturation << 16 | lightness << 8) &
+           0xFFFFFF;
+}
 
 int ColorSet::IndexOf(uint32_t rgb) const
 {

@@ -19,6 +19,9 @@ struct ColourSquare {
     int order = 0;                            // in the file
 };
 
+// One of the colours that a brush may paint when it took the square's. `seed` gives another one each time.
+uint32_t varied_entry_color(const ColourSquare& square, uint32_t& seed);
+
 // As menus and files number it.
 enum class ColourOrder : int16_t { Saved = 0, HueFirst = 1, LightFirst = 2, SaturationFirst = 3 };
 

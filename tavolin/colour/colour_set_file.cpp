@@ -263,3 +263,9 @@ bool save_current_color_set()
 {
     return !color_set().modified || write_color_set_file(color_set(), current_file());
 }
+
+bool keep_unchanged_color_set()
+{
+    color_set().modified = false;
+    return write_color_set_file(color_set(), current_file());
+}

@@ -17,4 +17,5 @@ bool write_color_set_file(const ColorSet& set, const std::wstring& path);   // f
 
 // The set that was open last stays in the workspace.
 void open_current_color_set();
-bool save_current_color_set(); // when it was changed; false: it cannot be written
+bool save_current_color_set();   // when it was changed; false: it cannot be written
+bool keep_unchanged_color_set(); // that a file of the painter's has as well

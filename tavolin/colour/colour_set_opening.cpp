@@ -61,8 +61,7 @@ bool save_to_chosen_file()
         message_box_by_key("Color Set Not Written");
         return false;
     }
-    save_current_color_set();
-    color_set().modified = false;
+    keep_unchanged_color_set();
     return true;
 }
 
@@ -82,9 +81,7 @@ bool open_set(const std::wstring& path)
         return false;
     show_squares_from_the_top();
     use_color_set(std::move(*set));
-    color_set_changed(); // the workspace's file is another one
-    save_current_color_set();
-    color_set().modified = false;
+    keep_unchanged_color_set(); // the workspace's file is another one
     return true;
 }
 

@@ -131,6 +131,8 @@ private:
                                 {Align::Near, Align::Centre, false, true, false});
         }
         graphics.FillRect(colour, 0xFF000000 | square.rgb);
+        if (square.hue > 0 || square.saturation > 0 || square.value > 0)
+            DrawVariation(graphics, square, colour);
         if (color_set().GridShown()) {
             graphics.FillRect({colour.right - line, colour.top, colour.right, colour.bottom}, 0xFFFFFFFF);
             graphics.FillRect({colour.left, colour.bottom - line, colour.right, colour.bottom}, 0xFFFFFFFF);
@@ -139,6 +141,18 @@ private:
             const uint32_t sum = (square.rgb >> 16 & 0xFF) + (square.rgb >> 8 & 0xFF) + (square.rgb & 0xFF);
             graphics.FrameRect(colour, sum < 3 * 128 ? 0xFFE0E0E0 : 0xFF202020, 2 * line);
         }
+    }
+
+    // The same each time, so that nothing flickers.
+    static void DrawVariation(Graphics& graphics, const ColourSquare& square, const RECT& place)
+    {
+        const int grain = theme::scaled(3);
+        uint32_t seed = square.rgb;
+        for (int top = place.top; top < place.bottom; top += grain)
+            for (int left = place.left; left < place.right; left += grain)
+                graphics.FillRect(
+                    {left, top, std::min<int>(left + grain, place.right), std::min<int>(top + grain, place.bottom)},
+                    0xFF000000 | varied_entry_color(square, seed));
     }
 
     bool IsSecondClick(const EventRecord& event, int index)

@@ -112,3 +112,22 @@ TEST(ColourSetScripts, OpenSetsByTheirNames)
     play_text("open_color_set \"../Support/Небо.pcs\"");
     EXPECT_TRUE(color_set().squares.empty());
 }
+
+TEST(ColourSet, ShowsHowABrushVariesItsColours)
+{
+    uint32_t seed = 1;
+    const ColourSquare plain = set_of({0x4080C0}).squares.front();
+    const uint32_t same = varied_entry_color(plain, seed);
+    ColourSquare lighter_or_darker = plain;
+    lighter_or_darker.value = 0x4000;
+    int darker = 0, lighter = 0;
+    for (int i = 0; i < 100; ++i) {
+        const int blue = int(varied_entry_color(lighter_or_darker, seed) & 0xFF);
+        darker += blue < int(same & 0xFF);
+        lighter += blue > int(same & 0xFF);
+    }
+    for (int shift = 0; shift < 24; shift += 8)
+        EXPECT_NEAR(int(same >> shift & 0xFF), int(plain.rgb >> shift & 0xFF), 3);
+    EXPECT_GT(darker, 30);
+    EXPECT_GT(lighter, 30);
+}
