@@ -173,20 +173,14 @@ canvas* open_document_dialog(const document_opening& request)
     const TNxStringUTF8 path = request.path.Length() ? request.path : choose_document_file(request.title);
     if (path.Length() == 0)
         return nullptr;
-    if (canvas* open = request.revert || request.library_item || request.place ? nullptr : find_open_document(path)) {
+    if (canvas* open = request.revert || request.library_item || request.reading.place ? nullptr : find_open_document(path)) {
         set_current_picture(open);
         return nullptr;
     }
 
     file_type_id type = file_type_id::unknown;
-    open_request file;
+    open_request file = request;
     file.path = path;
-    file.revert = request.revert;
-    file.convert_paths = request.convert_paths;
-    file.use_stored_paths_answer = request.use_stored_paths_answer;
-    file.alpha_zero = request.alpha_zero;
-    file.place = request.place;
-    file.report = request.report;
     canvas* document = open_document_by_type(file, &type);
     if (!document)
         return nullptr;

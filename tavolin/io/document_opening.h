@@ -1,8 +1,6 @@
 #pragma once
 
-#include "nxcore/strings/wide_string.h"
-
-struct canvas;
+#include "tavolin/io/file_types.h"
 
 // Opens a file in a window of its own. False after a message.
 bool open_document_by_path(const std::wstring& path);
@@ -12,15 +10,10 @@ bool open_document_by_path(const std::wstring& path);
 bool open_outside_file(const std::wstring& path);
 
 // Opening as commands do it: with the Open dialog when there is no path, and with all that follows the reading.
-struct document_opening {
-    TNxStringUTF8 path;        // empty: the user chooses
-    bool revert = false;       // the file is read into the current document again
+struct document_opening : open_request {
+    document_opening() { reading.convert_paths = true; }
+
     bool library_item = false; // read for its pictures: it may be open elsewhere
-    bool place = false;        // read to be placed into the current document
-    bool convert_paths = true; // native files: their paths may become shapes
-    bool use_stored_paths_answer = false;
-    bool alpha_zero = false;
-    bool report = true;
     bool add_recent = true;
     TNxStringUTF8 title;         // of the dialog; empty: "Open"
     TNxStringUTF8 window_bounds; // where the document's window stood; empty: at its usual place

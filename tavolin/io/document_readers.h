@@ -1,24 +1,13 @@
 #pragma once
 
-#include "nxcore/strings/wide_string.h"
+#include "tavolin/io/file_types.h"
 
 #include <iosfwd>
-
-struct canvas;
 
 // One reader for each type of file. A reader gets the open file at its start and neither closes nor keeps it. It makes
 // a new document, named after the path, or tells the user what is wrong and answers null; the documents that are open
 // stay as they are. Sizes are checked before anything is made of them. A resolution below 0.2 means that the file has
 // none.
-struct document_read_options {
-    bool read_resources = true; // native files: the document's own settings, too
-    bool convert_paths = false;
-    bool use_stored_paths_answer = false;
-    bool alpha_zero = false;
-    bool place = false; // the current document serves as reference for colours
-    bool report = true;
-};
-
 canvas* read_riff_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_tiff_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_png_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);

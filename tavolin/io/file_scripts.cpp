@@ -64,7 +64,7 @@ bool play_open(const OpenRecord& record)
     stored_paths_answer() = PathsAnswer(record.convert_paths);
     document_opening opening;
     opening.path = full_path(record.path);
-    opening.use_stored_paths_answer = true;
+    opening.reading.use_stored_paths_answer = true;
     if (!open_and_show_document(opening) && !is_current_file(opening.path))
         return false;
     record_open(opening.path);

@@ -25,16 +25,21 @@ enum class file_type_id : int16_t {
     movie = 99,
 };
 
+struct document_read_options {
+    bool read_resources = true;           // native files: the document's own settings, too
+    bool convert_paths = false;           // native files: their paths may become shapes
+    bool use_stored_paths_answer = false; // without asking again
+    bool alpha_zero = false;              // the document's pixels come without their top byte
+    bool place = false;                   // to be placed into the current document, which is the reference for colours
+    bool report = true;
+};
+
 // Reads a picture file of any type. `revert`: its contents take the place of the current document's, which stays as it
 // is when reading fails. The caller gets one use of the document, or null; `type`, which may be null, is set even then.
 struct open_request {
     TNxStringUTF8 path;
     bool revert = false;
-    bool convert_paths = false;           // native files: their paths may become shapes
-    bool use_stored_paths_answer = false; // without asking again
-    bool alpha_zero = false;              // the document's pixels come without their top byte
-    bool place = false;                   // to be placed into the current document
-    bool report = true;
+    document_read_options reading{};
 };
 canvas* open_document_by_type(const open_request& request, file_type_id* type = nullptr);
 

@@ -38,24 +38,18 @@ canvas* read_document(const open_request& request, file_type_id type)
 {
     const auto* reader = std::ranges::find(readers, type, &document_reader_row::type);
     if (reader == std::end(readers)) { // it is only written
-        if (request.report)
+        if (request.reading.report)
             show_alert_message(message_type_not_supported);
         return nullptr;
     }
     std::ifstream stream(request.path.GetUTF8(), std::ios::binary);
     if (!stream || request.path.IsDirectory()) {
-        if (request.report)
+        if (request.reading.report)
             tell_file_problem(L"File could not be opened", request.path);
         return nullptr;
     }
     const busy_cursor busy;
-    document_read_options options;
-    options.convert_paths = request.convert_paths;
-    options.use_stored_paths_answer = request.use_stored_paths_answer;
-    options.alpha_zero = request.alpha_zero;
-    options.place = request.place;
-    options.report = request.report;
-    return reader->read(stream, request.path, options);
+    return reader->read(stream, request.path, request.reading);
 }
 
 // What is painted on a hidden canvas would not be seen.

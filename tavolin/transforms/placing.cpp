@@ -369,7 +369,7 @@ void place_command()
     if (!document || !document->window)
         return;
     document_opening request;
-    request.place = true;
+    request.reading.place = true;
     request.add_recent = false;
     get_ind_string_utf8(request.title, interface_texts, place_title);
     canvas* const placed = open_document_dialog(request);

@@ -408,8 +408,8 @@ void place_file_by_path(const TNxStringUTF8& path, const placement& where)
 {
     document_opening request;
     request.path = path;
-    request.place = true;
-    request.report = false;
+    request.reading.place = true;
+    request.reading.report = false;
     request.add_recent = false;
     if (canvas* const source = open_document_dialog(request))
         place_image_reference(source, where, path);

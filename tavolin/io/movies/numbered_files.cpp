@@ -66,7 +66,7 @@ struct FrameNumber {
 owned_cruiser<canvas> open_silently(const std::wstring& path)
 {
     const ProgressSilence no_others;
-    owned_cruiser<canvas> opened(open_document_by_type({.path = path, .report = false}));
+    owned_cruiser<canvas> opened(open_document_by_type({.path = path, .reading = {.report = false}}));
     if (!opened)
         tell_file_problem(L"File could not be opened", path);
     return opened;
