@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/document_window.h"
+#include "tavolin/views/pen_tracker.h"
 #include "tests/tavolin/painting/painter.h"
 
 // A white document of 600 by 300 pixels in a window that fills a screen of its own.
@@ -15,7 +16,8 @@ struct DocumentOnScreen : Painter {
     {
         InitGraf(nullptr);
         brush_ghost_enabled() = false; // it comes and goes by itself
-        set_current_document(nullptr); // as before any window is open
+        PenTracker::Instance().Begin({-30000, -30000}, 0); // forgets what a test before has left unread
+        set_current_document(nullptr);                     // as before any window is open
         EXPECT_TRUE(open_document_window(document));
         screen.RunUntilIdle();
     }
