@@ -9,6 +9,7 @@
 #include "riplib/picture_database.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <vector>
 
@@ -46,7 +47,7 @@ class ContentTest
 {
 public:
     ContentTest(const picture_database& database, uint32_t mask, int longest)
-        : database_(database), mask_(mask), constant_(database->GetConstValue() & mask), pixels_(longest)
+        : database_(database), is_content_{mask, database->GetConstValue() & mask}, pixels_(longest)
     {
     }
 
@@ -56,22 +57,51 @@ public:
         return Differs(right - left);
     }
 
-    bool Column(int column, int top, int bottom)
+    // The first column with content from `left` on, or `right`; the last one likewise, or `left` - 1. Rows are read in
+    // parts as wide as a tile: going down column by column would read every tile over and over.
+    int FirstColumn(int top, int left, int bottom, int right)
     {
-        database_->pb_get_column(top, column, bottom - top, pixels_.data());
-        return Differs(bottom - top);
+        for (int part = left; part < right; part += tile_size) {
+            int first = std::min(part + tile_size, right);
+            for (int row = top; row < bottom && first > part; ++row) {
+                database_->pb_get(row, part, first - part, pixels_.data());
+                first = part + int(std::find_if(pixels_.begin(), pixels_.begin() + (first - part), is_content_) -
+                                   pixels_.begin());
+            }
+            if (first < std::min(part + tile_size, right))
+                return first;
+        }
+        return right;
+    }
+
+    int LastColumn(int top, int left, int bottom, int right)
+    {
+        for (int end = right; end > left; end -= tile_size) {
+            const int part = std::max(end - tile_size, left);
+            int last = part - 1;
+            for (int row = top; row < bottom && last < end - 1; ++row) {
+                const int from = last + 1, count = end - from;
+                database_->pb_get(row, from, count, pixels_.data());
+                const auto found =
+                    std::find_if(std::make_reverse_iterator(pixels_.begin() + count), pixels_.rend(), is_content_);
+                last = from + int(found.base() - pixels_.begin()) - 1;
+            }
+            if (last >= part)
+                return last;
+        }
+        return left - 1;
     }
 
 private:
-    bool Differs(int count) const
-    {
-        return std::any_of(pixels_.begin(), pixels_.begin() + count,
-                           [this](uint32_t pixel) { return (pixel & mask_) != constant_; });
-    }
+    bool Differs(int count) const { return std::any_of(pixels_.begin(), pixels_.begin() + count, is_content_); }
+
+    struct IsContent {
+        uint32_t mask, constant;
+        bool operator()(uint32_t pixel) const { return (pixel & mask) != constant; }
+    };
 
     const picture_database& database_;
-    uint32_t mask_;
-    uint32_t constant_;
+    const IsContent is_content_;
     std::vector<uint32_t> pixels_;
 };
 
@@ -122,7 +152,7 @@ bool shrink_to_content(picture_database database, Rect& area, uint32_t mask)
 {
     if (is_empty_rect(area) || !database_ref_is_valid(database))
         return false;
-    ContentTest has_content(database, mask, std::max(rect_height(area), rect_width(area)));
+    ContentTest has_content(database, mask, rect_width(area));
 
     Rect found = area;
     while (found.top < found.bottom && !has_content.Row(found.top, area.left, area.right))
@@ -131,10 +161,8 @@ bool shrink_to_content(picture_database database, Rect& area, uint32_t mask)
         return false;
     while (!has_content.Row(found.bottom - 1, area.left, area.right))
         --found.bottom;
-    while (!has_content.Column(found.left, found.top, found.bottom))
-        ++found.left;
-    while (!has_content.Column(found.right - 1, found.top, found.bottom))
-        --found.right;
+    found.left = int16_t(has_content.FirstColumn(found.top, found.left, found.bottom, found.right));
+    found.right = int16_t(has_content.LastColumn(found.top, found.left, found.bottom, found.right) + 1);
     area = found;
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "riplib/rip.h"
 
+#include <array>
 #include <functional>
 #include <mutex>
 #include <unordered_map>
@@ -9,6 +10,9 @@
 
 namespace
 {
+
+// Threads that ask at the same time seldom ask the same shelf.
+constexpr size_t shelves = 64;
 
 // Those used lately, and those before them. Once the new ones fill their part of the memory they become the old ones.
 struct KeptMeans {
@@ -25,7 +29,7 @@ struct KeptMeans {
     void Keep(const Key& key, const std::shared_ptr<TileMeans>& means)
     {
         constexpr uint64_t part_of_tiles = 20;
-        if (bytes + means->Bytes() > RIP_instance().GetTotalMemForApp() / part_of_tiles) {
+        if (bytes + means->Bytes() > RIP_instance().GetTotalMemForApp() / part_of_tiles / shelves) {
             before = std::exchange(lately, {});
             bytes = 0;
         }
@@ -50,8 +54,9 @@ TileMeans::TileMeans(const Form& form)
 
 std::shared_ptr<TileMeans> TileMeans::Of(const ITileControl& cell, const Form& form)
 {
-    static KeptMeans& kept = *new KeptMeans;
+    static auto& all = *new std::array<KeptMeans, shelves>;
     const KeptMeans::Key key = {&cell, form.side};
+    KeptMeans& kept = all[KeptMeans::HashOfKey()(key) / sizeof(ITileControl) % shelves];
     const std::lock_guard lock(kept.lock);
     if (const auto found = kept.lately.find(key); found != kept.lately.end() && found->second->Holds(cell, form))
         return found->second;

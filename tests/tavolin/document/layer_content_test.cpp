@@ -1,0 +1,23 @@
+#include "tests/tavolin/document/document_fixture.h"
+
+#include <random>
+
+using LayerContent = DocumentTest;
+
+TEST_F(LayerContent, IsBoundedByItsOutermostPixels)
+{
+    constexpr uint32_t paint = 0x10203040;
+    std::mt19937 random(6);
+    for (int round = 0; round < 60; ++round) {
+        layer* const object = add_layer({0, 0, 400, 600}, clear);
+        Rect expected = {400, 600, 0, 0};
+        for (int pixels = 0; pixels <= round % 4; ++pixels) {
+            const auto v = int16_t(random() % 400), h = int16_t(random() % 600);
+            object->pixels->pb_put(v + object->content_v, h + object->content_h, 1, &paint);
+            expected = {std::min(expected.top, v), std::min(expected.left, h),
+                        std::max(expected.bottom, int16_t(v + 1)), std::max(expected.right, int16_t(h + 1))};
+        }
+        layer_content_bounds(object, true);
+        EXPECT_EQ(object->bounds, expected);
+    }
+}
