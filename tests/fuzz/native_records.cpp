@@ -1,4 +1,4 @@
-#include <algorithm>
+#include <cstring>
 #include <fstream>
 #include <sstream>
 #include <string>
@@ -23,12 +23,15 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
         std::vector<uint32_t> pixels;
         for (uint32_t i = 0; i < 20; i++)
             pixels.push_back(i * i * 0x01020304);
-        writer.BuildCodeTable([&](int, uint32_t* row) { std::copy(pixels.begin(), pixels.end(), row); });
-        for (const auto& [kind, slot] : {std::pair(pixel_kind::colour, 0), {pixel_kind::mask, 3}}) {
-            writer.BeginChannel(kind, slot);
-            for (int row = 0; row < 20; row++)
-                writer.WriteRow(pixels.data());
-        }
+        const auto rows_of = [&](pixel_kind kind) {
+            return [&, bytes = 20 * size_t(bytes_per_pixel(kind))](int, void* row) {
+                std::memcpy(row, pixels.data(), bytes);
+            };
+        };
+        const auto after_some = [](int) {};
+        writer.BuildCodeTable(rows_of(pixel_kind::colour), after_some);
+        for (const auto& [kind, slot] : {std::pair(pixel_kind::colour, 0), {pixel_kind::mask, 3}})
+            writer.WriteChannel(kind, slot, rows_of(kind), after_some);
         writer.WriteResource(resource_type("IPAR"), 0, "Name", std::vector<uint8_t>(544, 1));
         writer.Finish(!is_last);
     }
