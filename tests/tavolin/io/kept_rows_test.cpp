@@ -2,7 +2,7 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/kept_rows.h"
-#include "tests/tavolin/app/scratch_folder.h"
+#include "tests/platform/temporary_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <fstream>
@@ -99,10 +99,10 @@ protected:
     }
 
     std::mt19937 random{11};
-    ScratchFolder scratch;
-    const std::filesystem::path file = scratch.path / "copy.rif";
+    TemporaryFolder scratch;
+    const std::filesystem::path file = scratch / "copy.rif";
     Owned<canvas> document;
-    kept_rows rows{scratch.path};
+    kept_rows rows{scratch.Path()};
     bool goes_on = false;
 };
 
