@@ -227,11 +227,11 @@ void play_choice(const std::string& text)
     canvas& document = *current_document();
     const TNxStringUTF8 name(text.c_str());
     cruiser* const chosen = text.starts_with('/') ? layer_from_path_text(document, text) : find_layer_by_name(name);
+    clear_current_layer(&document, false);
+    unselect_all_layers(&document);
     if (chosen) {
         select_layer(&document, chosen);
         select_points_with_layer(document, *chosen);
-    } else {
-        clear_current_layer(&document, false);
     }
     if (chosen || text.empty())
         record_layer_choice(document, chosen);

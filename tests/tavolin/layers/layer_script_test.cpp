@@ -118,6 +118,16 @@ TEST_F(LayerScripts, SayHowTransparencyCounts)
     EXPECT_FALSE(top->masking_inverted);
 }
 
+TEST_F(LayerScripts, ChooseOneOfSeveralAlone)
+{
+    set_current_layer(document.get(), members[0]);
+    members[0]->selected = top->selected = true;
+    play_text("floating_select \"/1\"");
+    EXPECT_EQ(document->current_layer, top);
+    EXPECT_TRUE(top->selected);
+    EXPECT_FALSE(members[0]->selected);
+}
+
 TEST_F(LayerScripts, GiveAllOfAGroupItsOpacity)
 {
     group->open = false;
