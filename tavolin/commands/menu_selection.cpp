@@ -4,6 +4,7 @@
 #include "platform/toolbox/menus.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/commands/command_items.h"
+#include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/document_menus.h"
 #include "tavolin/commands/menu_commands.h"
@@ -20,12 +21,12 @@
 namespace
 {
 
-bool run_named_command(const std::string& name, uint16_t modifiers)
+void run_row(const CommandTableRow* row, uint16_t modifiers)
 {
-    const std::string key = GetCommandKeyById(FindMenuCommandIdByName(name.c_str()));
     CommandRequest request;
     request.modifiers = modifiers;
-    return !key.empty() && ExecuteCommandByKey(key, request);
+    if (row)
+        ExecuteCommandByKey(row->key, request);
 }
 
 } // namespace
@@ -42,17 +43,16 @@ void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers)
              !choose_palette_layout(menu_id, item) && !choose_workspace_item(menu_id, item) &&
              !choose_stroke_item(menu_id, item) && !choose_template_item(menu_id, item) &&
              !choose_plugin_item(menu_id, item))
-        run_named_command(registered_command(menu_id, item), modifiers);
+        run_row(find_command(FindMenuCommandIdByName(registered_command(menu_id, item).c_str())), modifiers);
 }
 
 void DoMenuCommand(ConstPascal name, palette_obj* sender, int32_t, uint16_t modifiers)
 {
-    const std::string command = pstring_to_string(name);
-    const int number = FindMenuCommandIdByName(command.c_str());
+    const int number = FindMenuCommandIdByName(pstring_to_string(name).c_str());
     if (run_value_command(number, sender))
         return;
-    if (find_command(number))
-        run_named_command(command, modifiers);
+    if (const CommandTableRow* const row = find_command(number))
+        run_row(row, modifiers);
     else if (sender)
         take_value_of(*sender);
 }
