@@ -74,8 +74,9 @@ int thread_buffers(int thread, DabBuffer* buffer)
     if (thread < 0 || size_t(thread) >= buffers.size() || !buffer)
         return plugin_parameter_error;
     const int16_t height = *context.dab_height, width = *context.dab_width;
-    buffers[size_t(thread)].resize(size_t(height) * size_t(width));
-    *buffer = {buffers[size_t(thread)].data(), height, width};
+    const size_t size = size_t(height) * size_t(width);
+    buffers[size_t(thread)].resize(size + size_t(width));
+    *buffer = {buffers[size_t(thread)].data(), height, width, &buffers[size_t(thread)][size]};
     return good;
 }
 

@@ -36,6 +36,7 @@ struct CloneSourceInfo {
 struct DabBuffer {
     uint32_t* pixels; // as large as the largest dab
     int16_t height, width;
+    uint32_t* row; // as wide
 };
 
 // The brush as a plug-in sees it: 170 bytes without gaps, numbers in the machine's byte order.

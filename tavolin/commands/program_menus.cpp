@@ -60,6 +60,7 @@ bool setup_menus()
 
 void update_menu_items(MenuHandle menu)
 {
+    enable_plugin_items(menu);
     const int16_t count = CountMenuItems(menu);
     for (int16_t item = 1; item <= count; ++item) {
         const CommandItem* command = get_menu_item_command(menu, item);

@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
@@ -45,7 +46,8 @@ PluginLayerRecord record_of(canvas& document, cruiser_plugin& object)
                 const auto* const bytes = static_cast<const uint8_t*>(data);
                 static_cast<cruiser_plugin*>(owner)->settings.assign(bytes, bytes + (bytes ? size : 0));
             },
-            {}};
+            {},
+            object.plugin_flags & plugin_layer_flag::holds_image_layer ? static_cast<layer*>(object.held) : nullptr};
 }
 
 // What a plug-in is asked about at the moment.
@@ -90,6 +92,42 @@ private:
     cruiser_plugin& m_object;
     std::vector<uint8_t> m_other;
 };
+
+// Plain pixels that the painter may change; null: the current layer has none.
+layer* layer_to_change(const canvas& document)
+{
+    cruiser* const current = document.current_layer;
+    return current && current->type == CruiserType::Image && !(current->flags & cruiser_flag::locked)
+               ? static_cast<layer*>(current)
+               : nullptr;
+}
+
+// As large as the original, and as it looks among the others.
+cruiser_plugin* layer_made_from(layer& original)
+{
+    auto* const object = new cruiser_plugin;
+    if (!init_layer_size(object, original.height, original.width, clear_pixel))
+        return nullptr;
+    owned_cruiser<cruiser_plugin> made(object);
+    made->origin_h = original.origin_h;
+    made->origin_v = original.origin_v;
+    made->content_h = original.content_h;
+    made->content_v = original.content_v;
+    made->bounds = original.bounds;
+    made->extendable = original.extendable;
+    made->masking_on = original.masking_on;
+    made->masking_inverted = original.masking_inverted;
+    made->held = copy_cruiser(nullptr, &original, nullptr);
+    if (!made->held)
+        return nullptr;
+    dispose_detached_layer_mask(std::exchange(made->held->layer_mask, nullptr)); // the new layer has it
+    made->plugin_flags |= plugin_layer_flag::holds_image_layer;
+    made->name = original.name;
+    made->opacity = original.opacity;
+    made->composite_method = original.composite_method;
+    made->depth_method = original.depth_method;
+    return made.release();
+}
 
 // The document that a plug-in's layer stands in; null: it is none, or stands nowhere.
 canvas* document_of(const picture_record* object)
@@ -143,21 +181,35 @@ int resize_own_layer(picture_record* object, int top, int left, int bottom, int 
 cruiser_plugin* new_plugin_layer(canvas& document, const Rect& area)
 {
     auto* const made = new cruiser_plugin;
+    made->masking_on = true; // clear pixels show what lies below
     return init_layer_for_rect(made, document, area, clear_pixel) ? made : nullptr;
 }
 
 bool make_plugin_layer(const Plugin& plugin)
 {
     canvas* const document = current_document();
-    owned_cruiser<cruiser_plugin> made(document ? new_plugin_layer(*document, document->bounds) : nullptr);
+    if (!document)
+        return false;
+    layer* const original = plugin.Can(kChangesLayer) ? layer_to_change(*document) : nullptr;
+    owned_cruiser<cruiser_plugin> made(original ? layer_made_from(*original)
+                                                : new_plugin_layer(*document, document->bounds));
     if (!made)
         return false;
     made->plugin = plugin.identifier;
-    made->name = plugin.title;
-    made->opacity = 0xFFFF;
+    if (!original) {
+        made->name = plugin.title;
+        made->opacity = 0xFFFF;
+    }
     if (!ask_plugin(plugin, "Plugin Floater New", *document, *made))
         return false;
-    add_new_object(document, made.release(), uint16_t(create_name), false, [] {});
+    if (!original) {
+        add_new_object(document, made.release(), uint16_t(create_name), false, [] {});
+        return true;
+    }
+    DocumentChange change(*document);
+    if (!prepare_undo_layers(create_name, document) || !replace_with_image(*document, *original, std::move(made)))
+        return false;
+    change.Finish();
     return true;
 }
 

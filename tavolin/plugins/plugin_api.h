@@ -32,6 +32,7 @@ enum PluginAbility : uint32_t {
     kExports = 0x40,
     kMakesLayers = 0x80,
     kFollowsBelow = 0x100, // its layers show what lies below them
+    kChangesLayer = 0x200, // its layers take the place of the current one, which the painter can have back
 };
 struct PluginDescription {
     char identifier[32]; // UTF-8, like the next
@@ -83,7 +84,8 @@ struct PluginLayerRecord {
     uint32_t size;
     void* owner;
     void (*set_data)(void* owner, const void* data, uint32_t size);
-    Rect added; // "Plugin Floater Resize": rows and columns at each side; below 0 they were cut off
+    Rect added;             // "Plugin Floater Resize": rows and columns at each side; below 0 they were cut off
+    picture_record* source; // the layer that it was made from, with the same area; null: none
 };
 
 // --- Suites, all of version 1

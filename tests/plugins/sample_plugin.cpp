@@ -2,6 +2,7 @@
 
 #include "tavolin/plugins/plugin_api.h"
 
+#include <algorithm>
 #include <cstring>
 #include <vector>
 
@@ -30,6 +31,20 @@ int fill(PluginLayerRecord& record, uint32_t colour, const SuiteTable& suites)
         suite<AIPictureSuite>(suites, "AI Picture Suite")
             .put_row(record.layer, 0, record.area.left, int16_t(v), int16_t(width), row.data());
     record.set_data(record.owner, &colour, sizeof colour);
+    return 0;
+}
+
+// The layer that it was made from, mirrored.
+int mirror(PluginLayerRecord& record, const SuiteTable& suites)
+{
+    const auto& pictures = suite<AIPictureSuite>(suites, "AI Picture Suite");
+    const int width = record.area.right - record.area.left;
+    std::vector<uint32_t> row(static_cast<size_t>(width));
+    for (int v = record.area.top; v < record.area.bottom; ++v) {
+        pictures.get_row(record.source, 0, record.area.left, int16_t(v), int16_t(width), row.data());
+        std::reverse(row.begin(), row.end());
+        pictures.put_row(record.layer, 0, record.area.left, int16_t(v), int16_t(width), row.data());
+    }
     return 0;
 }
 
@@ -62,14 +77,16 @@ extern "C" int plugin_main(const char* message, void* record, const SuiteTable* 
 {
     const auto is = [=](const char* name) { return std::strcmp(message, name) == 0; };
     if (is("AI Startup Plug-in")) {
-        *static_cast<PluginDescription*>(record) = {"Sample", "Sample Stripes",
-                                                    kSuppliesMethod | kMakesLayers | kHasOptions | kFilters};
+        *static_cast<PluginDescription*>(record) = {
+            "Sample", "Sample Stripes", kSuppliesMethod | kMakesLayers | kHasOptions | kFilters | kChangesLayer};
         return 0;
     }
     if (is("AI Lock Plug-in"))
         return suite<AIBrushSuite>(*suites, "AI Brush Suite").set_store_kind(paint_stripes, StoreKind::Plain);
-    if (is("Plugin Floater New"))
-        return fill(*static_cast<PluginLayerRecord*>(record), 0xC83232, *suites);
+    if (is("Plugin Floater New")) {
+        auto& made = *static_cast<PluginLayerRecord*>(record);
+        return made.source ? mirror(made, *suites) : fill(made, 0xC83232, *suites);
+    }
     if (is("Plugin Floater Options"))
         return grow(*static_cast<PluginLayerRecord*>(record), *suites);
     if (is("Plugin Floater Resize"))

@@ -98,14 +98,35 @@ bool export_document(const Plugin& plugin)
 
 // --- Menus
 
+bool always_offered()
+{
+    return true;
+}
+
+bool document_is_open()
+{
+    return query_ui_condition(kDocumentOpen) == 1;
+}
+
+bool layers_can_be_made()
+{
+    return document_is_open() && query_ui_condition(kGroupSelected) != 1;
+}
+
+bool pixels_can_change()
+{
+    return layers_can_be_made() && query_ui_condition(kCanPaint) == 1 && query_ui_condition(kSeveralLayers) != 1;
+}
+
 struct Offer {
     uint32_t ability;
-    bool needs_document;
+    bool (*is_offered)();
     bool (*run)(const Plugin& plugin);
 };
-constexpr Offer effects[] = {
-    {kFilters, true, run_filter}, {kAcquires, false, acquire}, {kExports, true, export_document}};
-constexpr Offer layers[] = {{kMakesLayers, true, make_plugin_layer}};
+constexpr Offer effects[] = {{kFilters, pixels_can_change, run_filter},
+                             {kAcquires, always_offered, acquire},
+                             {kExports, document_is_open, export_document}};
+constexpr Offer layers[] = {{kMakesLayers, layers_can_be_made, make_plugin_layer}};
 
 struct PluginMenu {
     const char* key;
@@ -137,7 +158,7 @@ Choice& last_choice()
 void perform(const Choice& choice)
 {
     const Plugin* const plugin = find_plugin(choice.plugin);
-    if (!plugin || (choice.offer->needs_document && !current_document()) || !CommandScope::Settle())
+    if (!plugin || !choice.offer->is_offered() || !CommandScope::Settle())
         return;
     last_choice() = choice;
     set_ui_state(kPluginChosen, true);
@@ -158,6 +179,17 @@ void build_plugin_menus()
         for (const Choice& choice : choices_of(listed))
             append_menu_text(menu, find_plugin(choice.plugin)->title);
     }
+}
+
+void enable_plugin_items(MenuHandle menu)
+{
+    const auto* const listed =
+        std::ranges::find_if(menus, [&](const PluginMenu& known) { return find_menu_item(known.key).menu == menu; });
+    if (!menu || listed == std::end(menus))
+        return;
+    int16_t item = 0;
+    for (const Choice& choice : choices_of(*listed))
+        (choice.offer->is_offered() ? EnableItem : DisableItem)(menu, ++item);
 }
 
 bool choose_plugin_item(int16_t menu_id, int16_t item)

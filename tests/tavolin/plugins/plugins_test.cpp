@@ -4,6 +4,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/plugin_layer.h"
@@ -11,6 +12,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/plugins/dynamic_layers.h"
@@ -119,14 +121,26 @@ TEST_F(Plugins, MakeTheirLayersAnewInAnotherSize)
 
 TEST_F(Plugins, LayersBecomeAgainWhatTheyWereMadeFrom)
 {
+    constexpr uint32_t colour = 0x00123456;
+    layer* const original = new_layer_in_rect(document, {0, 0, 20, 20}, {.fill = clear_pixel});
+    ASSERT_TRUE(original);
+    original->pixels->pb_put(5 - original->origin_v, 5 - original->origin_h, 1, &colour);
+    layer_content_bounds(original, true);
     cruiser_plugin* const made = MadeLayer();
     ASSERT_TRUE(made);
-    made->held = new_layer_for_rect(document, {0, 0, 20, 20}, 0x00123456);
+    EXPECT_EQ(document->members.next, document->members.prev) << "in place of the layer";
+    EXPECT_NE(ColourOf(*made), colour);
+    uint32_t shown = 0;
+    composite_row(document, 5, 5, 1, &shown);
+    EXPECT_EQ(shown & 0xFFFFFF, 0xFFFFFFu) << "the canvas, where the layer is clear";
+    uint32_t mirrored = 0;
+    made->pixels->pb_get(5 - made->origin_v, made->width - 6 + made->origin_h, 1, &mirrored);
+    EXPECT_EQ(mirrored, colour);
     offset_layer(made, 4, 0);
     revert_to_original();
     ASSERT_EQ(document->current_layer->type, CruiserType::Image);
-    EXPECT_EQ(document->current_layer->bounds.left, 4);
-    EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), 0x123456u);
+    offset_layer(document->current_layer, -4, 0);
+    EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), colour);
     undo_last(false);
     EXPECT_EQ(document->members.next, static_cast<ListLink*>(made));
 }
