@@ -181,7 +181,10 @@ bool CMessagingSystem::SetOptIn(const Choices& choices)
     // Each is written whatever became of the others: a no has to count.
     const bool messages = SetPolicyValue("communication_option", opt_word(choices.messages));
     const bool updates = SetPolicyValue("auto_update", opt_word(choices.updates));
-    return write_choices(m_core->GetProductKey(), choices) && messages && updates;
+    const bool kept = write_choices(m_core->GetProductKey(), choices);
+    m_data.OnChoicesChanged();
+    stop_unwanted_pages();
+    return kept && messages && updates;
 }
 
 // What happened before the painter agreed counts as reported.

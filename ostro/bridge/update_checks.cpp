@@ -36,7 +36,7 @@ bool CMessagingSystem::IsAsking() const
     return m_data.IsRetrieving() || MVXHESK::CMsgUtil::IsExchangeRunning();
 }
 
-// The answer to one question that the painter asked; nothing when he did not wait for it.
+// The answer to one question that the painter asked; nothing when he did not wait for it, which ends the question.
 std::optional<ExchangeResult> CMessagingSystem::AskServer(HWND parent)
 {
     const auto wait = [&] { return CCheckForUpdatesDlg(*this, parent).DoModal() != CHeskHTMLDialog::kCancelled; };
@@ -44,9 +44,12 @@ std::optional<ExchangeResult> CMessagingSystem::AskServer(HWND parent)
         return {};
     ExchangeResult answer;
     m_data.OnRetrieved([&answer](const ExchangeResult& result) { answer = result; });
-    const bool waited = m_data.StartRetrieval(true, !GetOptIn().messages) && wait();
+    const bool waited = !m_data.StartRetrieval(true, !GetOptIn().messages) || wait();
     m_data.OnRetrieved({});
-    return waited ? std::optional(answer) : std::nullopt;
+    if (waited)
+        return answer;
+    m_data.StopRetrieval();
+    return {};
 }
 
 bool CMessagingSystem::CheckForUpdates()
@@ -64,8 +67,7 @@ bool CMessagingSystem::CheckForUpdates()
                     m_core->GetTokenValue(L"ProductTitle").value_or(L""), MB_OK | MB_ICONWARNING);
         return false;
     }
-    if (answer->has_new_set)
-        m_data.SelectCache(false);
+    m_data.SelectNewSet();
     m_data.LoadMessageStore();
     if (m_data.CountMessages("Update", false) == 0) {
         CNoUpdatesDlg(*this, parent).DoModal();

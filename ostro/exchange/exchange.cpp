@@ -96,6 +96,7 @@ ExchangeMutex::ExchangeMutex()
     if (m_file >= 0 && flock(m_file, LOCK_EX | LOCK_NB) != 0) {
         close(m_file);
         m_file = -1;
+        m_taken = true;
     }
 }
 

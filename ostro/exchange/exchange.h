@@ -36,8 +36,10 @@ public:
     ExchangeMutex();
     ~ExchangeMutex();
     ExchangeMutex(const ExchangeMutex&) = delete;
-    explicit operator bool() const { return m_file >= 0; } // false while somebody else has it
+    explicit operator bool() const { return m_file >= 0; }
+    bool IsTaken() const { return m_taken; } // somebody else has it
 
 private:
     int m_file = -1;
+    bool m_taken = false;
 };

@@ -48,10 +48,12 @@ std::vector<pugi::xml_node> descendants(pugi::xml_node node, const char* outer, 
     return found;
 }
 
-pugi::xml_node with_id(const std::vector<pugi::xml_node>& messages, const std::string& id)
+std::map<std::string, pugi::xml_node> by_id(const std::vector<pugi::xml_node>& messages)
 {
-    const auto found = std::ranges::find(messages, id, GetMessageId);
-    return found == messages.end() ? pugi::xml_node() : *found;
+    std::map<std::string, pugi::xml_node> found;
+    for (const pugi::xml_node message : messages)
+        found.emplace(GetMessageId(message), message);
+    return found;
 }
 
 // Below zero counts as newest.
@@ -336,6 +338,8 @@ bool CMsgExtractor::PrepareCacheFolder(const CMessageStorageInfo& storage, const
 void CMsgExtractor::FetchDownloads(const std::wstring& folder, pugi::xml_node messages) const
 {
     for (const pugi::xml_node download : descendants(messages, "downloads", "download")) {
+        if (m_client.IsStopped())
+            return;
         const std::wstring path = path_below(folder, utf8_to_wide(GetAttributeText(download, "localpath")));
         const std::string address = GetAttributeText(download, "url");
         if (!address.empty() && create_folder_of(path))
@@ -347,10 +351,13 @@ bool CMsgExtractor::MergeMessages(const std::wstring& folder, pugi::xml_node sto
                                   const Kind& kind) const
 {
     const bool only_updates = m_rules.update_only && !m_rules.preload && &kind == &kMessages;
+    std::map<std::string, pugi::xml_node> known = by_id(children(stored, kind.message));
     for (pugi::xml_node message : children(messages, kind.message)) {
+        if (m_client.IsStopped())
+            return false;
         if (only_updates && GetMessageType(message) != "Update")
             continue;
-        const pugi::xml_node old = with_id(children(stored, kind.message), GetMessageId(message));
+        pugi::xml_node& old = known[GetMessageId(message)];
         if (old && !is_newer(message, old))
             continue;
         if ((m_rules.preload || m_filter.IsValid(message)) && !write_contents(folder, message))
@@ -362,6 +369,7 @@ bool CMsgExtractor::MergeMessages(const std::wstring& folder, pugi::xml_node sto
             added.remove_attribute("modified-timestamp");
             added.append_attribute("modified-timestamp") = "0"; // news from before it are still to be asked for
         }
+        old = added;
     }
     for (const pugi::xml_node message : children(stored, kind.message))
         if (!m_filter.IsValid(message))
@@ -379,10 +387,11 @@ MsgResult CMsgExtractor::PruneStore(const CMessageStorageInfo& storage, const st
     if (const MsgResult result = LoadXmlFile(store, path); !result)
         return result;
     pugi::xml_node root = store.child(kind.root);
+    const std::set<std::string> valid(ids.begin(), ids.end());
     std::set<std::string> seen;
     for (const pugi::xml_node message : children(root, kind.message)) {
         const std::string id = GetMessageId(message);
-        const bool listed = m_rules.preload || std::ranges::count(ids, id) > 0;
+        const bool listed = m_rules.preload || valid.contains(id);
         if (!listed || !seen.insert(id).second)
             root.remove_child(message);
     }

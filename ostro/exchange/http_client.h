@@ -31,6 +31,8 @@ public:
     bool http_get_if_modified_since(const Permit& permit, const std::string& address, const std::string& file,
                                     bool force) const;
 
+    bool IsStopped() const { return m_stop.stop_requested(); }
+
     // For the log: how many stages were passed, and the system's error of the last one.
     struct Reachability {
         int reason = 0;

@@ -125,11 +125,34 @@ void CMessageData::SetRetrievalEnabled(bool enabled)
         StartWorker(*permit);
 }
 
+void CMessageData::StopRetrieval()
+{
+    m_worker.request_stop();
+}
+
+void CMessageData::OnChoicesChanged()
+{
+    const Choices choices = read_choices(GetCurrentCore()->GetProductKey());
+    if (m_permit && !may_contact(m_permit->Why(), choices, m_permit->Address()))
+        StopRetrieval();
+}
+
+void CMessageData::SelectNewSet()
+{
+    if (std::exchange(m_has_new_set, false))
+        m_util->SetCacheNumber(false);
+}
+
 bool CMessageData::StartWorker(const Permit& permit)
 {
     if (running || CMsgUtil::IsExchangeRunning())
         return false;
+    if (m_has_new_set) { // the next start counts on it, so it may not be written over
+        SelectNewSet();
+        LoadMessageStore();
+    }
     running = this;
+    m_permit = permit;
     m_done = false;
     m_timer = SetTimer(nullptr, 0, kLookEvery, [](HWND, UINT, uintptr_t, uint32_t) {
         if (running && running->m_done)
@@ -146,9 +169,13 @@ void CMessageData::TakeResult()
 {
     KillTimer(nullptr, m_timer);
     running = nullptr;
+    m_permit.reset();
+    const bool stopped = m_worker.get_stop_token().stop_requested();
     m_worker.join();
     m_worker = {};
-    const ExchangeResult result = std::exchange(m_result, {});
+    ExchangeResult result = std::exchange(m_result, {});
+    if (stopped)
+        result = {};
     WHeskCoreBase& core = *GetCurrentCore();
     CMsgAutoUpdate update;
     update.SetCore(&core);
@@ -157,7 +184,7 @@ void CMessageData::TakeResult()
     for (const CMsgExtractor::Update& message : result.updates)
         if (update.ShouldInstall(message.id))
             update.RunUpdate(message.path, true);
-    m_util->FinishExchange(result);
+    m_has_new_set = m_util->FinishExchange(result);
     if (result.outcome)
         m_schedule.Book(); // a day without a network doesn't count
     if (m_tell)

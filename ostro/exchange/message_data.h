@@ -41,8 +41,10 @@ public:
     void SetRetrievalEnabled(bool enabled); // switching it on starts one
     bool IsRetrieving() const { return m_worker.joinable(); }
     void OnRetrieved(std::function<void(const ExchangeResult&)> tell) { m_tell = std::move(tell); }
+    void StopRetrieval();    // what it brings counts for nothing
+    void OnChoicesChanged(); // ends what the painter no longer agrees to
 
-    void SelectCache(bool current) { m_util->SetCacheNumber(current); }
+    void SelectNewSet(); // reads what came last; without it, the next start does
     void RunUpdate(pugi::xml_node message, bool silent, bool current);
 
 private:
@@ -61,6 +63,8 @@ private:
     std::function<void(const ExchangeResult&)> m_tell;
 
     uintptr_t m_timer = 0;
+    std::optional<Permit> m_permit; // the worker's
+    bool m_has_new_set = false;     // in the folder that stands by
     std::atomic<bool> m_done = false;
     ExchangeResult m_result; // the worker's until it is done
     std::jthread m_worker;

@@ -50,7 +50,7 @@ public:
     ExchangeOrder PrepareExchange(const Permit& permit, bool preload, bool reset);
     // True when there is a new set; the next start reads it, and this one after SetCacheNumber(false).
     bool FinishExchange(const ExchangeResult& result);
-    static bool IsExchangeRunning() { return !ExchangeMutex(); }
+    static bool IsExchangeRunning() { return ExchangeMutex().IsTaken(); }
 
     void SetCacheNumber(bool current);
     void CommitCacheNumber(bool current) const;

@@ -14,6 +14,7 @@ namespace
 {
 
 constexpr int kMostPictures = 50;
+constexpr size_t kLongestPage = 4 << 20; // bytes; the viewer lays out all of it at once
 
 std::string take_text(xmlChar* text)
 {
@@ -88,6 +89,8 @@ std::string make_page_stand_alone(const std::string& html, const std::string& ad
                                   const std::function<std::string(const std::string& picture)>& fetch,
                                   const char* encoding)
 {
+    if (html.size() > kLongestPage)
+        return {};
     const int options = HTML_PARSE_NONET | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_RECOVER;
     const std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> page(
         htmlReadMemory(html.data(), int(html.size()), address.c_str(), encoding, options), xmlFreeDoc);

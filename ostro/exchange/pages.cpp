@@ -18,8 +18,10 @@ namespace
 {
 
 constexpr UINT kLookEvery = 50; // milliseconds, while a page is on its way
+constexpr std::chrono::seconds kLongestForPictures{30};
 
 struct Order {
+    std::optional<Permit> permit;
     std::function<void(std::wstring)> done;
     std::wstring file;
     std::atomic<bool> finished = false;
@@ -44,7 +46,10 @@ std::wstring fetch_whole_page(const Permit& permit, const HttpClient& client, co
     if (!client.http_get_if_modified_since(permit, permit.Address(), path, true))
         return {};
     int pictures = 0;
+    const auto start = std::chrono::steady_clock::now(); // the page doesn't wait for all that are slow
     const std::string page = make_page_stand_alone(read_file(path), permit.Address(), [&](const std::string& picture) {
+        if (std::chrono::steady_clock::now() - start > kLongestForPictures)
+            return std::string();
         const std::string name = "picture" + std::to_string(++pictures);
         const bool came = client.http_get_if_modified_since(permit, picture, wide_to_utf8(folder) + "/" + name, true);
         return came ? name : std::string();
@@ -95,6 +100,7 @@ void fetch_page(const std::string& address, Purpose why, std::function<void(std:
     const std::optional<Permit> permit = may_contact(why, read_choices(source.product_key), address);
     const std::wstring folder = permit ? make_folder() : std::wstring();
     Order& order = orders.emplace_back();
+    order.permit = permit;
     order.done = std::move(done);
     if (!timer)
         timer = SetTimer(nullptr, 0, kLookEvery, tell_finished);
@@ -108,6 +114,14 @@ void fetch_page(const std::string& address, Purpose why, std::function<void(std:
         order.file = fetch_whole_page(permit, client, folder);
         order.finished = true;
     });
+}
+
+void stop_unwanted_pages()
+{
+    const Choices choices = read_choices(source.product_key);
+    for (Order& order : orders)
+        if (order.permit && !may_contact(order.permit->Why(), choices, order.permit->Address()))
+            order.worker.request_stop();
 }
 
 void forget_pages()

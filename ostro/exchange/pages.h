@@ -18,5 +18,8 @@ void set_page_source(const PageSource& source);
 // `done` gets the page's file; an empty name when none came. It is told later, also when nothing may be asked.
 void fetch_page(const std::string& address, Purpose why, std::function<void(std::wstring file)> done);
 
+// After the painter changed an answer: pages that it no longer covers do not come.
+void stop_unwanted_pages();
+
 // Before the program ends, or when nobody wants to know any more: nothing is told from then on.
 void forget_pages();

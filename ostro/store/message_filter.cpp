@@ -171,8 +171,8 @@ bool CMsgFilter::EvaluateCondition(const std::string& condition) const
 
 bool CMsgFilter::Selects(const std::string& path) const
 {
-    if (path.empty())
-        return true;
+    if (path.empty() || path.size() > kLongestPath)
+        return path.empty();
     const std::string lower = lower_case(path);
     if (lower.starts_with("/registry"))
         return selects_setting(lower);

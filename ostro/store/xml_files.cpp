@@ -13,6 +13,18 @@ namespace
 
 constexpr int kDeepest = 200; // elements within each other; no message needs more than ten
 
+// Conditions come from a server, and each question within another one multiplies the time that they take.
+bool is_modest(const std::string& path)
+{
+    constexpr int most_nested = 2;
+    int nested = 0, deepest = 0;
+    for (const char character : path) {
+        nested += character == '[' ? 1 : character == ']' ? -1 : 0;
+        deepest = std::max(deepest, nested);
+    }
+    return path.size() <= kLongestPath && deepest <= most_nested;
+}
+
 class DepthCheck : public pugi::xml_tree_walker
 {
 public:
@@ -151,6 +163,8 @@ MsgResult CreateXmlFile(pugi::xml_node root, const std::wstring& path, std::uniq
 
 pugi::xpath_node select_first(pugi::xml_node node, const std::string& path)
 {
+    if (!is_modest(path))
+        return {};
     try {
         return node.select_node(path.c_str());
     } catch (const pugi::xpath_exception&) {

@@ -234,7 +234,8 @@ WHeskScheduleDataIter::Outcome WHeskScheduleDataIter::AskLaunches(const Phase& p
 
 WHeskScheduleDataIter::Outcome WHeskScheduleDataIter::AskDays(const Phase& phase, int64_t now)
 {
-    if (m_counters.last_time && now - *m_counters.last_time < phase.interval * kDay)
+    // A time to come was written under a wrong clock.
+    if (m_counters.last_time && *m_counters.last_time <= now && now - *m_counters.last_time < phase.interval * kDay)
         return Outcome::not_due;
     const bool first = !m_counters.last_time;
     m_counters.last_time = now;

@@ -109,6 +109,11 @@ TEST_F(MessageStore, NamespacesReadAlikeUnderAnyPrefix)
     EXPECT_EQ(GetNodeText(document, "/messages/message/@id"), "1");
     EXPECT_TRUE(select_first(document, "//wm:workflow/wm:page"));
     EXPECT_FALSE(select_first(document, "//["));
+    EXPECT_TRUE(select_first(document, "//message[count(//*[@id]) > 0]"));
+    std::string slow = "//*";
+    for (int i = 0; i < 40; ++i)
+        slow = "//*[count(" + slow + ") > 0]";
+    EXPECT_FALSE(select_first(document, slow)) << "it would take for ever";
     const std::wstring path = utf8_to_wide(folder / "saved.xml");
     std::ofstream(folder / "saved.xml") << "old";
     std::filesystem::permissions(folder / "saved.xml", std::filesystem::perms::owner_read);

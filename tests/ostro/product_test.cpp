@@ -172,10 +172,9 @@ protected:
     {
         Product::SetUp();
         WriteMachineSettings("[Maker]\n\"SourceID\"=\"SRC\"\n\"MessageServerURL\"=\"" + server.Address("/") + "\"\n");
-        server.Pages().Post("/", [](const httplib::Request&, httplib::Response& response) {
-            response.set_content("<multipart><response type='messages' status='ok'><messagelist ids='1'/><messages>"
-                                 "<message id='1' type='Update' modified-timestamp='5'/></messages></response>"
-                                 "</multipart>",
+        server.Pages().Post("/", [this](const httplib::Request&, httplib::Response& response) {
+            response.set_content("<multipart><response type='messages' status='ok'><messagelist ids='1'/><messages>" +
+                                     messages + "</messages></response></multipart>",
                                  "text/xml");
         });
     }
@@ -189,16 +188,22 @@ protected:
         std::string heard = std::to_string(data.CountMessages("", false));
         data.OnRetrieved([&](const ExchangeResult& result) { heard += result.outcome ? " new" : " failed"; });
         data.StartRetrieval(asked, false);
+        WaitForEnd(data);
+        return heard;
+    }
+
+    static void WaitForEnd(const CMessageData& data)
+    {
         while (data.IsRetrieving()) {
             WaitMessageFor(20);
             MSG message;
             while (PeekMessage(&message, nullptr, 0, 0, PM_REMOVE))
                 DispatchMessage(&message);
         }
-        return heard;
     }
 
     MessageServer server;
+    std::string messages = "<message id='1' type='Update' modified-timestamp='5'/>";
 };
 
 TEST_F(Retrieval, RunsOnceADayWithConsent)
@@ -222,6 +227,44 @@ TEST_F(Retrieval, ADayWithoutNetworkIsNotLost)
     EXPECT_EQ(Start(), "0 failed");
     std::filesystem::rename(authority + "x", authority);
     EXPECT_EQ(Start(), "0 new");
+}
+
+TEST_F(Retrieval, ABadAnswerSpoilsNoSetThatCameBefore)
+{
+    write_choices(L"Maker", {.messages = true, .updates = true});
+    {
+        CMessageData data(server.Authority());
+        data.CreateCore(texts);
+        data.LoadMessageStore();
+        ASSERT_TRUE(data.StartRetrieval(false, false));
+        WaitForEnd(data);
+        messages = "<message id='1' modified-timestamp='6'><contents><content localpath='../x'>x</content></contents>"
+                   "</message>";
+        ASSERT_TRUE(data.StartRetrieval(true, false)); // the painter asks on the same day
+        WaitForEnd(data);
+    }
+    EXPECT_EQ(Start(), "1");
+}
+
+TEST_F(Retrieval, EndsWhenThePainterNoLongerAgrees)
+{
+    server.KeepSilentAt("/slow");
+    WriteMachineSettings("[Maker]\n\"SourceID\"=\"SRC\"\n\"MessageServerURL\"=\"" + server.Address("/slow") + "\"\n");
+    write_choices(L"Maker", {.messages = true, .updates = true});
+    CMessageData data(server.Authority());
+    data.CreateCore(texts);
+    std::optional<ExchangeResult> seen;
+    data.OnRetrieved([&](const ExchangeResult& result) { seen = result; });
+    ASSERT_TRUE(data.StartRetrieval(false, false));
+    data.OnChoicesChanged();
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    EXPECT_TRUE(data.IsRetrieving());
+    write_choices(L"Maker", {});
+    const auto start = std::chrono::steady_clock::now();
+    data.OnChoicesChanged();
+    WaitForEnd(data);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(2500));
+    EXPECT_TRUE(seen && !seen->outcome && !seen->has_new_set);
 }
 
 TEST_F(Retrieval, QuittingStopsIt)

@@ -182,6 +182,25 @@ TEST_F(ServiceWindows, AskedForUpdatesItSaysThatThereAreNone)
     EXPECT_EQ(system->GetMessages("", false).size(), 0u); // nobody agreed to news
 }
 
+TEST_F(ServiceWindows, WhoCancelsTheQuestionEndsIt)
+{
+    server.KeepSilentAt("/slow");
+    WriteMachineSettings("[Maker]\n\"SourceID\"=\"SRC\"\n\"MessageServerURL\"=\"" + server.Address("/slow") + "\"\n");
+    Meanwhile([](HWND window) { SendMessage(window, WM_CLOSE, 0, 0); });
+    EXPECT_FALSE(system->CheckForUpdates());
+    WaitFor([&] { return !system->IsAsking(); });
+    EXPECT_FALSE(system->IsAsking());
+
+    WriteMachineSettings("[Maker]\n\"SourceID\"=\"SRC\"\n\"MessageServerURL\"=\"gopher:x\"\n");
+    bool told = false;
+    Meanwhile([&](HWND window) {
+        told = true;
+        SendMessage(window, WM_CLOSE, 0, 0);
+    });
+    EXPECT_FALSE(system->CheckForUpdates());
+    EXPECT_TRUE(told) << "a click does something";
+}
+
 TEST_F(ServiceWindows, MessagesAreShownAndCounted)
 {
     system->SetOptIn({.messages = true, .updates = true});

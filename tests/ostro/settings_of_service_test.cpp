@@ -185,6 +185,8 @@ TEST_F(Schedules, GoOnWithTheNextPhase)
     EXPECT_EQ(Starts({{1, 0, 1, 2, 0}, {1, 1, 7, -1, 0}}, 4), "yyyn");
     GoBack(L"Maker\\b", L"LastLaunchTime", 7);
     EXPECT_EQ(Starts({}, 2), "yn");
+    GoBack(L"Maker\\b", L"LastLaunchTime", -4000); // the clock was wrong once
+    EXPECT_EQ(Starts({}, 2), "yn");
 }
 
 TEST_F(Schedules, WaitForDays)

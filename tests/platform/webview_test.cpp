@@ -1,5 +1,7 @@
 #include "platform/windows/webview.h"
 
+#include "platform/drawing/bitmap.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/drawing/context.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/windows/input.h"
@@ -87,6 +89,31 @@ TEST(PageParser, TakesWhatPeopleWrite)
     for (int i = 0; i < 100'000; ++i)
         deep += L"<div>";
     EXPECT_EQ(parse_page(deep + L"x")->InnerText(), L"x");
+    EXPECT_EQ(parse_page(L"a&amp;&#66;&lt;c&unknown;&")->InnerText(), L"a&B<c&unknown;&");
+    EXPECT_EQ(parse_page(std::wstring(1'000'000, L'&'))->InnerText().size(), 1'000'000u);
+}
+
+TEST(PageParser, KeepsTextsToASizeThatCanBeDrawn)
+{
+    std::wstring headings;
+    for (int i = 0; i < 150; ++i)
+        headings += L"<h1>";
+    const PageLayout layout = lay_out_page(*parse_page(headings + std::wstring(100'000, L'x')), 400,
+                                           [](const std::wstring&) { return nullptr; });
+    ASSERT_GT(layout.items.size(), 1u);
+    for (const PageItem& item : layout.items) {
+        EXPECT_LT(item.place.bottom - item.place.top, 1000);
+        EXPECT_LT(item.place.right - item.place.left, 100'000);
+    }
+}
+
+TEST(Pictures, TellTheirSizeBeforeTheyAreRead)
+{
+    const std::vector<uint8_t> picture = encode_png(NativeBitmap(40, 30));
+    EXPECT_EQ(encoded_pixel_count(picture), 1200);
+    EXPECT_EQ(encoded_pixel_count(std::span(picture).first(60)), 1200);
+    EXPECT_EQ(encoded_pixel_count(std::span(picture).first(10)), 0);
+    EXPECT_EQ(encoded_pixel_count({}), 0);
 }
 
 TEST_F(WebViews, LinksHaveNoHolesBetweenTheirWords)

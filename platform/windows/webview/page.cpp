@@ -44,14 +44,14 @@ wchar_t character_of(View name)
 
 std::wstring with_characters(View text)
 {
+    constexpr size_t longest_name = 12;
     std::wstring result;
     for (size_t i = 0; i < text.size(); ++i) {
-        const size_t end = text[i] == L'&' ? text.find(L';', i) : View::npos;
-        const wchar_t character =
-            end != View::npos && end - i < 12 ? character_of(text.substr(i + 1, end - i - 1)) : wchar_t(0);
+        const size_t length = text[i] == L'&' ? text.substr(i, longest_name).find(L';') : View::npos;
+        const wchar_t character = length != View::npos ? character_of(text.substr(i + 1, length - 1)) : wchar_t(0);
         result += character ? character : text[i];
         if (character)
-            i = end;
+            i += length;
     }
     return result;
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cwchar>
+#include <map>
 
 namespace
 {
@@ -18,6 +19,8 @@ struct HeadingSize {
     const wchar_t* tag;
     float factor;
 };
+constexpr float smallest_text = 4, largest_text = 200; // pixels
+constexpr size_t longest_word = 300;                   // characters; what is longer goes on in the next line
 constexpr HeadingSize headings[] = {{L"h1", 1.8f}, {L"h2", 1.45f}, {L"h3", 1.2f}, {L"h4", 1.05f}};
 
 bool is_blank(wchar_t c)
@@ -94,6 +97,7 @@ private:
                 style.font.size *= factor;
                 style.font.weight = 700;
             }
+        style.font.size = std::clamp(style.font.size, smallest_text, largest_text); // elements of a kind may nest
         const std::wstring align = node.Attribute(L"align");
         if (node.Is(L"center") || align == L"center")
             style.align = Align::Centre;
@@ -135,15 +139,8 @@ private:
     void PlaceBullet(const PageNode& node, const Style& style)
     {
         std::wstring text = L"\u2022";
-        if (node.parent && node.parent->Is(L"ol")) {
-            int place = 0;
-            for (const auto& sibling : node.parent->children) {
-                place += sibling->Is(L"li");
-                if (sibling.get() == &node)
-                    break;
-            }
-            text = std::to_wstring(place) + L".";
-        }
+        if (node.parent && node.parent->Is(L"ol"))
+            text = std::to_wstring(++numbers[node.parent]) + L".";
         const SIZE size = measure_text(text, style.font);
         const int at = left - size.cx - theme::scaled(6);
         page.items.push_back({PageItem::Kind::Text, {at, y, at + size.cx, y + size.cy}, text, style.font, &node});
@@ -161,7 +158,7 @@ private:
                 continue;
             }
             size_t end = i;
-            while (end < text.size() && !is_blank(text[end]))
+            while (end < text.size() && !is_blank(text[end]) && end - i < longest_word)
                 ++end;
             const std::wstring word = text.substr(i, end - i);
             const SIZE size = measure_text(word, style.font);
@@ -294,6 +291,7 @@ private:
     PageLayout& page;
     const PictureFinder& find_picture;
     int left, width, x, y;
+    std::map<const PageNode*, int> numbers; // of the last point in each list
     int line_height = 0, pending_blank = 0;
     size_t line_start = page.items.size();
     bool spaced = true;

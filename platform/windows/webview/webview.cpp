@@ -1,6 +1,7 @@
 #include "platform/windows/webview.h"
 
 #include "platform/drawing/bitmap.h"
+#include "platform/drawing/bitmap_size.h"
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/text.h"
@@ -19,7 +20,9 @@
 namespace
 {
 constexpr const wchar_t* view_class = L"PageView";
-constexpr uintmax_t largest_page = 16 << 20; // bytes
+constexpr uintmax_t largest_page = 16 << 20;    // bytes
+constexpr size_t most_fields = 500;             // each is a window
+constexpr int64_t room_for_pictures = 64 << 20; // pixels of one page
 
 // The path behind a "file:" address; other texts are paths already.
 std::wstring path_of(const std::wstring& address)
@@ -77,6 +80,7 @@ public:
     {
         DropFields(*root);
         pictures.clear();
+        picture_room = room_for_pictures;
         folder = base;
         root = parse_page(html);
         scroll = 0;
@@ -195,6 +199,18 @@ private:
             ScrollTo(place.bottom - client.bottom);
     }
 
+    std::unique_ptr<NativeBitmap> Load(const std::wstring& path)
+    {
+        std::ifstream file(wide_to_utf8(path), std::ios::binary);
+        const std::vector<char> read{std::istreambuf_iterator<char>(file), {}};
+        const std::span bytes(reinterpret_cast<const uint8_t*>(read.data()), read.size());
+        const int64_t pixels = encoded_pixel_count(bytes);
+        if (pixels > picture_room)
+            return nullptr;
+        picture_room -= pixels;
+        return decode_bitmap(bytes);
+    }
+
     const NativeBitmap* Picture(const std::wstring& source)
     {
         if (source.empty() || (PathIsURL(source) && !source.starts_with(L"file:")))
@@ -202,7 +218,7 @@ private:
         const auto [entry, is_new] = pictures.try_emplace(source);
         if (is_new) {
             const std::wstring path = path_of(source);
-            entry->second = load_bitmap(path.starts_with(L'/') ? path : folder + path);
+            entry->second = Load(path.starts_with(L'/') ? path : folder + path);
         }
         return entry->second.get();
     }
@@ -241,7 +257,7 @@ private:
     void PlaceFields()
     {
         for (const PageItem& item : layout.items) {
-            if (item.kind != PageItem::Kind::Field)
+            if (item.kind != PageItem::Kind::Field || (fields.size() >= most_fields && !fields.contains(item.node)))
                 continue;
             HWND& field = fields[item.node];
             if (!field)
@@ -477,6 +493,7 @@ private:
 
     PageLayout layout;
     std::map<std::wstring, std::unique_ptr<NativeBitmap>> pictures;
+    int64_t picture_room = room_for_pictures;
     std::map<const PageNode*, HWND> fields;
     int scroll = 0, next_id = 1;
     bool sizing = false;
