@@ -10,14 +10,12 @@
 #include <string>
 #include <type_traits>
 
-// The command table, one row a command. To make a command work, name its function in its row (folder `rows/`):
+// The command table, one row with its function for each command (folder `rows/`):
 //
 //     {"MenuEdit|Undo", 607, run<undo_last, false>, when(kCanPaint, kCanUndo, !kTransformPending)},
-//
-// A row without a function stays grey.
 
 struct CommandAction {
-    void (*perform)(const CommandRequest&) = nullptr;
+    void (*perform)(const CommandRequest&);
     bool is_effect = false; // the Last Effect commands repeat it
 };
 
@@ -32,8 +30,6 @@ inline constexpr CommandAction run{[](const CommandRequest& request) {
 
 template <auto function, auto... arguments>
 inline constexpr CommandAction effect{run<function, arguments...>.perform, true};
-
-inline constexpr CommandAction not_yet{};
 
 // What an answer must be. "Not applicable" counts as yes, unless told otherwise.
 struct Need {
@@ -114,10 +110,9 @@ inline constexpr int16_t no_command_number = 7777;
 struct CommandTableRow {
     const char* key;
     int16_t number = no_command_number;
-    CommandAction action = not_yet;
+    CommandAction action;
     CommandLook look = always;
 
-    bool IsBuilt() const;
     CommandState State() const; // now
 };
 

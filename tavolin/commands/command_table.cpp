@@ -64,11 +64,6 @@ private:
 
 } // namespace
 
-bool CommandTableRow::IsBuilt() const
-{
-    return action.perform;
-}
-
 CommandState CommandTableRow::State() const
 {
     CommandState state;
@@ -80,7 +75,7 @@ CommandState CommandTableRow::State() const
         state.title = look.title();
     if (look.adjust)
         look.adjust(state);
-    state.enabled &= IsBuilt() && (look.also_modal || !menu_bar_is_modal());
+    state.enabled &= look.also_modal || !menu_bar_is_modal();
     return state;
 }
 

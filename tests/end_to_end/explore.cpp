@@ -22,6 +22,7 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/text/text_block.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -62,6 +63,9 @@ struct Look {
 void tell_members(cruiser_group& group, std::ostringstream& told, Look& look)
 {
     for (cruiser& object : list_members<cruiser>(group.members)) {
+        const auto* const text = dynamic_cast<const text_cruiser*>(&object);
+        if (text && text_is_empty(*text->text)) // goes with its step when it is left
+            continue;
         told << " " << object.name.GetUTF8() << "/" << int(object.type) << (object.IsHidden() ? "h" : "")
              << (object.layer_mask ? "m" : "");
         look.hidden += object.IsHidden() ? 'h' : ' ';

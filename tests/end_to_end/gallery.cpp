@@ -184,7 +184,7 @@ private:
     {
         static const std::set<std::string> avoided = {"MenuFile|Exit", "MenuFile|Email", "MenuHelp|Support",
                                                       "MenuHelp|Topics"};
-        return row.IsBuilt() && (wanted.empty() ? !avoided.contains(row.key) : wanted.contains(row.key));
+        return wanted.empty() ? !avoided.contains(row.key) : wanted.contains(row.key);
     }
 
     // Dialogs wait further up the stack than the event loop does.
