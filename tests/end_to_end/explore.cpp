@@ -198,8 +198,9 @@ private:
 
     const CommandTableRow* AnyCommand()
     {
-        static const std::set<std::string_view> avoided = {"MenuFile|Exit", "MenuFile|Email", "MenuHelp|Support",
-                                                           "MenuHelp|Topics"};
+        static const std::set<std::string_view> avoided = {
+            "MenuFile|Exit", "MenuFile|Email", "MenuHelp|Support", "MenuHelp|Topics",
+            "MenuEsoterica|Auto_Clone"}; // paints until a click, and nobody gets a turn
         for (int attempt = 0; attempt < 60; ++attempt) {
             const CommandTableRow* const row = commands[size_t(Below(int(commands.size())))];
             const std::string_view key = row->key;
