@@ -103,10 +103,14 @@ void note_as_loaded()
     selection().dab_as_loaded = engine_state().captured_dab;
 }
 
+bool has_new_dab()
+{
+    return captured_dab_in_use() && engine_state().captured_dab != selection().dab_as_loaded;
+}
+
 bool is_changed()
 {
-    const bool new_dab = captured_dab_in_use() && engine_state().captured_dab != selection().dab_as_loaded;
-    return new_dab || with_current_colours(current_variant()).Differs(selection().as_loaded);
+    return has_new_dab() || with_current_colours(current_variant()).Differs(selection().as_loaded);
 }
 
 // What is to be kept of the current brush: after a script only what the painter changed since.
@@ -116,6 +120,8 @@ BrushVariant painters_variant()
     if (!selection().set_by_script || !read_variant_definition(current_brush(), kept))
         return current_variant();
     take_variant_changes(kept, selection().as_loaded, current_variant());
+    if (has_new_dab())
+        kept.dab_type = DabType::Captured;
     return kept;
 }
 
@@ -374,7 +380,8 @@ void save_current_variant()
     const BrushName& brush = current_brush();
     if (brush.variant.empty() || running_playbacks() > 0 || !is_changed())
         return;
-    if (captured_dab_in_use() &&
+    const bool dab_is_painters = captured_dab_in_use() && (has_new_dab() || !selection().set_by_script);
+    if (dab_is_painters &&
         !write_jpeg_file(custom_captured_dab(brush), captured_dab_image(), PictureQuality::ToPaintWith))
         return;
     pack_plugin_brush_data(current_variant());

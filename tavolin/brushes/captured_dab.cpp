@@ -12,6 +12,7 @@
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/dab_preview.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection.h"
 
@@ -76,8 +77,14 @@ void capture_dab()
     bool is_rectangle = false;
     if (!document || has_current_layer(document) || !picture_has_selection(document, &is_rectangle) || !is_rectangle)
         return;
+    if (paint_with_dab(dab_of_canvas(*document, document->op_rect)))
+        record_script_opcode(capture_opcode);
+}
+
+bool paint_with_dab(CapturedDab dab)
+{
     const BrushVariant variant_before = current_variant();
-    CapturedDab dab_before = std::exchange(engine_state().captured_dab, dab_of_canvas(*document, document->op_rect));
+    CapturedDab dab_before = std::exchange(engine_state().captured_dab, std::move(dab));
     current_variant().dab_type = DabType::Captured;
     engine_state().applied_variant.radius = 0; // its dabs show the image before
     {
@@ -86,12 +93,12 @@ void capture_dab()
             engine_state().captured_dab = std::move(dab_before);
             current_variant() = variant_before;
             apply_current_variant(false);
-            return;
+            return false;
         }
     }
     show_brush_kind();
     refresh_dab_preview(true);
-    record_script_opcode(capture_opcode);
+    return true;
 }
 
 const uint8_t* captured_dab_in_use()
@@ -115,7 +122,11 @@ void load_current_dab_image()
 {
     CapturedDab& dab = engine_state().captured_dab;
     engine_state().applied_variant.radius = 0; // its dabs show another image
-    dab = read_captured_dab(custom_captured_dab(current_brush()));
+    std::filesystem::path files[] = {custom_captured_dab(current_brush()),
+                                     find_variant_file(current_brush(), VariantFile::CapturedDab)};
+    if (is_script_playing()) // as it is defined: scripts tell what was changed
+        std::swap(files[0], files[1]);
+    dab = read_captured_dab(files[0]);
     if (dab.pixels.empty())
-        dab = read_captured_dab(find_variant_file(current_brush(), VariantFile::CapturedDab));
+        dab = read_captured_dab(files[1]);
 }

@@ -9,6 +9,7 @@
 
 // The selected rectangle of the canvas becomes the dab of the current brush.
 void capture_dab();
+bool paint_with_dab(CapturedDab dab); // false: it cannot be built, and all is as before
 
 // Reads the image that the current variant's dab was captured as; without one the dab is empty.
 void load_current_dab_image();

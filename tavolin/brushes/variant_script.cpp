@@ -5,6 +5,7 @@
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/old_variants.h"
 #include "tavolin/brushes/variant_files.h"
@@ -21,6 +22,7 @@
 #include <algorithm>
 #include <fstream>
 #include <iterator>
+#include <span>
 
 namespace
 {
@@ -150,10 +152,11 @@ bool variant_command(const ScriptCall& call)
 
 // --- variant_body "LIBRARY" "CATEGORY" "VARIANT" size N, and its bytes: a brush that others may lack
 //
-// The record of an older program; or the text of a definition, a 0 and the JPEG file that the brush paints with, if any.
+// The record of an older program; or the text of a definition, a 0 and the JPEG file that the brush paints with, if
+// any. Or, after "variant", the image that was captured on that brush: a mark, height, width, and grey pixels.
 
 constexpr BodyScriptCommand body_record = {"variant_body", 164, 3};
-constexpr std::string_view definition_start = "<?xml";
+constexpr std::string_view definition_start = "<?xml", dab_start = "PPIC";
 
 std::string bytes_of(const std::filesystem::path& path)
 {
@@ -170,9 +173,7 @@ std::vector<uint8_t> own_brush_body(const BrushName& brush)
     std::string body = bytes_of(variant_file(brush, VariantFile::Definition, BrushRoot::User));
     if (!body.starts_with(definition_start))
         return {};
-    std::string dab = bytes_of(custom_captured_dab(brush));
-    if (dab.empty())
-        dab = bytes_of(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User));
+    const std::string dab = bytes_of(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User));
     if (!dab.empty())
         body += '\0' + dab;
     return {body.begin(), body.end()};
@@ -199,6 +200,45 @@ bool store_old_record(const BrushName& brush, std::vector<uint8_t> record)
     return write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User));
 }
 
+// Nothing: the brush paints as its definition says.
+std::vector<uint8_t> changed_dab_body(const BrushName& brush)
+{
+    const CapturedDab& dab = engine_state().captured_dab;
+    if (!captured_dab_in_use() || dab == read_captured_dab(find_variant_file(brush, VariantFile::CapturedDab)))
+        return {};
+    std::vector<uint8_t> body(dab_start.begin(), dab_start.end());
+    for (const int side : {dab.height, dab.width}) {
+        body.push_back(uint8_t(side >> 8));
+        body.push_back(uint8_t(side));
+    }
+    body.insert(body.end(), dab.pixels.begin(), dab.pixels.end());
+    return body;
+}
+
+void record_changed_dab(const BrushName& brush, ScriptSession* session)
+{
+    const ScriptBody body = {{brush.library, brush.category, brush.variant}, changed_dab_body(brush)};
+    if (body.bytes.empty())
+        return;
+    session ? session_put_body(*session, body_record, body) : record_script_body(body_record, body);
+}
+
+bool play_changed_dab(const BrushName& brush, std::span<const uint8_t> bytes)
+{
+    constexpr size_t head = dab_start.size() + 4;
+    if (bytes.size() < head)
+        return false;
+    const auto side = [&](size_t at) { return int16_t(bytes[at] << 8 | bytes[at + 1]); };
+    CapturedDab dab = {{}, side(dab_start.size()), side(dab_start.size() + 2)};
+    const std::span<const uint8_t> pixels = bytes.subspan(head);
+    if (dab.height <= 0 || dab.width <= 0 || pixels.size() < size_t(dab.height) * size_t(dab.width))
+        return false;
+    dab.pixels.assign(pixels.begin(), pixels.begin() + dab.height * dab.width);
+    if (brush == current_brush() && paint_with_dab(std::move(dab))) // another one, where the painter goes on without it
+        record_changed_dab(brush, nullptr);
+    return true;
+}
+
 // Among the painter's brushes, unless there is one of that name.
 bool play_body(const ScriptBody& body)
 {
@@ -206,14 +246,16 @@ bool play_body(const ScriptBody& body)
                              brush_file_name(body.names[2])};
     if (brush.library.empty() || brush.category.empty() || brush.variant.empty())
         return false;
+    const std::string text(body.bytes.begin(), body.bytes.end());
+    if (text.starts_with(dab_start))
+        return play_changed_dab(brush, body.bytes);
     if (variant_definition_exists(brush))
         return true;
     std::error_code error;
     std::filesystem::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
-    const std::string text(body.bytes.begin(), body.bytes.end());
     BrushVariant variant;
-    if (error || !(text.starts_with(definition_start) ? store_definition(brush, text)
-                                                      : store_old_record(brush, body.bytes)) ||
+    if (error ||
+        !(text.starts_with(definition_start) ? store_definition(brush, text) : store_old_record(brush, body.bytes)) ||
         !read_default_variant_definition(brush, variant))
         return false;
     add_missing_category_icon(brush.library, brush.category, variant); // or nobody could choose it
@@ -266,6 +308,7 @@ void record_current_variant(ScriptSession* session)
         for (const std::string* name : {&brush.library, &brush.category, &brush.variant})
             record_script_text(*name);
     }
+    record_changed_dab(brush, session);
     BrushVariant definition;
     if (read_default_variant_definition(brush, definition))
         record_variant_differences(current_variant(), definition, session);

@@ -202,9 +202,13 @@ void toggle_row(const ScriptValueDescriptor& item)
     ShownScript& script = shown();
     const ScriptPosition position = item.position;
     const uint16_t word = toggle_opened(script.bytes, position);
-    const std::unique_ptr<ScriptSession> stored = open_script(script.script);
-    if (stored && stored->kind == ScriptStorageKind::Library && session_seek(*stored, position + 2))
+    if (script.script.place.file) {
+        if (script_can_be_changed(script.script) && running_playbacks() == 0)
+            rewrite_script(script.script, script.bytes); // of the same size, where it was
+    } else if (const std::unique_ptr<ScriptSession> stored = open_script(script.script);
+               stored && session_seek(*stored, position + 2)) {
         session_overwrite_bytes(*stored, &word, sizeof word, ScriptValueType::Shorts);
+    }
     script.items = script_scan_values(script.bytes);
 }
 

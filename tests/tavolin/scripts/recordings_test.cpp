@@ -3,6 +3,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/colour/current_colours.h"
@@ -147,6 +148,32 @@ TEST_F(Recordings, BringTheirBrushes)
     ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
     EXPECT_EQ(Pixels(*document), painted);
     EXPECT_TRUE(select_library_category_variant(own, false));
+}
+
+// So is an image that was captured on a brush that everybody has.
+TEST_F(Recordings, BringTheDabsThatWereCaptured)
+{
+    const BrushName shipped = NameOf(Brushes().front());
+    ASSERT_TRUE(select_library_category_variant(shipped, false));
+    CapturedDab leaf = {std::vector<uint8_t>(21 * 9), 21, 9};
+    std::fill_n(leaf.pixels.begin() + 60, 70, uint8_t(255));
+    ASSERT_TRUE(paint_with_dab(leaf));
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    session_finish(*recording);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    while (document->history.LastUndoEntry())
+        undo_last(false);
+
+    std::fill_n(leaf.pixels.begin(), 60, uint8_t(255)); // the painter's next one
+    ASSERT_TRUE(paint_with_dab(leaf));
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes().back()), false));
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(Pixels(*document), painted);
+    current_variant().opacity = 0.125f; // which is kept, and not the script's image
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes().back()), false));
+    ASSERT_TRUE(select_library_category_variant(shipped, false));
+    EXPECT_GT(engine_state().captured_dab.pixels.at(10), 200);
 }
 
 TEST_F(Recordings, GoThroughTextFiles)

@@ -1,9 +1,13 @@
 #include "tavolin/scripts/script_library.h"
 
+#include "platform/toolbox/events.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_list.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/scripts/script_transport.h"
 #include "tests/tavolin/materials/contents.h"
 
 namespace
@@ -161,5 +165,35 @@ TEST_F(ScriptLibraries, RewriteScriptsOfOlderPrograms)
             EXPECT_EQ(script.size, script.name == "First" ? int(size) : 70000) << script.name;
     }
     EXPECT_EQ(find_script("First", place), first);
+    fs::remove(old);
+}
+
+TEST_F(ScriptLibraries, KeepWhichRowsAreOpened)
+{
+    session_init();
+    const fs::path old = path.native() + ".SSK";
+    fs::remove(old);
+    CreateResFileW(old.wstring());
+    const auto file = std::make_shared<ScriptResourceFile>(OpenResFileW(old.wstring(), kChangeResources));
+    for (const ScriptPlace& place : {current_script_place(), ScriptPlace{nullptr, file}}) {
+        current_script_place() = place;
+        const auto script = session_create(script_storage_kind(), ScriptContent::Script);
+        session_put_pstring(*script, 81, "Draw a tree");
+        session_finish(*script);
+        const StoredScript stored = script->storage->Stored();
+        ASSERT_TRUE(rename_script(stored, "Tree"));
+        select_script_by_name("Tree");
+        show_selected_script();
+        ASSERT_EQ(script_list_range().rows, 1);
+        EventRecord on_triangle{};
+        on_triangle.where = {10, 10};
+        ScriptItemList().Click(on_triangle, {0, 0, 300, 200}, {});
+        EXPECT_EQ(script_list_range().rows, 2);
+        script_list_close();
+        show_selected_script();
+        EXPECT_EQ(script_list_range().rows, 2) << "kept " << (place.file ? "in resources" : "in the library");
+        script_list_close();
+    }
+    current_script_place() = {};
     fs::remove(old);
 }
