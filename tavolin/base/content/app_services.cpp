@@ -1,5 +1,7 @@
 #include "tavolin/base/content/app_services.h"
 
+#include "nxcore/geometry/rect.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/texts/number_punctuation.h"
@@ -30,6 +32,16 @@ Rect AppServices::GetMonitorRect(bool first) const
 {
     MonitorManager& monitors = MonitorManager::Instance();
     return first ? monitors.MonitorRect(0) : monitors.MainMonitorRect();
+}
+
+void AppServices::AdjustViewRect(TNxRect& view) const
+{
+    constexpr int32_t scroll_bar = 15;
+    const auto* const shown = DataBinding::find_source<bool>("Dialog-Prefs-ShowScrolls");
+    if (shown && !shown->GetValue())
+        return;
+    view.right -= scroll_bar;
+    view.bottom -= scroll_bar;
 }
 
 std::string AppServices::GetApplicationDefault(const std::string& key) const

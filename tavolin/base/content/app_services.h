@@ -21,5 +21,6 @@ public:
     double GetScreenDpi() const;
     double GetMenuHeight() const;
     Rect GetMonitorRect(bool first) const;                           // else the one that shows the program
+    void AdjustViewRect(TNxRect& view) const;                        // leaves out a document's scroll bars, when shown
     std::string GetApplicationDefault(const std::string& key) const; // empty when it is missing
 };
