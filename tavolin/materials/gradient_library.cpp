@@ -141,13 +141,27 @@ bool gradation_command(const ScriptCall& call)
     });
 }
 
+void add_missing_gradation(const std::string& name, const Gradation& gradation)
+{
+    const ResourceLibrary& library = gradients().library;
+    const std::vector<uint8_t> body = write_gradation(gradation);
+    std::string free_name = name;
+    if (const std::optional<Gradation> present = load_gradation(name)) {
+        if (write_gradation(*present) == body)
+            return;
+        free_name = name_of_unlisted_item(name, body);
+        choose_instead(selecting, name, free_name);
+    }
+    if (library.Read(free_name).empty())
+        library.Write(free_name, body);
+}
+
 bool body_command(const ScriptCall& call)
 {
     return run_library_body_command(call, carrying, body_command,
                                     [](const LibraryItemNames& names, const std::vector<uint8_t>& body) {
-                                        const ResourceLibrary& library = gradients().library;
-                                        if (library.Read(names.item).empty() && read_gradation(body))
-                                            library.Write(names.item, body);
+                                        if (const std::optional<Gradation> gradation = read_gradation(body))
+                                            add_missing_gradation(names.item, *gradation);
                                         return true;
                                     });
 }

@@ -77,9 +77,13 @@ std::vector<uint8_t> write_body(const layer& picture, std::span<const int32_t> n
     return words.bytes();
 }
 
-AttrLibrary* library_without(MaterialKind kind, const std::string& item)
+AttrLibrary* library_without(MaterialKind kind, const LibraryItemNames& names)
 {
-    return find_material_item(kind, item).library ? nullptr : material_libraries(kind).user.get();
+    AttrLibrary* const own = material_libraries(kind).user.get();
+    const bool there = names.library == own_library_in_scripts
+                           ? own && library_item_exists(*own, names.item)
+                           : find_material_item(kind, names.item).library != nullptr;
+    return there ? nullptr : own;
 }
 
 } // namespace
@@ -119,7 +123,7 @@ std::vector<uint8_t> own_portfolio_body(const library_item_place& item)
 
 bool add_missing_nozzle(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
 {
-    AttrLibrary* const library = library_without(MaterialKind::Nozzles, names.item);
+    AttrLibrary* const library = library_without(MaterialKind::Nozzles, names);
     const Body body = library ? read_body(bytes, nozzle_words) : Body();
     if (!body.picture)
         return true;
@@ -137,7 +141,7 @@ bool add_missing_nozzle(const LibraryItemNames& names, const std::vector<uint8_t
 
 bool add_missing_pattern(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
 {
-    AttrLibrary* const library = library_without(MaterialKind::Patterns, names.item);
+    AttrLibrary* const library = library_without(MaterialKind::Patterns, names);
     const Body body = library ? read_body(bytes, pattern_words) : Body();
     if (!body.picture)
         return true;

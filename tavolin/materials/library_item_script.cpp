@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <map>
 #include <optional>
 
 namespace
@@ -39,7 +40,21 @@ bool begin_carrying(ScriptSession& session, const BodyScriptCommand& command, co
     return session.storage->carried_items.insert(item).second;
 }
 
+// By the command and the name that scripts tell.
+std::map<std::string, std::string>& names_in_library()
+{
+    static std::map<std::string, std::string> names;
+    return names;
+}
+
+const PlaybackWatcher watcher([] { names_in_library().clear(); }, [](bool) {});
+
 } // namespace
+
+void choose_instead(const LibraryItemCommand& choosing, const std::string& name, const std::string& in_library)
+{
+    names_in_library()[choosing.keyword + ('/' + name)] = in_library;
+}
 
 bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& command, ScriptCommandProc proc,
                               const std::function<bool(const LibraryItemNames& names)>& play_back)
@@ -62,7 +77,12 @@ bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& 
         return read() && script_print_line(std::string(command.keyword) + ' ' + script_quoted(names.library) + ' ' +
                                            script_quoted(names.item));
     case ScriptMode::PlayBack:
-        return read() && play_back(names);
+        if (!read())
+            return false;
+        if (const auto other = names_in_library().find(command.keyword + ('/' + names.item));
+            other != names_in_library().end())
+            names.item = other->second;
+        return play_back(names);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     }

@@ -36,6 +36,9 @@ void record_library_body(const LibraryItemCommand& command, const LibraryItemNam
 // with nothing for what everybody has.
 void carry_script_body(const BodyScriptCommand& command, const std::vector<std::string>& names,
                        const std::function<std::vector<uint8_t>()>& read);
+// Where the library has another item of that name already, the script's goes under one of its own, and until the
+// scripts end `choosing` means that.
+void choose_instead(const LibraryItemCommand& choosing, const std::string& name, const std::string& in_library);
 void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
                         const std::function<std::vector<uint8_t>()>& read);
 

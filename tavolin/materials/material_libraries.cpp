@@ -198,6 +198,27 @@ library_item_place own_material_item(MaterialKind kind, const std::string& name)
     return {pair_of(kind).user, name};
 }
 
+std::string library_in_scripts(MaterialKind kind, const library_item_place& item)
+{
+    const bool is_first = find_material_item(kind, item.name).library == item.library;
+    return is_first || item.library != pair_of(kind).user ? wide_to_utf8(pair_of(kind).name) : own_library_in_scripts;
+}
+
+library_item_place find_scripted_item(MaterialKind kind, const std::string& library, const std::string& name)
+{
+    const std::shared_ptr<AttrLibrary>& own = pair_of(kind).user;
+    if (library == own_library_in_scripts && own && library_item_exists(*own, name))
+        return {own, name};
+    if (const library_item_place item = find_material_item(kind, name); item.library)
+        return item;
+    return use_named_material_library(kind, library) ? find_material_item(kind, name) : library_item_place();
+}
+
+void bring_back_material_libraries(MaterialKind kind, const library_pair& pair)
+{
+    pair_of(kind) = pair;
+}
+
 std::shared_ptr<AttrLibrary> portfolio_library()
 {
     if (!portfolio()) {

@@ -44,6 +44,13 @@ std::vector<library_item_place> list_material_items(MaterialKind kind);
 library_item_place find_material_item(MaterialKind kind, const std::string& name); // for who knows no more, as scripts
 library_item_place own_material_item(MaterialKind kind, const std::string& name);  // of the painter's library
 
+// Scripts name an item and its library. An item of the painter's own that has the name of another one tells so.
+inline constexpr char own_library_in_scripts[] = "Own";
+std::string library_in_scripts(MaterialKind kind, const library_item_place& item);
+library_item_place find_scripted_item(MaterialKind kind, const std::string& library, const std::string& name);
+
+void bring_back_material_libraries(MaterialKind kind, const library_pair& pair); // as they were before a script
+
 // The library that the image portfolio keeps; null when it cannot be opened.
 std::shared_ptr<AttrLibrary> portfolio_library();
 bool use_portfolio_library(const std::wstring& path);  // until the program ends; false, and the present one stays

@@ -17,9 +17,8 @@ constexpr LibraryItemCommand changing = {"nozzle_change", 162};
 bool change_command(const ScriptCall& call)
 {
     return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
-        if (!find_material_item(MaterialKind::Nozzles, names.item).library)
-            use_named_material_library(MaterialKind::Nozzles, names.library);
-        if (names.item != current_nozzle_name() && !select_nozzle_by_name(names.item))
+        const library_item_place item = find_scripted_item(MaterialKind::Nozzles, names.library, names.item);
+        if ((!item.library || item != current_nozzle_place()) && !select_nozzle(item))
             return confirm_missing_library_item(LibraryKind::Nozzles, names.item);
         if (call.node && call.node->mapping.active)
             set_nozzle_scale(call.node->mapping.scale_h);
@@ -59,7 +58,7 @@ void record_nozzle_change()
 {
     if (current_nozzle_name().empty())
         return;
-    const LibraryItemNames names = {wide_to_utf8(material_libraries(MaterialKind::Nozzles).name),
+    const LibraryItemNames names = {library_in_scripts(MaterialKind::Nozzles, current_nozzle_place()),
                                     current_nozzle_name()};
     carry_library_item(carrying, names, [] { return own_nozzle_body(current_nozzle_place()); });
     record_library_item(changing, names);

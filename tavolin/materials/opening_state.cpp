@@ -9,6 +9,7 @@
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/image_portfolio.h"
+#include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle_script.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
@@ -22,6 +23,7 @@
 #include "tavolin/upcalls/current_tool.h"
 
 #include <span>
+#include <utility>
 
 namespace
 {
@@ -72,6 +74,12 @@ void record_all(std::span<const Recorder> parts)
 
 // --- Scripts that bring their own materials give the painter's back when they end. These are kept as a script, too.
 
+struct Libraries {
+    library_pair patterns, nozzles;
+    std::wstring portfolio;
+    std::string selections;
+};
+
 struct PaintersState {
     std::unique_ptr<ScriptSession> materials;
     std::optional<PaperTexture> paper; // of a document, which no library has
@@ -79,6 +87,7 @@ struct PaintersState {
     Gradation gradation;               // what the painter made of it
     ClonePointState cloning;
     FillSource fill = FillSource::Colour;
+    Libraries libraries;
     bool comes_back = false; // at the moment
 };
 
@@ -86,6 +95,12 @@ PaintersState& painters_state()
 {
     static PaintersState state;
     return state;
+}
+
+std::wstring portfolio_path()
+{
+    const std::shared_ptr<AttrLibrary> library = portfolio_library();
+    return library ? library->GetPath() : std::wstring();
 }
 
 void keep_painters_state()
@@ -99,9 +114,22 @@ void keep_painters_state()
     state.paper = get_current_paper().not_listed;
     state.gradient = current_gradation_name();
     state.gradation = current_gradation();
+    state.libraries = {material_libraries(MaterialKind::Patterns), material_libraries(MaterialKind::Nozzles),
+                       portfolio_path(), path_library_name()};
     const RecordInto only(*state.materials);
     record_all(materials);
     record_current_colors();
+}
+
+// Scripts may have opened others.
+void bring_back_libraries(const Libraries& kept)
+{
+    bring_back_material_libraries(MaterialKind::Patterns, kept.patterns);
+    bring_back_material_libraries(MaterialKind::Nozzles, kept.nozzles);
+    if (kept.portfolio != portfolio_path() && use_portfolio_library(kept.portfolio))
+        reload_image_list();
+    if (kept.selections != path_library_name())
+        use_path_library(kept.selections);
 }
 
 void bring_back_painters_state(bool scripts_had_their_own)
@@ -110,10 +138,12 @@ void bring_back_painters_state(bool scripts_had_their_own)
     if (state.comes_back || !state.materials)
         return;
     const std::unique_ptr<ScriptSession> kept = std::move(state.materials);
+    const Libraries libraries = std::exchange(state.libraries, {});
     session_finish(*kept);
     if (!scripts_had_their_own)
         return;
     state.comes_back = true;
+    bring_back_libraries(libraries);
     if (state.paper)
         select_paper(*state.paper); // its settings follow
     play_script_now(session_reopen(*kept), PlaybackMode::Look);

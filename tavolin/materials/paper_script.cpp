@@ -45,23 +45,38 @@ bool texture_command(const ScriptCall& call)
 // The record of a paper that the library may lack.
 constexpr LibraryItemCommand carrying = {"paper_body", 165};
 
-bool body_command(const ScriptCall& call)
-{
-    return run_library_body_command(
-        call, carrying, body_command, [](const LibraryItemNames& names, std::vector<uint8_t> body) {
-            if (names.item.empty() || std::ranges::count(paper_names(), names.item) > 0)
-                return true;
-            swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(body.size()), body.data());
-            if (const std::optional<PaperTexture> paper = read_paper_texture(body, false))
-                add_paper_to_library(*paper, names.item, false);
-            return true;
-        });
-}
-
 // Libraries that take it keep grey papers.
 std::vector<uint8_t> paper_body(const PaperTexture& texture)
 {
     return write_paper_texture(texture.colour ? in_grey(texture) : texture);
+}
+
+void add_missing_paper(const std::string& name, const PaperTexture& paper)
+{
+    const auto has = [](const std::string& item) { return std::ranges::count(paper_names(), item) > 0; };
+    std::string free_name = name;
+    if (has(name)) {
+        const std::vector<uint8_t> body = paper_body(paper);
+        const std::optional<PaperTexture> present = load_paper_texture(name);
+        if (present && paper_body(*present) == body)
+            return;
+        free_name = name_of_unlisted_item(name, body);
+        choose_instead(texture, name, free_name);
+    }
+    if (!has(free_name))
+        add_paper_to_library(paper, free_name, false);
+}
+
+bool body_command(const ScriptCall& call)
+{
+    return run_library_body_command(
+        call, carrying, body_command, [](const LibraryItemNames& names, std::vector<uint8_t> body) {
+            swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(body.size()), body.data());
+            const std::optional<PaperTexture> paper = read_paper_texture(body, false);
+            if (paper && !names.item.empty())
+                add_missing_paper(names.item, *paper);
+            return true;
+        });
 }
 
 // Nothing: it came with the program.

@@ -30,11 +30,10 @@ bool keeps_clone_source(const ScriptCall& call)
 bool change_command(const ScriptCall& call)
 {
     return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
-        if (!find_material_item(MaterialKind::Patterns, names.item).library)
-            use_named_material_library(MaterialKind::Patterns, names.library);
+        const library_item_place item = find_scripted_item(MaterialKind::Patterns, names.library, names.item);
         const picture* const source = clone_points().clone_source;
-        const bool in_use = names.item == current_pattern_name() && source && !source->is_canvas;
-        if (!in_use && !select_pattern(names.item, keeps_clone_source(call)))
+        const bool in_use = item == current_pattern_place() && source && !source->is_canvas;
+        if (!in_use && !select_pattern(item, keeps_clone_source(call)))
             return confirm_missing_library_item(LibraryKind::Patterns, names.item);
         if (call.node && call.node->mapping.active)
             set_pattern_scale(call.node->mapping.scale_h);
@@ -89,7 +88,7 @@ const ScriptCommands commands = {change_command, body_command, check_out_command
 
 void record_pattern_change()
 {
-    const LibraryItemNames names = {wide_to_utf8(material_libraries(MaterialKind::Patterns).name),
+    const LibraryItemNames names = {library_in_scripts(MaterialKind::Patterns, current_pattern_place()),
                                     current_pattern_name()};
     carry_library_item(carrying, names, [] { return own_pattern_body(current_pattern_place()); });
     record_library_item(changing, names);

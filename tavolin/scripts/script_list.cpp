@@ -203,8 +203,12 @@ void toggle_row(const ScriptValueDescriptor& item)
     const ScriptPosition position = item.position;
     const uint16_t word = toggle_opened(script.bytes, position);
     if (script.script.place.file) {
-        if (script_can_be_changed(script.script) && running_playbacks() == 0)
-            rewrite_script(script.script, script.bytes); // of the same size, where it was
+        const std::vector<ScriptListItem> all = list_scripts(script.script.place);
+        const auto listed = std::ranges::find(all, script.script, &ScriptListItem::script);
+        const bool is_whole =
+            listed != all.end() && listed->size == int32_t(script.bytes.size()); // and of today's form
+        if (is_whole && script_can_be_changed(script.script) && running_playbacks() == 0)
+            rewrite_script(script.script, script.bytes);
     } else if (const std::unique_ptr<ScriptSession> stored = open_script(script.script);
                stored && session_seek(*stored, position + 2)) {
         session_overwrite_bytes(*stored, &word, sizeof word, ScriptValueType::Shorts);

@@ -78,7 +78,8 @@ bool has_older_layout(std::span<const uint8_t> page)
         return false;
     ScriptRecordHeader header;
     decode_script_value(page.first(8), &header, 8, ScriptValueType::Header);
-    return !is_valid(header) || header.word2 != 0;
+    constexpr uint16_t marks_of_lists = 0xC000;
+    return !is_valid(header) || (header.word2 & ~marks_of_lists) != 0;
 }
 
 // The records of two commands tell a wrong length, in all scripts that there are.

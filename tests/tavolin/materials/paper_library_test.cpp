@@ -11,6 +11,7 @@
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
@@ -129,6 +130,24 @@ TEST_F(PaperLibrary, ScriptsBringPapersAlongThatDidNotShip)
         EXPECT_EQ(Grain(), is_listed ? 200 : 50);
     }
     EXPECT_EQ(paper_names().size(), 2u) << "Smooth, and that of a document";
+}
+
+TEST_F(PaperLibrary, ScriptsBringTheirPaperWhereAnotherHasItsName)
+{
+    session_init();
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(select_paper("Rough"));
+    recorded->live = false;
+    ASSERT_TRUE(add_paper_to_library(even_paper(50), "Rough", true));
+    ASSERT_TRUE(select_paper("Smooth"));
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+        EXPECT_EQ(Grain(), 200);
+    }
+    EXPECT_EQ(paper_names().size(), 3u) << "brought once";
+    ASSERT_TRUE(select_paper("Rough"));
+    EXPECT_EQ(Grain(), 50) << "the library's own stays";
 }
 
 TEST_F(PaperLibrary, GoesOnWithAPaperUnderItsNewNameAlsoAtTheNextStart)

@@ -100,6 +100,28 @@ TEST_F(Patterns, OfOneNameInTwoLibrariesAreToldApart)
     EXPECT_EQ(get_current_pattern()->width, 300) << "the other one follows";
 }
 
+// A shipped pattern is checked out, painted on, and added under the name that is proposed.
+TEST_F(Patterns, OfOneNamePlayAsTheyWereRecorded)
+{
+    const library_item_place own = own_material_item(MaterialKind::Patterns, "Stone");
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(select_pattern("Stone"));
+    Owned<layer> tile(new_layer(10, 10, 0x00112233));
+    tile->bounds = {0, 0, 10, 10};
+    ASSERT_TRUE(save_library_item(*own.library, *tile, "Stone"));
+    ASSERT_TRUE(select_pattern(own));
+    recorded->live = false;
+
+    ASSERT_TRUE(select_pattern("Stone"));
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    EXPECT_EQ(get_current_pattern()->width, 10);
+    delete_item_by_name(*own.library, "Stone"); // as on another computer
+    ASSERT_TRUE(select_pattern("Stone"));
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    EXPECT_EQ(get_current_pattern()->width, 10);
+}
+
 TEST_F(Patterns, OfThePaintersOwnGoAlongWithScripts)
 {
     AttrLibrary& own = *material_libraries(MaterialKind::Patterns).user;

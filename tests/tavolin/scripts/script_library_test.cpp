@@ -178,7 +178,8 @@ TEST_F(ScriptLibraries, KeepWhichRowsAreOpened)
     for (const ScriptPlace& place : {current_script_place(), ScriptPlace{nullptr, file}}) {
         current_script_place() = place;
         const auto script = session_create(script_storage_kind(), ScriptContent::Script);
-        session_put_pstring(*script, 81, "Draw a tree");
+        session_put_header(*script, {263, 0, 10}); // as recordings begin
+        session_put_short(*script, 1);
         session_finish(*script);
         const StoredScript stored = script->storage->Stored();
         ASSERT_TRUE(rename_script(stored, "Tree"));
