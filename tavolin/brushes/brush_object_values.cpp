@@ -3,7 +3,7 @@
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_values.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 
 #include <cmath>
 
@@ -52,7 +52,7 @@ const ObjectValues values = {
      }},
     {objects::brush_submethod, holds_short,
      [](const palette_obj& sender) {
-         choose_method_in({find_method(current_variant().pen_type).category, sender.GetShortValue()});
+         choose_method_in({find_method(brush_in_hand().pen_type).category, sender.GetShortValue()});
      }},
     {objects::dab_type, holds_short,
      [](const palette_obj& sender) {

@@ -202,7 +202,11 @@ ChoiceRow tips()
 ChoiceRow clone_types()
 {
     return {L"Clone Type", [] { return choices_of(clone_type_names); }, [] { return int(brush_in_hand().clone_type); },
-            [](int value) { set_clone_type(uint8_t(value), false, false); }, 102};
+            [](int value) {
+                const ToolVariantInUse in_use;
+                set_clone_type(uint8_t(value), false, false);
+            },
+            102};
 }
 
 const VariantName draw_to_names[] = {{1, "Color"}, {2, "Depth"}, {3, "Color and Depth"}};
@@ -320,7 +324,7 @@ std::vector<ControlRow> mouse()
 
 SwitchRow clone_switch(const wchar_t* title, uint8_t flag, void (*turn)(bool on), int16_t object)
 {
-    return {title, [flag] { return (current_variant().clone_flags & flag) != 0; }, turn, object};
+    return {title, [flag] { return (brush_in_hand().clone_flags & flag) != 0; }, turn, object};
 }
 
 std::vector<ControlRow> cloning()

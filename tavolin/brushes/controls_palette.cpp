@@ -9,7 +9,7 @@
 #include "tavolin/brushes/creator/wanted_controls.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
@@ -111,7 +111,7 @@ bool BrushControlsPalette::IsWanted(const Row& row) const
         return false;
     if (!brush_creator_is_active())
         return shown_sections().GetValue() & bit_of(row.section);
-    return row.item->IsEnabled() && brush_wants_control(current_variant(), row.item->ObjectId());
+    return row.item->IsEnabled() && brush_wants_control(brush_in_hand(), row.item->ObjectId());
 }
 
 // A section has its title when there is something below it.

@@ -184,6 +184,13 @@ BrushVariant default_tool_brush(ToolBrush which)
     return shipped ? *shipped : built_in_brush(which);
 }
 
+BrushVariant recorded_tool_brush(ToolBrush which)
+{
+    if (which == ToolBrush::SecondStamp)
+        return default_tool_brush(ToolBrush::FirstStamp);
+    return default_tool_brush(is_eraser(which) ? ToolBrush::SoftEraser : which);
+}
+
 BrushVariant load_tool_brush(ToolBrush which)
 {
     const std::optional<BrushVariant> left =

@@ -20,3 +20,6 @@ void store_tool_brush(ToolBrush which, const BrushVariant& brush);
 
 // As it came: shipped, or else built in.
 BrushVariant default_tool_brush(ToolBrush which);
+
+// What the brush is in recordings before they tell what was changed about it. Tools that have two share this one.
+BrushVariant recorded_tool_brush(ToolBrush which);

@@ -15,9 +15,11 @@
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_differences.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 #include <fstream>
@@ -107,6 +109,8 @@ bool play_variant(const ScriptCall& call)
         *name = brush_file_name(*name);
     const std::string recorded_library = brush.library;
     brush.library = library_of(brush, call.node ? call.node->script_version : int16_t(0));
+    if (get_variant_swap().ToolVariant())
+        new_tool(ToolKind::Brush); // what follows changes this brush, and not the tool's own
     const BrushName before = current_brush();
     if (!select_recorded(brush)) {
         select_library_category_variant(before, false);

@@ -2,7 +2,7 @@
 #include "platform/drawing/theme.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/interface/object_ids.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/wind_direction.h"
 
 #include <cmath>
@@ -33,7 +33,7 @@ public:
         graphics.Translate(CentreX(), CentreY());
         graphics.FillPath(Path().Ellipse({-radius, -radius, 2 * radius, 2 * radius}), theme::field);
         graphics.StrokePath(Path().Ellipse({-radius, -radius, 2 * radius, 2 * radius}), {theme::border, 1, false, {}});
-        graphics.Rotate(float(-current_variant().diffuse_direction * 180 / std::numbers::pi));
+        graphics.Rotate(float(-brush_in_hand().diffuse_direction * 180 / std::numbers::pi));
         graphics.FillPath(Arrow(radius * 0.8f), colour);
         graphics.Restore();
     }

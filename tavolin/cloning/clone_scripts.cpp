@@ -1,6 +1,6 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -128,7 +128,11 @@ struct CloneChoice {
     void (*set)(int16_t value);
 };
 constexpr CloneChoice choices[] = {
-    {"clone_type", 78, [](int16_t type) { set_clone_type(uint8_t(std::clamp<int16_t>(type, 0, 8)), false, true); }},
+    {"clone_type", 78,
+     [](int16_t type) {
+         const ToolVariantInUse in_use;
+         set_clone_type(uint8_t(std::clamp<int16_t>(type, 0, 8)), false, true);
+     }},
     {"obey_source_selection", 79, [](int16_t on) { set_obey_source_selection(on != 0); }},
     {"copy_source_selection", 80, [](int16_t on) { set_copy_source_selection(on != 0); }},
     {"4_pt_tiling", 81, [](int16_t on) { set_four_point_tiling(on != 0); }},

@@ -90,6 +90,7 @@ void show_clone_flags()
 
 void set_clone_flag(uint8_t flag, bool on, uint16_t control, int16_t object)
 {
+    const ToolVariantInUse in_use;
     uint8_t& flags = current_variant().clone_flags;
     flags = on ? flags | flag : flags & ~flag;
     record_control_short(control, on);

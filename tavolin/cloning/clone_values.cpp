@@ -1,6 +1,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/value_commands.h"
+#include "tavolin/painting/variant_swap.h"
 
 // What interface objects set for cloning.
 
@@ -11,7 +12,10 @@ const ObjectValues values = {
     {objects::four_point_tiling, holds_state,
      [](const palette_obj& sender) { set_four_point_tiling(sender.GetState()); }},
     {objects::clone_type, holds_short,
-     [](const palette_obj& sender) { set_clone_type(uint8_t(sender.GetShortValue()), false, false); }},
+     [](const palette_obj& sender) {
+         const ToolVariantInUse in_use;
+         set_clone_type(uint8_t(sender.GetShortValue()), false, false);
+     }},
     {objects::copy_source_selection, holds_state,
      [](const palette_obj& sender) { set_copy_source_selection(sender.GetState()); }},
     {objects::obey_source_selection, holds_state,

@@ -144,6 +144,7 @@ void bring_back_painters_state(bool scripts_had_their_own)
         return;
     state.comes_back = true;
     bring_back_libraries(libraries);
+    const ToolKind tool = current_tool_kind();
     if (state.paper)
         select_paper(*state.paper); // its settings follow
     play_script_now(session_reopen(*kept), PlaybackMode::Look);
@@ -152,6 +153,7 @@ void bring_back_painters_state(bool scripts_had_their_own)
     set_current_gradation(state.gradation);
     record_current_gradation();
     state.comes_back = false;
+    new_tool(tool);
     if (clone_points().clone_source == state.cloning.clone_source)
         clone_points() = state.cloning;
     set_fill_source(state.fill);

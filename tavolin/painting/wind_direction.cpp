@@ -3,7 +3,7 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>
@@ -69,7 +69,7 @@ const ScriptCommands commands = {wind_command};
 
 void set_wind_direction(float direction)
 {
-    current_variant().diffuse_direction = std::clamp(direction, 0.0f, full_turn);
+    brush_in_hand().diffuse_direction = std::clamp(direction, 0.0f, full_turn);
     uint8_t text[256];
     string_to_pstring(wind_direction_text(), text);
     SetObjectsText(objects::wind_degrees, text, true);
@@ -84,12 +84,12 @@ void record_wind_direction(float direction, ScriptSession* session)
 
 void commit_wind_direction()
 {
-    record_wind_direction(current_variant().diffuse_direction);
+    record_wind_direction(brush_in_hand().diffuse_direction);
 }
 
 std::string wind_direction_text()
 {
     constexpr long last_degree = 359;
-    const double degrees = current_variant().diffuse_direction * 180 / std::numbers::pi;
+    const double degrees = brush_in_hand().diffuse_direction * 180 / std::numbers::pi;
     return std::to_string(std::clamp(std::lround(degrees), 0L, last_degree));
 }

@@ -4,8 +4,11 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/painting/variant_differences.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/palettes/property_bar.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/views/edit_area.h"
 
 #include <optional>
@@ -21,9 +24,18 @@ void CSubstitutedBrushTool::LoadVariant()
     if (brush_creator_pad_is_current())
         return;
     m_loaded = Brush();
-    m_variant = load_tool_brush(*m_loaded);
+    m_is_scripts = is_script_playing() && current_playback()->begins_with_state;
+    m_variant = m_is_scripts ? recorded_tool_brush(*m_loaded) : load_tool_brush(*m_loaded);
     get_variant_swap().Bind(&m_variant);
     invalidate_brush_ghost();
+    RecordBrush();
+}
+
+void CSubstitutedBrushTool::RecordBrush() const
+{
+    if (m_loaded && is_script_recording())
+        record_variant_differences(*get_variant_swap().ToolVariant(),
+                                   m_told ? *m_told : recorded_tool_brush(*m_loaded));
 }
 
 void CSubstitutedBrushTool::StoreAndRelease()
@@ -31,12 +43,16 @@ void CSubstitutedBrushTool::StoreAndRelease()
     if (!m_loaded)
         return;
     get_variant_swap().Unbind();
-    store_tool_brush(*std::exchange(m_loaded, {}), m_variant);
+    m_told = m_variant;
+    const ToolBrush loaded = *std::exchange(m_loaded, {});
+    if (!m_is_scripts)
+        store_tool_brush(loaded, m_variant);
 }
 
 void CSubstitutedBrushTool::Activate(ToolKind previous)
 {
     CBrushTool::Activate(previous);
+    m_told.reset();
     LoadVariant();
 }
 

@@ -23,6 +23,8 @@ public:
     void ResetTool() override;
     bool UsesOwnVariant() const override { return true; }
 
+    void RecordBrush() const; // after the record of the tool
+
 protected:
     virtual void LoadVariant();
     virtual void StoreAndRelease();
@@ -31,7 +33,9 @@ protected:
 
 private:
     BrushVariant m_variant;
-    std::optional<ToolBrush> m_loaded; // while it is in use
+    std::optional<ToolBrush> m_loaded;  // while it is in use
+    std::optional<BrushVariant> m_told; // what recordings know of it, when not only the tool
+    bool m_is_scripts = false;          // and not the painter's
 };
 
 // One that has two brushes, between which a named value chooses.

@@ -15,6 +15,7 @@
 #include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/upcalls/tool_in_dialog.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/own_brush_tools.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/tools/tool_table.h"
 
@@ -88,8 +89,11 @@ bool is_allowed_tool(ToolKind kind)
 
 void record_current_tool()
 {
-    if (is_tool_kind(int(current_tool_kind())))
-        record_new_tool(current_tool_kind());
+    if (!is_tool_kind(int(current_tool_kind())))
+        return;
+    record_new_tool(current_tool_kind());
+    if (const auto* const tool = dynamic_cast<const Tools::CSubstitutedBrushTool*>(&ToolHolder::Instance().Current()))
+        tool->RecordBrush();
 }
 
 void use_tool_in_dialog(WindowRecord* window, Point press)

@@ -8,6 +8,7 @@
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/painting/brush_values.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_files.h"
 #include "tavolin/scripts/script_items.h"
@@ -16,6 +17,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -232,4 +234,42 @@ TEST_F(Recordings, StopAtTheFirstBadLine)
     EXPECT_EQ(import("\r\nundo\r\n\r\nredo"), std::pair(true, size_t(16)));
     EXPECT_EQ(import("undo\nno_such_command\nredo\n"), std::pair(false, size_t(8)));
     EXPECT_EQ(import("undo twice\n"), std::pair(false, size_t(0)));
+}
+
+// Whoever plays a recording may have another eraser, and may have it in hand.
+TEST_F(Recordings, PaintAndEraseWithTheirOwnBrushes)
+{
+    const BrushName brush = NameOf(Brushes().front());
+    const auto erase = [] {
+        get_variant_swap().SwapIn();
+        Stroke({At(300, 20), At(300, 280)});
+        get_variant_swap().SwapOut();
+    };
+    ASSERT_TRUE(select_library_category_variant(brush, false));
+    set_brush_radius(14.5f);
+    commit_brush_radius();
+    new_tool(ToolKind::Eraser);
+    set_brush_radius(40);
+    new_tool(ToolKind::Brush);
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    new_tool(ToolKind::Eraser);
+    erase();
+    session_finish(*recording);
+    const std::vector<uint32_t> painted = Pixels(*document);
+
+    while (document->history.LastUndoEntry())
+        undo_last(false);
+    set_brush_radius(5);
+    for (const ToolKind in_hand : {ToolKind::Eraser, ToolKind::Brush}) {
+        new_tool(in_hand);
+        ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+        EXPECT_EQ(Pixels(*document), painted);
+        EXPECT_NEAR(brush_radius(), 5, 0.01) << "the painter's eraser";
+        EXPECT_NEAR(current_variant().radius, 14.5, 0.01) << "the painter's brush";
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+    }
+    reset_current_tool();
+    new_tool(ToolKind::Brush);
 }
