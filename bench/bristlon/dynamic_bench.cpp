@@ -10,9 +10,10 @@ namespace
 
 constexpr int width = 2400, height = 1600;
 
-std::vector<BrushSavePnt> fast_curves()
+constexpr double fast = 15, usual = 7.5; // pixels from point to point
+
+std::vector<BrushSavePnt> curves(double way)
 {
-    constexpr double way = 15; // pixels from point to point
     std::vector<BrushSavePnt> points;
     double angle = 0, x = 400, y = 400;
     for (int i = 0; i < 400; ++i) {
@@ -24,13 +25,13 @@ std::vector<BrushSavePnt> fast_curves()
     return points;
 }
 
-void paint(benchmark::State& state, const BrushVariant& brush, std::optional<CruiserType> layer = {})
+void paint(benchmark::State& state, const BrushVariant& brush, std::optional<CruiserType> layer = {}, double way = fast)
 {
     SmallHost host(width, height);
     if (layer)
         host.AddLayer(*layer);
     host.Use(brush);
-    const std::vector<BrushSavePnt> points = fast_curves();
+    const std::vector<BrushSavePnt> points = curves(way);
     for (auto _ : state)
         host.Stroke(points);
     state.counters["points"] =
@@ -81,6 +82,25 @@ void LiquidInk(benchmark::State& state)
     paint(state, brush, CruiserType::LiquidInk);
 }
 
+// A flat brush that pours, as it is shipped, at the speed of most strokes.
+void LargeFlatInk(benchmark::State& state)
+{
+    BrushVariant brush = brush_of(DabType::LiquidInkFlat, float(state.range(0)));
+    brush.min_radius_fraction = 0.15f;
+    brush.angle_animator = ExpressionSource::Angle;
+    brush.feature_size = 4;
+    brush.min_feature_size = 1;
+    brush.bristle_fraction = 0.65f;
+    brush.bristle_random_size = 0.7f;
+    brush.bristle_random_volume = 0.6f;
+    brush.random_size = brush.random_volume = 0.3f;
+    brush.advance = 0.4f;
+    brush.smoothness = 0.6f;
+    brush.volume = 0.4f;
+    brush.min_volume = 1;
+    paint(state, brush, CruiserType::LiquidInk, usual);
+}
+
 } // namespace
 
 BENCHMARK(Bristles)->Args({20, 46})->Args({40, 20})->Args({100, 20})->UseRealTime()->Unit(benchmark::kMillisecond);
@@ -88,3 +108,4 @@ BENCHMARK(BristlesOnLayer)->Args({20, 46})->Args({100, 20})->UseRealTime()->Unit
 BENCHMARK(Oil)->Arg(10)->Arg(40)->Arg(200)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(LiquidInk)->Args({20, 40})->Args({20, 10})->Args({20, 5})->Args({20, 1})->UseRealTime()->Unit(
     benchmark::kMillisecond);
+BENCHMARK(LargeFlatInk)->Arg(72)->Arg(144)->UseRealTime()->Unit(benchmark::kMillisecond);

@@ -2,6 +2,7 @@
 
 #include "bristlon/dynamic/canvas_color.h"
 #include "bristlon/dynamic/deposit.h"
+#include "bristlon/dynamic/disc_weights.h"
 #include "bristlon/dynamic/step_expression.h"
 #include "bristlon/dynamic/step_plan.h"
 #include "bristlon/engine/state.h"
@@ -96,7 +97,7 @@ public:
           inner_(std::max(0.0f, (1 - stamp.softness) * (stamp.radius + wider))),
           outer_((1 + stamp.softness) * (stamp.radius + wider)),
           band_(outer_ - inner_),
-          length_(std::hypot(stamp.way_x, stamp.way_y)),
+          length_(stamp.way_x == 0 && stamp.way_y == 0 ? 0 : std::hypot(stamp.way_x, stamp.way_y)),
           along_x_(length_ > 0 ? stamp.way_x / length_ : 0),
           along_y_(length_ > 0 ? stamp.way_y / length_ : 0),
           spacing_(stamp.spacing)
@@ -108,6 +109,8 @@ public:
         const float dx = x - x_, dy = y - y_;
         return length_ > 0 ? OfLine(dx, dy) : InkCover{WeightAt(dx * dx + dy * dy)};
     }
+
+    SoftDisc Disc() const { return {x_, y_, inner_, outer_}; } // of a single stamp
 
     TNxRect Bounds() const
     {
@@ -234,8 +237,33 @@ void change_color(const PaintedTile& tile, const TNxRect& window, const InkStamp
     });
 }
 
+// The same as the two above for a single stamp of ink and colour that nothing holds back, as most are.
+void lay_free_stamp(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp)
+{
+    const SoftDisc ink = InkFootprint(stamp, 0).Disc(), color = InkFootprint(stamp, color_margin).Disc();
+    const int count = window.GetWidth();
+    float weights[tile_size + weights_at_once];
+    for (int v = window.top; v < window.bottom; ++v) {
+        uint32_t* const amounts = &tile.InkAmount(window.left, v);
+        disc_weights(ink, window.left, 0, float(v), count, weights);
+        for (int i = 0; i < count; ++i)
+            amounts[i] = std::bit_cast<uint32_t>(std::bit_cast<float>(amounts[i]) + stamp.strength * weights[i]);
+
+        uint32_t* const cells = &tile.Cell(window.left, v);
+        if (std::all_of(cells, cells + count, [&](uint32_t cell) { return cell == stamp.color; }))
+            continue;
+        disc_weights(color, window.left, 0.5f, float(v) + 0.5f, count, weights);
+        for (int i = 0; i < count; ++i)
+            if (cells[i] != stamp.color && weights[i] != 0)
+                cells[i] = mix_paint_transparent(stamp.color, cells[i], to_fixed(weights[i] * stamp.opacity));
+    }
+}
+
 void lay_stamp(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const InkSteps& steps)
 {
+    constexpr InkSteps ink_and_color = {.add = 1, .color = true};
+    if (steps == ink_and_color && !tile.HasSelection() && stamp.way_x == 0 && stamp.way_y == 0)
+        return lay_free_stamp(tile, window, stamp);
     const auto strength = [&](const InkCover& cover) {
         return stamp.strength + (stamp.end_strength - stamp.strength) * cover.way;
     };

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 namespace bristlon
 {
@@ -18,9 +20,21 @@ class StepPlan
 {
 public:
     StepPlan(const CBrush& brush, TileOp op)
-        : tiles_(brush, op), picture_(0, 0, brush.target->width, brush.target->height), copies_(brush.source)
+        : tiles_(brush, op),
+          picture_(0, 0, brush.target->width, brush.target->height),
+          copies_(brush.source),
+          room_(std::exchange(KeptRoom(), {}))
     {
     }
+    ~StepPlan()
+    {
+        room_.items.clear();
+        for (std::vector<Placed>& tile : room_.placed)
+            tile.clear();
+        KeptRoom() = std::move(room_);
+    }
+    StepPlan(const StepPlan&) = delete;
+    StepPlan& operator=(const StepPlan&) = delete;
 
     const StepTiles& tiles() const { return tiles_; }
     const WrappedCopies& copies() const { return copies_; }
@@ -29,7 +43,7 @@ public:
     // Whether a team of threads is worth waiting for: on a busy machine that takes long.
     bool IsForTeam() const { return pixels_ >= 300000; }
 
-    void Expect(size_t items) { items_.reserve(items); }
+    void Expect(size_t items) { room_.items.reserve(items); }
 
     // `bounds` holds all that painting the item can touch.
     void Add(TNxRect bounds, const Item& item)
@@ -37,18 +51,19 @@ public:
         if (bounds.Empty() || !bounds.Intersect(picture_, true))
             return;
         tiles_.Cover(bounds);
-        placed_.resize(tiles_.tiles().size());
+        if (room_.placed.size() < tiles_.tiles().size())
+            room_.placed.resize(tiles_.tiles().size());
         painted_.Union(bounds);
         pixels_ += int64_t(bounds.GetWidth()) * bounds.GetHeight();
-        tiles_.ForTilesUnder(bounds, [&](size_t tile) { placed_[tile].push_back({bounds, items_.size()}); });
-        items_.push_back(item);
+        tiles_.ForTilesUnder(bounds, [&](size_t tile) { room_.placed[tile].push_back({bounds, room_.items.size()}); });
+        room_.items.push_back(item);
     }
 
     // Calls `paint(tile, window, item)`; it paints what lies in the window.
     template <class Paint>
     void PaintAll(const Paint& paint) const
     {
-        const int parts = int(placed_.size()) * strips;
+        const int parts = CountParts();
         ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic) if (IsForTeam())
         for (int part = 0; part < parts; ++part)
@@ -60,7 +75,7 @@ public:
     template <class Paint>
     void PaintAlone(const Paint& paint) const
     {
-        for (int part = 0; part < int(placed_.size()) * strips; ++part)
+        for (int part = 0; part < CountParts(); ++part)
             PaintPart(part, paint);
     }
 
@@ -72,6 +87,22 @@ private:
         size_t item;
     };
 
+    // A large brush puts down thousands of items at each step: the room for them goes on to the next one.
+    struct Room {
+        std::vector<Item> items;
+        std::vector<std::vector<Placed>> placed; // by tile; there may be more than this step has
+    };
+    static Room& KeptRoom()
+    {
+        thread_local Room room;
+        return room;
+    }
+
+    int CountParts() const
+    {
+        return int(tiles_.tiles().size()) * strips;
+    }
+
     template <class Paint>
     void PaintPart(int part, const Paint& paint) const
     {
@@ -79,20 +110,19 @@ private:
         TNxRect strip = tile.area();
         strip.top += part % strips * strip_rows;
         strip.bottom = std::min(strip.bottom, strip.top + strip_rows);
-        for (const Placed& placed : placed_[size_t(part / strips)]) {
+        for (const Placed& placed : room_.placed[size_t(part / strips)]) {
             const TNxRect window = {std::max(strip.left, placed.bounds.left), std::max(strip.top, placed.bounds.top),
                                     std::min(strip.right, placed.bounds.right),
                                     std::min(strip.bottom, placed.bounds.bottom)};
             if (!window.Empty())
-                paint(tile, window, items_[placed.item]);
+                paint(tile, window, room_.items[placed.item]);
         }
     }
 
     StepTiles tiles_;
     const TNxRect picture_;
     const WrappedCopies copies_;
-    std::vector<Item> items_;
-    std::vector<std::vector<Placed>> placed_; // by tile
+    Room room_;
     TNxRect painted_ = TNxRect::kInvalid;
     int64_t pixels_ = 0;
 };

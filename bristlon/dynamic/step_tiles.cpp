@@ -99,11 +99,6 @@ int32_t PaintedTile::SelectionByte(int h, int v) const
     return state_->selection_kind == SelectionKind::ByMask ? top : 255 - top;
 }
 
-float PaintedTile::SelectionAt(int h, int v) const
-{
-    return selection_ ? float(SelectionByte(h, v)) / 255 : 1;
-}
-
 void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
 {
     amount = WeighedBySelection(h, v, amount);

@@ -34,8 +34,8 @@ public:
     void Paint(int h, int v, uint32_t value, int32_t amount) const;
 
     // Liquid ink is painted by its own rules: its colours are the cells.
-    uint32_t& InkAmount(int h, int v) const { return companions_[Place(h, v)]; } // a float
-    float SelectionAt(int h, int v) const;                                       // 0 to 1
+    uint32_t& InkAmount(int h, int v) const { return companions_[Place(h, v)]; }                        // a float
+    float SelectionAt(int h, int v) const { return selection_ ? float(SelectionByte(h, v)) / 255 : 1; } // 0 to 1
 
     // An amount, less where the selection holds it back. What carries its own selection is not weighed.
     int32_t WeighedBySelection(int h, int v, int32_t amount) const
@@ -43,6 +43,7 @@ public:
         return selection_ ? weighed_by_byte(amount, SelectionByte(h, v)) : amount;
     }
 
+    bool HasSelection() const { return selection_; }
     Kind kind() const { return kind_; }
     const TNxRect& area() const { return area_; } // ends at the edge of the picture
     uint32_t& Cell(int h, int v) const { return cells_[Place(h, v)]; }
