@@ -80,7 +80,7 @@ public:
     }
 
 private:
-    static constexpr int strip_rows = 40, strips = tile_size / strip_rows;
+    static constexpr int strip_rows = 16, strips = tile_size / strip_rows;
 
     struct Placed {
         TNxRect bounds;
