@@ -34,7 +34,6 @@ layer* add_clear_layer(canvas& document)
         return nullptr;
     made->depth = 1;
     made->opacity = 0xFFFF;
-    made->auto_method = true;
     made->masking_on = true;
     get_ind_string_utf8(made->name, 1, name_of_layers);
     made->name.Replace("%d", "1", 0);

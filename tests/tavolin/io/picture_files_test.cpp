@@ -41,6 +41,7 @@ TEST_F(PictureFiles, KeepTransparencyOfPngAsALayer)
     EXPECT_EQ(ColourAt(only, 150, 150), 0x800000FFu);
     EXPECT_EQ(ColourAt(only, 50, 50) >> 24, 0xFFu);
     EXPECT_EQ(ColourAt(*read, 150, 150), white);
+    EXPECT_FALSE(only.auto_method) << "the first stroke would change the look of the picture";
 }
 
 TEST_F(PictureFiles, ReadEveryKindOfPng)
