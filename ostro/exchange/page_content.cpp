@@ -14,7 +14,7 @@ namespace
 {
 
 constexpr int kMostPictures = 50;
-constexpr size_t kLongestPage = 4 << 20; // bytes; the viewer lays out all of it at once
+constexpr size_t kLongestPage = 2 << 20; // bytes; the viewer lays out all of it at once
 
 std::string take_text(xmlChar* text)
 {

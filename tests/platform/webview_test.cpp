@@ -107,6 +107,15 @@ TEST(PageParser, KeepsTextsToASizeThatCanBeDrawn)
     }
 }
 
+TEST(PageParser, ShowsTheStartOfAPageWithoutEnd)
+{
+    std::wstring words;
+    for (int i = 0; i < 200'000; ++i)
+        words += L"a ";
+    const auto no_picture = [](const std::wstring&) { return nullptr; };
+    EXPECT_EQ(lay_out_page(*parse_page(words), 400, no_picture).items.size(), 20'000u);
+}
+
 TEST(Pictures, TellTheirSizeBeforeTheyAreRead)
 {
     const std::vector<uint8_t> picture = encode_png(NativeBitmap(40, 30));

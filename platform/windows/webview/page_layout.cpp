@@ -21,6 +21,7 @@ struct HeadingSize {
 };
 constexpr float smallest_text = 4, largest_text = 200; // pixels
 constexpr size_t longest_word = 300;                   // characters; what is longer goes on in the next line
+constexpr size_t most_items = 20'000;                  // of a page; nobody waits for the rest
 constexpr HeadingSize headings[] = {{L"h1", 1.8f}, {L"h2", 1.45f}, {L"h3", 1.2f}, {L"h4", 1.05f}};
 
 bool is_blank(wchar_t c)
@@ -58,7 +59,7 @@ public:
 
     void Lay(const PageNode& node, Style style)
     {
-        if (node.Hidden())
+        if (IsFull() || node.Hidden())
             return;
         if (node.tag.empty() && node.children.empty()) {
             LayText(node, style);
@@ -82,6 +83,8 @@ public:
     }
 
 private:
+    bool IsFull() const { return page.items.size() >= most_items; }
+
     static void TakeStyle(const PageNode& node, Style& style)
     {
         if (node.Is(L"b") || node.Is(L"strong") || node.Is(L"th"))
@@ -151,7 +154,7 @@ private:
     {
         const std::wstring& text = node.text;
         const int blank = std::max(1, int(measure_text(L"a a", style.font).cx - measure_text(L"aa", style.font).cx));
-        for (size_t i = 0; i < text.size();) {
+        for (size_t i = 0; i < text.size() && !IsFull();) {
             if (is_blank(text[i])) {
                 pending_blank = blank;
                 ++i;
