@@ -24,6 +24,7 @@
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/brushes/variant_xml.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/plugins/plugin_brushes.h"
@@ -184,6 +185,8 @@ bool load_brush(const BrushName& brush, PaintersHand hand = PaintersHand::Kept)
     check_paint_target();
     publish_current_variant();
     record_current_variant();
+    if (variant.pen_control_flags & PenControlFlags::SaveColors)
+        record_current_colors(); // the painter's last ones, not those of the definition
     tell_brush_listeners();
     return true;
 }

@@ -273,3 +273,29 @@ TEST_F(Recordings, PaintAndEraseWithTheirOwnBrushes)
     reset_current_tool();
     new_tool(ToolKind::Brush);
 }
+
+// A brush that was saved with its colours remembers those that it painted with last.
+TEST_F(Recordings, ChooseBrushesWithTheColoursThatTheyHad)
+{
+    BrushVariant brush = PlainBrush();
+    brush.pen_control_flags |= PenControlFlags::SaveColors;
+    set_main_and_additional_colors(0x20A040, 0xFFFFFF);
+    const BrushName name = {"Test Brushes", "All", "Own Colours"};
+    write_variant_definition(brush, variant_file(name, VariantFile::Definition, BrushRoot::Program));
+    ASSERT_TRUE(select_library_category_variant(name, false));
+    EXPECT_EQ(current_colors().main.rgb, 0x20A040u);
+    set_main_and_additional_colors(0x2040C0, 0xFFE080);
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes().front()), false));
+    set_main_and_additional_colors(0, 0xFFFFFF);
+
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    ASSERT_TRUE(select_library_category_variant(name, false));
+    EXPECT_EQ(current_colors().main.rgb, 0x2040C0u);
+    PaintTwice();
+    session_finish(*recording);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    while (document->history.LastUndoEntry())
+        undo_last(false);
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(Pixels(*document), painted);
+}
