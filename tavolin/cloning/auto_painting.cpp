@@ -30,8 +30,10 @@
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
@@ -327,6 +329,8 @@ void paint_automatically()
         return;
     }
     toggle_tracing_paper(false); // it would hide what is painted
+    if (get_variant_swap().ToolVariant())
+        new_tool(ToolKind::Brush); // an eraser paints no pictures
     const UndoMarker before = undo_marker();
     DataBinding::set_source_value("autopainting-playing", true);
     {

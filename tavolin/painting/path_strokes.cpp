@@ -6,12 +6,14 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_beginning.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/shapes/mask_tracing.h"
@@ -99,6 +101,22 @@ void stroke_path_list(const ListLink& friskets)
     }
 }
 
+namespace
+{
+
+// With the brush in hand, as scripts will.
+void stroke_outline(canvas& document, const frisket& outline)
+{
+    const ToolVariantInUse in_use;
+    if (!check_stroke_preconditions(StrokeCaller::AlongSelection))
+        return;
+    const RecordedUndoGroup one_step(document, stroke_selection_opcode);
+    const LedStrokes strokes(stroke_selection_opcode);
+    stroke_path_list(outline.children);
+}
+
+} // namespace
+
 void stroke_selection()
 {
     canvas* const document = current_document();
@@ -106,9 +124,9 @@ void stroke_selection()
         return;
     const std::unique_ptr<frisket, decltype(&frisket_dispose)> outline(
         trace_mask_to_friskets(*document, document->mask_bounds), frisket_dispose);
-    if (!outline || !check_stroke_preconditions(StrokeCaller::AlongSelection))
+    if (!outline)
         return;
-    const RecordedUndoGroup one_step(*document, stroke_selection_opcode);
-    const LedStrokes strokes(stroke_selection_opcode);
-    stroke_path_list(outline->children);
+    begin_ink_eraser();
+    stroke_outline(*document, *outline);
+    end_ink_eraser();
 }

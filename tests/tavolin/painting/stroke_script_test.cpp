@@ -12,6 +12,7 @@
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -189,6 +190,13 @@ TEST_F(ScriptedPainter, StrokesTheOutlineOfTheSelection)
     EXPECT_EQ(current_variant().damping, 0.75f);
     ExpectSamePixelsWhenPlayed(*document, blank);
     EXPECT_EQ(current_variant().damping, 0.75f);
+
+    BrushVariant eraser = PlainBrush();
+    eraser.pen_type = PaintMethod::Eraser;
+    get_variant_swap().Bind(&eraser);
+    stroke_selection();
+    get_variant_swap().Unbind();
+    EXPECT_EQ(Pixel(300, 100), 0xFFFFFFu) << "with the brush in hand";
 }
 
 TEST_F(ScriptedPainter, PlaysClicksThatPaintTheRecordedStroke)
