@@ -30,11 +30,11 @@ text_cruiser* changed_layer(canvas* document)
     return layer && !(layer->flags & cruiser_flag::locked) ? layer : nullptr;
 }
 
-// Commands pressed while letters are drawn stay commands.
+// Commands pressed while letters are drawn stay commands, and Alt with a letter opens a menu.
 bool is_typed(const EventRecord& event)
 {
     const uint32_t character = event.message & 0xFF;
-    return !(event.modifiers & (cmdKey | controlKey)) && character != kFunctionKeyCharacter &&
+    return !(event.modifiers & (cmdKey | controlKey | optionKey)) && character != kFunctionKeyCharacter &&
            character != kEnterCharacter && character != kEscapeCharacter;
 }
 

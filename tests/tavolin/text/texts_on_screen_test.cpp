@@ -47,6 +47,20 @@ TEST_F(TextsOnScreen, TurnTheCurveAndBack)
     EXPECT_EQ(layer->bounds, bounds);
 }
 
+TEST_F(TextsOnScreen, LettersThatOpenMenusAreNotTyped)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    EventRecord event = {};
+    event.what = keyDown;
+    event.message = 'f' << 16 | 'f';
+    event.modifiers = optionKey;
+    EXPECT_FALSE(text_key_down(event));
+    event.modifiers = 0;
+    EXPECT_TRUE(text_key_down(event));
+    EXPECT_EQ(layer->text->placement.Text(), L"f");
+}
+
 TEST_F(TextsOnScreen, AnEmptyTextGoesAlone)
 {
     new_tool(ToolKind::Text);
