@@ -6,6 +6,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -61,6 +62,8 @@ Painter::Painter()
     document = new_document(300, 600, L"", 0xFFFFFF, false);
     document->paper_color = 0xFFFFFF;
     set_current_document(document);
+    while (grid_is_shown()) // tools show it, and it is the same for all documents
+        toggle_grid();
     reset_colors();
     Use(PlainBrush());
     RIP_instance().GetRandomData().Reseed(1); // a brush rounds by chance, and black may come out as 1
