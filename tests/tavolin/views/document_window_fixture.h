@@ -5,6 +5,7 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/pen_tracker.h"
@@ -15,10 +16,11 @@ struct DocumentOnScreen : Painter {
     DocumentOnScreen()
     {
         InitGraf(nullptr);
-        brush_ghost_enabled() = false; // it comes and goes by itself
+        brush_ghost_enabled() = false;                     // it comes and goes by itself
         PenTracker::Instance().Begin({-30000, -30000}, 0); // forgets what a test before has left unread
         set_current_document(nullptr);                     // as before any window is open
         EXPECT_TRUE(open_document_window(document));
+        new_tool(ToolKind::Brush);
         screen.RunUntilIdle();
     }
     ~DocumentOnScreen() override
