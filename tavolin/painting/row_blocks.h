@@ -6,7 +6,39 @@
 #include <cstdint>
 #include <vector>
 
-// Which parts of an area's rows matter: each row is cut into blocks, from the area's left edge on.
+// Some rows of an area after the others: as many at a time as have about so many pixels.
+class RowBand
+{
+public:
+    static constexpr int64_t all = INT64_MAX;
+
+    RowBand(const Rect& area, int64_t pixels)
+        : top(area.top),
+          bottom(area.top),
+          end_(area.bottom),
+          rows_(std::clamp<int64_t>(pixels / std::max(area.right - area.left, 1), least_rows,
+                                    std::max(area.bottom - area.top, least_rows)))
+    {
+    }
+
+    // Goes to the next ones, first to the first; false when there are none left.
+    bool Next()
+    {
+        top = bottom;
+        bottom = int(std::min<int64_t>(bottom + rows_, end_));
+        return top < bottom;
+    }
+
+    int top, bottom;
+
+private:
+    static constexpr int least_rows = 16;
+
+    const int end_;
+    const int64_t rows_;
+};
+
+// Which parts of an area's rows matter. Each row is cut into blocks, which lie at the same places in every area.
 class RowBlocks
 {
 public:
@@ -15,7 +47,8 @@ public:
     RowBlocks() = default;
     explicit RowBlocks(const Rect& area)
         : area_(area),
-          blocks_(std::max((area.right - area.left + length - 1) / length, 0)),
+          left_(area.left & ~(length - 1)),
+          blocks_(std::max((area.right - left_ + length - 1) / length, 0)),
           marks_(size_t(blocks_) * size_t(std::max(area.bottom - area.top, 0)))
     {
     }
@@ -30,7 +63,7 @@ public:
         if (v < area_.top || v >= area_.bottom || left >= right)
             return;
         uint8_t* const row = Row(v);
-        std::fill(row + (left - area_.left) / length, row + (right - 1 - area_.left) / length + 1, 1);
+        std::fill(row + (left - left_) / length, row + (right - 1 - left_) / length + 1, 1);
     }
 
     // Calls visit(left, right) for the columns of each run of marked blocks.
@@ -45,7 +78,8 @@ public:
             while (block < blocks_ && row[block])
                 ++block;
             if (block > first)
-                visit(area_.left + first * length, std::min<int>(area_.left + block * length, area_.right));
+                visit(std::max<int>(left_ + first * length, area_.left),
+                      std::min<int>(left_ + block * length, area_.right));
         }
     }
 
@@ -63,6 +97,7 @@ private:
     uint8_t* Row(int v) { return marks_.data() + size_t(v - area_.top) * size_t(blocks_); }
 
     Rect area_ = {};
+    int left_ = 0; // where the first block begins
     int blocks_ = 0;
     std::vector<uint8_t> marks_;
 };

@@ -16,6 +16,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/water_color_draft.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -25,7 +26,9 @@
 #include "tavolin/upcalls/layers_panel.h"
 
 #include <bit>
+#include <chrono>
 #include <functional>
+#include <memory>
 
 namespace
 {
@@ -71,6 +74,27 @@ void animate_layer_row(water_color_layer& flowing)
         return;
     last_picture = TickCount();
     refresh_layers_panel_row(flowing);
+}
+
+// Otherwise nobody could undo what flows.
+bool newest_step_painted(canvas& document, const water_color_layer& flowing)
+{
+    const undo_stack_entry* const newest = newest_undo_entry(&document);
+    return newest && newest->target == &flowing &&
+           (newest_undo_step_is(UndoKind::Pixels, stroke_name) ||
+            newest_undo_step_is(UndoKind::Pixels, playback_name) ||
+            newest_undo_step_is(UndoKind::Pixels, path_stroke_name));
+}
+
+// Whoever takes up the pen meanwhile must not wait.
+bool is_complete_in_time(WaterColorDraft& step)
+{
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point end = Clock::now() + std::chrono::milliseconds(6);
+    while (step.DoPart())
+        if (Clock::now() > end)
+            return false;
+    return true;
 }
 
 // --- Changing a whole layer
@@ -296,28 +320,37 @@ void flow_water_color(picture* target, DirtyRect& area)
     painted.RenderDensity(&newly_painted, true);
 }
 
-bool flow_idle_water_color()
+IdleFlow flow_idle_water_color()
 {
-    constexpr uint32_t rest_of_the_brush = 30;
+    static auto& open_step = *new std::unique_ptr<WaterColorDraft>; // never ends after what it needs
+    std::unique_ptr<WaterColorDraft> draft = std::move(open_step);  // an error ends it
     canvas* const document = current_document();
     water_color_layer* const flowing = document ? as_water_color(document->current_layer) : nullptr;
     if (!flowing || flowing->wet.is_dry || is_script_playing())
-        return false;
+        return IdleFlow::Ended;
+    constexpr uint32_t rest_of_the_brush = 30;
     if (flowing->delay_step && TickCount() <= flowing->last_paint_ticks + rest_of_the_brush)
-        return true;
-    const undo_stack_entry* const newest = newest_undo_entry(document);
-    const bool is_its_stroke =
-        newest && newest->target == flowing &&
-        (newest_undo_step_is(UndoKind::Pixels, stroke_name) || newest_undo_step_is(UndoKind::Pixels, playback_name) ||
-         newest_undo_step_is(UndoKind::Pixels, path_stroke_name));
-    if (!is_its_stroke)
-        return false;
-    flow_once(*document, *flowing);
+        return IdleFlow::Flows;
+    if (!newest_step_painted(*document, *flowing))
+        return IdleFlow::Ended;
+
+    if (!draft || !draft->IsFor(*flowing))
+        draft = WaterColorDraft::Of(*flowing);
+    if (draft && !is_complete_in_time(*draft)) {
+        open_step = std::move(draft);
+        return IdleFlow::InStep;
+    }
+    if (Rect changed; draft && draft->Lay(changed)) {
+        record_script_opcode(diffuse_record.opcode);
+        show_flow(*document, *flowing, changed);
+    } else {
+        flow_once(*document, *flowing);
+    }
     finish_undo_step();
     animate_layer_row(*flowing);
     if (flowing->wet.is_dry || !document->modified)
         mark_document_modified(document, true);
-    return !flowing->wet.is_dry;
+    return flowing->wet.is_dry ? IdleFlow::Ended : IdleFlow::Flows;
 }
 
 void undo_entry_save_wetness(picture* target)

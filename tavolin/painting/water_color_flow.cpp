@@ -17,6 +17,7 @@
 #include <numbers>
 #include <optional>
 #include <span>
+#include <utility>
 #include <vector>
 
 namespace
@@ -168,31 +169,43 @@ public:
     using Rows = std::vector<std::vector<Way>>;
 
     // `rows` may have served before.
-    FlowWays(const FlowPlace& place, Rows& rows)
+    FlowWays(const FlowPlace& place, Rows rows)
         : place_(place),
           capillary_(place.layer.flow.capillary_factor),
           gust_(40 * place.layer.flow.wind_force),
           wind_(wind_weights(place.layer.flow)),
-          rows_(rows)
+          rows_(std::move(rows)),
+          before_(size_t(rect_height(place.wet.area())) + 1)
     {
-        static Chances chances;
-        const auto count = size_t(rect_height(place.wet.area()));
-        rows_.resize(std::max(rows_.size(), count));
-        OnRows([this](RowRing<StillRow>& still, int v) { FindWater(still.At(v), Row(v)); });
-        std::vector<int64_t> before(count + 1);
-        for (size_t i = 0; i < count; ++i)
-            before[i + 1] = before[i] + int64_t(rows_[i].size());
-        OnRows([&](RowRing<StillRow>& still, int v) {
-            Choose(still, v, chances, before[size_t(v - place_.wet.area().top)]);
-        });
-        chances.Skip(before.back(), place_.neighbours.size());
+        rows_.resize(std::max(rows_.size(), before_.size()));
     }
 
-    std::vector<Way>& Row(int v) { return rows_[size_t(v - place_.wet.area().top)]; }
+    // First in all rows, then Choose.
+    void FindWater(const RowBand& band)
+    {
+        OnRows(band, [this](RowRing<StillRow>& still, int v) { FindWater(still.At(v), Row(v)); });
+        for (int v = band.top; v < band.bottom; ++v)
+            before_[Index(v) + 1] = before_[Index(v)] + int64_t(Row(v).size());
+    }
+    void Choose(const RowBand& band)
+    {
+        OnRows(band, [this](RowRing<StillRow>& still, int v) { Choose(still, v, before_[Index(v)]); });
+    }
+    void TakeChances() { chances().Skip(before_.back(), place_.neighbours.size()); } // the next step gets others
+
+    std::vector<Way>& Row(int v) { return rows_[Index(v)]; }
+    Rows TakeRows() { return std::move(rows_); }
 
 private:
+    static Chances& chances()
+    {
+        static Chances kept;
+        return kept;
+    }
+    size_t Index(int v) const { return size_t(v - place_.wet.area().top); }
+
     template <class Visit>
-    void OnRows(const Visit& visit) const
+    void OnRows(const RowBand& band, const Visit& visit) const
     {
         ThreadErrors errors;
 #pragma omp parallel
@@ -200,7 +213,7 @@ private:
             std::optional<RowRing<StillRow>> still;
             errors.Try([&] { still.emplace(place_); });
 #pragma omp for schedule(dynamic, 32)
-            for (int v = place_.wet.area().top; v < place_.wet.area().bottom; ++v)
+            for (int v = band.top; v < band.bottom; ++v)
                 errors.Try([&] { visit(*still, v); });
         }
         errors.Rethrow();
@@ -216,7 +229,7 @@ private:
         });
     }
 
-    void Choose(RowRing<StillRow>& still, int v, const Chances& chances, int64_t before)
+    void Choose(RowRing<StillRow>& still, int v, int64_t before)
     {
         std::vector<Way>& ways = Row(v);
         const size_t count = place_.neighbours.size();
@@ -231,7 +244,7 @@ private:
                            ways[end - 1].column - column + 1, pulls[k].data());
             }
             for (size_t i = first; i < end; ++i)
-                ways[i].neighbour = Best(pulls, size_t(ways[i].column - column), chances.After(before++, count));
+                ways[i].neighbour = Best(pulls, size_t(ways[i].column - column), chances().After(before++, count));
         }
     }
 
@@ -254,7 +267,8 @@ private:
     const FlowPlace& place_;
     const float capillary_, gust_;
     const WindWeights wind_;
-    Rows& rows_;
+    Rows rows_;
+    std::vector<int64_t> before_; // wet pixels above each row
 };
 
 // Water with its pigment, as it was, and as it becomes.
@@ -320,6 +334,23 @@ void move_water(FlowingRow& from, int i, FlowingRow& to, int there, float amount
     add(to.water[size_t(there)], flow);
 }
 
+void move_all(const FlowPlace& place, FlowWays& ways, const RowBand& band, RowRing<FlowingRow>& rows)
+{
+    for (int v = band.top; v < band.bottom; ++v)
+        for (const FlowWays::Way& way : ways.Row(v)) {
+            const Neighbour& neighbour = place.neighbours[size_t(way.neighbour)];
+            move_water(rows.At(v), way.column, rows.At(v + neighbour.v), way.column + neighbour.h,
+                       place.layer.flow.diffusion_amount);
+        }
+}
+
+// Their memory, for the next one, unless the picture is very large.
+FlowWays::Rows& rows_of_last_step()
+{
+    static FlowWays::Rows kept;
+    return kept;
+}
+
 } // namespace
 
 WaterFlow::WaterFlow(const BrushVariant& brush)
@@ -335,28 +366,35 @@ WaterFlow::WaterFlow(const BrushVariant& brush)
 {
 }
 
-RowBlocks flow_over_paper(water_color_layer& layer, const RowBlocks& wet)
+PartedWork flow_over_paper(water_color_layer& layer, const RowBlocks& wet, int64_t pixels_at_once, RowBlocks& changed)
 {
-    const bool accurate = layer.flow.accurate;
-    const FlowPlace place(layer, wet, accurate ? std::span<const Neighbour>(nearest) : std::span<const Neighbour>(ring),
-                          accurate ? 1 : 2);
+    const std::span<const Neighbour> neighbours =
+        layer.flow.accurate ? std::span<const Neighbour>(nearest) : std::span<const Neighbour>(ring);
+    const int reach = layer.flow.accurate ? 1 : farthest_flow;
+    const FlowPlace place(layer, wet, neighbours, reach);
     layer.KeepFlowForUndo(place.near);
-    static FlowWays::Rows kept; // for the next step, unless the picture is very large
-    constexpr int64_t most_pixels = 50'000'000;
-    FlowWays ways(place, kept);
+    FlowWays ways(place, std::exchange(rows_of_last_step(), {}));
+    for (RowBand band(wet.area(), pixels_at_once); band.Next();) {
+        ways.FindWater(band);
+        co_yield PartDone();
+    }
+    for (RowBand band(wet.area(), pixels_at_once); band.Next();) {
+        ways.Choose(band);
+        co_yield PartDone();
+    }
+    ways.TakeChances();
     // Places fill up, so the order counts: this part is for one thread.
     RowRing<FlowingRow> rows(place);
-    for (int v = wet.area().top; v < wet.area().bottom; ++v)
-        for (const FlowWays::Way& way : ways.Row(v)) {
-            const Neighbour& neighbour = place.neighbours[size_t(way.neighbour)];
-            move_water(rows.At(v), way.column, rows.At(v + neighbour.v), way.column + neighbour.h,
-                       layer.flow.diffusion_amount);
-        }
+    for (RowBand band(wet.area(), pixels_at_once); band.Next();) {
+        move_all(place, ways, band, rows);
+        co_yield PartDone();
+    }
     rows.LeaveAll();
-    if (int64_t(place.count) * rect_height(wet.area()) > most_pixels)
-        kept = {};
+    constexpr int64_t most_pixels = 50'000'000;
+    if (int64_t(place.count) * rect_height(wet.area()) <= most_pixels)
+        rows_of_last_step() = ways.TakeRows();
     layer.wet.area = common_rect(place.near.area(), layer.Whole());
-    return place.near;
+    changed = place.near;
 }
 
 WindWeights wind_weights(const WaterFlow& way)

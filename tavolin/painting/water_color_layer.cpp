@@ -94,6 +94,16 @@ void for_tiles_below(const RowBlocks& blocks, const Rect& layer, const Visit& vi
     }
 }
 
+template <class Visit>
+void on_rows(const RowBand& band, const Visit& visit)
+{
+    ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic, 16)
+    for (int v = band.top; v < band.bottom; ++v)
+        errors.Try([&] { visit(v); });
+    errors.Rethrow();
+}
+
 void unite(water_color_layer::Wetness& wet, const Rect& area)
 {
     if (is_empty_rect(area))
@@ -202,22 +212,26 @@ void water_color_layer::RenderDensity(const Rect* rendered, bool touch)
     errors.Rethrow();
 }
 
+void water_color_layer::KeepPixelsForUndo(const RowBlocks& area)
+{
+    for_tiles_below(area, Whole(),
+                    [this](const Rect& tile) { keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, tile); });
+}
+
 void water_color_layer::RenderStep(bool touch)
 {
     const RowBlocks changed = std::exchange(changed_in_step_, {});
     if (touch)
-        for_tiles_below(changed, Whole(),
-                        [this](const Rect& tile) { keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, tile); });
-    const Rect area = common_rect(changed.area(), Whole());
-    ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic, 16)
-    for (int v = area.top; v < area.bottom; ++v)
-        errors.Try([&] {
-            changed.ForRuns(v, [&](int left, int right) {
-                RenderRun(v, std::max<int>(left, area.left), std::min<int>(right, area.right));
-            });
-        });
-    errors.Rethrow();
+        KeepPixelsForUndo(changed);
+    for (RowBand band(common_rect(changed.area(), Whole()), RowBand::all); band.Next();)
+        RenderRows(changed, band);
+}
+
+void water_color_layer::RenderRows(const RowBlocks& rendered, const RowBand& band)
+{
+    on_rows(band, [&](int v) {
+        rendered.ForRuns(v, [&](int left, int right) { RenderRun(v, std::max(left, 0), std::min<int>(right, width)); });
+    });
 }
 
 void water_color_layer::RenderRun(int v, int left, int right)
@@ -238,64 +252,95 @@ void water_color_layer::RenderRun(int v, int left, int right)
     pixels->pb_put(v, left, int(count), deposit.data());
 }
 
-RowBlocks water_color_layer::FindWater() const
+void water_color_layer::FindWater(RowBlocks& found, const RowBand& band) const
 {
-    RowBlocks found(common_rect(wet.area, Whole()));
     const Rect area = found.area();
-    ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic, 16)
-    for (int v = area.top; v < area.bottom; ++v)
-        errors.Try([&] {
-            std::array<uint32_t, RowBlocks::length> water;
-            for (int left = area.left; left < area.right; left += RowBlocks::length) {
-                const int count = std::min(RowBlocks::length, area.right - left);
-                Water()->pb_get(v, left, count, water.data());
-                if (std::any_of(water.begin(), water.begin() + count,
-                                [](uint32_t word) { return std::bit_cast<float>(word) > 0; }))
-                    found.Mark(v, left, left + count);
-            }
-        });
-    errors.Rethrow();
-    return found;
+    on_rows(band, [&](int v) {
+        std::array<uint32_t, RowBlocks::length> water;
+        for (int left = area.left, end; left < area.right; left = end) {
+            end = std::min<int>((left / RowBlocks::length + 1) * RowBlocks::length, area.right);
+            Water()->pb_get(v, left, end - left, water.data());
+            if (std::any_of(water.begin(), water.begin() + (end - left),
+                            [](uint32_t word) { return std::bit_cast<float>(word) > 0; }))
+                found.Mark(v, left, end);
+        }
+    });
 }
 
-// What is still wet afterwards.
-RowBlocks water_color_layer::Evaporate(const RowBlocks& water)
+// Evaporation, row by row, and what it leaves wet.
+class water_color_layer::Drying
 {
-    KeepFlowForUndo(water);
-    const Rect area = water.area();
-    std::vector<std::pair<int, int>> left_wet(size_t(std::max<int>(rect_height(area), 0)), {INT_MAX, INT_MIN});
-    ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic, 16)
-    for (int v = area.top; v < area.bottom; ++v)
-        errors.Try([&] {
-            auto& [first, end] = left_wet[size_t(v - area.top)];
-            water.ForRuns(v, [&](int left, int right) {
-                const auto count = size_t(right - left);
-                std::vector<uint32_t> wetness(count), deposit(count), pigment(count);
-                Water()->pb_get(v, left, int(count), wetness.data());
-                Deposit()->pb_get(v, left, int(count), deposit.data());
-                Pigment()->pb_get(v, left, int(count), pigment.data());
-                const std::vector<uint8_t> grain = GrainRow(v, left, int(count));
-                for (size_t i = 0; i < count; ++i) {
-                    if (!dry_pixel(flow, grain[i], wetness[i], deposit[i], pigment[i]))
-                        continue;
-                    first = std::min(first, left + int(i));
-                    end = left + int(i) + 1;
-                }
-                Pigment()->pb_put(v, left, int(count), pigment.data());
-                Deposit()->pb_put(v, left, int(count), deposit.data());
-                Water()->pb_put(v, left, int(count), wetness.data());
-            });
+public:
+    Drying(water_color_layer& layer, const RowBlocks& water)
+        : layer_(layer),
+          water_(water),
+          left_wet_(size_t(std::max<int>(rect_height(water.area()), 0)), {INT_MAX, INT_MIN})
+    {
+    }
+
+    void Evaporate(const RowBand& band)
+    {
+        on_rows(band, [this](int v) {
+            water_.ForRuns(v, [&](int left, int right) { EvaporateRun(v, left, size_t(right - left)); });
         });
-    errors.Rethrow();
-    wet = {};
-    for (int v = area.top; v < area.bottom; ++v)
-        if (const auto [first, end] = left_wet[size_t(v - area.top)]; first < end)
-            unite(wet, {int16_t(v), int16_t(first), int16_t(v + 1), int16_t(end)});
-    RowBlocks still_wet(wet.area);
-    still_wet.MarkAround(water, 0);
-    return still_wet;
+    }
+
+    Wetness LeftWet() const
+    {
+        Wetness wet;
+        for (int v = water_.area().top; v < water_.area().bottom; ++v)
+            if (const auto [first, end] = left_wet_[size_t(v - water_.area().top)]; first < end)
+                unite(wet, {int16_t(v), int16_t(first), int16_t(v + 1), int16_t(end)});
+        return wet;
+    }
+
+private:
+    void EvaporateRun(int v, int left, size_t count)
+    {
+        auto& [first, end] = left_wet_[size_t(v - water_.area().top)];
+        std::vector<uint32_t> wetness(count), deposit(count), pigment(count);
+        layer_.Water()->pb_get(v, left, int(count), wetness.data());
+        layer_.Deposit()->pb_get(v, left, int(count), deposit.data());
+        layer_.Pigment()->pb_get(v, left, int(count), pigment.data());
+        const std::vector<uint8_t> grain = layer_.GrainRow(v, left, int(count));
+        for (size_t i = 0; i < count; ++i) {
+            if (!dry_pixel(layer_.flow, grain[i], wetness[i], deposit[i], pigment[i]))
+                continue;
+            first = std::min(first, left + int(i));
+            end = left + int(i) + 1;
+        }
+        layer_.Pigment()->pb_put(v, left, int(count), pigment.data());
+        layer_.Deposit()->pb_put(v, left, int(count), deposit.data());
+        layer_.Water()->pb_put(v, left, int(count), wetness.data());
+    }
+
+    water_color_layer& layer_;
+    const RowBlocks& water_;
+    std::vector<std::pair<int, int>> left_wet_; // columns of each row
+};
+
+PartedWork water_color_layer::StepInParts(const RowBlocks& water, int64_t pixels_at_once)
+{
+    Rect changed = wet.area;
+    KeepFlowForUndo(water);
+    Drying drying(*this, water);
+    for (RowBand band(water.area(), pixels_at_once); band.Next();) {
+        drying.Evaporate(band);
+        co_yield PartDone();
+    }
+    wet = drying.LeftWet();
+    RowBlocks flowed;
+    if (!wet.is_dry) {
+        RowBlocks still_wet(wet.area);
+        still_wet.MarkAround(water, 0);
+        PartedWork flowing = flow_over_paper(*this, still_wet, pixels_at_once, flowed);
+        while (flowing.DoPart())
+            co_yield PartDone();
+        changed = united_rects(changed, wet.area);
+    }
+    changed_in_step_ = RowBlocks(changed);
+    changed_in_step_.MarkAround(water, 0);
+    changed_in_step_.MarkAround(flowed, 0);
 }
 
 bool water_color_layer::DiffuseStep(Rect& changed)
@@ -304,17 +349,11 @@ bool water_color_layer::DiffuseStep(Rect& changed)
     if (wet.is_dry)
         return false;
     record_script_opcode(diffuse_opcode);
-    changed = wet.area;
-    const RowBlocks water = FindWater();
-    const RowBlocks still_wet = Evaporate(water);
-    RowBlocks flowed;
-    if (!wet.is_dry) {
-        flowed = flow_over_paper(*this, still_wet);
-        changed = united_rects(changed, wet.area);
-    }
-    changed_in_step_ = RowBlocks(changed);
-    changed_in_step_.MarkAround(water, 0);
-    changed_in_step_.MarkAround(flowed, 0);
+    RowBlocks water(common_rect(wet.area, Whole()));
+    for (RowBand band(water.area(), RowBand::all); band.Next();)
+        FindWater(water, band);
+    StepInParts(water, RowBand::all).Finish();
+    changed = changed_in_step_.area();
     return true;
 }
 

@@ -27,6 +27,8 @@ struct water_color_layer : layer {
     struct Wetness {
         bool is_dry = true;
         Rect area = {};
+
+        friend bool operator==(const Wetness&, const Wetness&) = default;
     } wet;
     void AddWetArea(const Rect& area);
     void FindWetArea(); // from the water itself
@@ -44,17 +46,24 @@ struct water_color_layer : layer {
     bool DiffuseStep(Rect& changed);
     void RenderStep(bool touch); // what the last one has changed
 
+    // The same in parts, of about so many pixels each. Until the last one the layer is no picture of anything.
+    void FindWater(RowBlocks& found, const RowBand& band) const; // in the area that is wet
+    PartedWork StepInParts(const RowBlocks& water, int64_t pixels_at_once);
+    const RowBlocks& ChangedInStep() const { return changed_in_step_; }
+    void RenderRows(const RowBlocks& rendered, const RowBand& band);
+
     // Undo keeps what these databases hold below an area.
     void KeepFlowForUndo(const Rect& area);
     void KeepFlowForUndo(const RowBlocks& area);
+    void KeepPixelsForUndo(const RowBlocks& area);
 
     Rect Whole() const { return {0, 0, height, width}; }
     std::vector<uint8_t> GrainRow(int v, int left, int count) const;
     void ReadGrain(int v, int left, int count, uint8_t* grain) const; // 255 without a paper
 
 private:
-    RowBlocks FindWater() const; // in the wet area
-    RowBlocks Evaporate(const RowBlocks& water);
+    class Drying;
+
     void RenderRun(int v, int left, int right);
 
     RowBlocks changed_in_step_;

@@ -31,8 +31,10 @@ void diffuse_digital_wet(); // lets it creep once more
 // grows by what the paint reached.
 void flow_water_color(picture* target, DirtyRect& area);
 
-// While nobody paints, what the last stroke left wet flows on. False: nothing does.
-bool flow_idle_water_color();
+// While nobody paints, what the last stroke left wet flows on. A call takes a few milliseconds; it may leave a step
+// open, which the next one takes up.
+enum class IdleFlow { Ended, Flows, InStep };
+IdleFlow flow_idle_water_color();
 
 // Before a layer of wet paint changes: the newest undo step keeps where it is wet.
 void undo_entry_save_wetness(picture* target);

@@ -216,8 +216,8 @@ uint32_t document_idle_step()
     if (!is_document_busy()) {
         area->RefreshLayerMarks();
         area->GetDocWindow()->UpdateButtons();
-        if (flow_idle_water_color())
-            sleep = flow_sleep;
+        if (const IdleFlow flow = flow_idle_water_color(); flow != IdleFlow::Ended)
+            sleep = flow == IdleFlow::InStep ? 0 : flow_sleep;
     }
     if (current_tool().Animate(*area))
         sleep = std::min(sleep, marquee_sleep);

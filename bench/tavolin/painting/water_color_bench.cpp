@@ -2,13 +2,17 @@
 #include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/painting/water_color_draft.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <bit>
+#include <chrono>
 #include <cmath>
+#include <memory>
 #include <string_view>
 #include <vector>
 
@@ -43,7 +47,7 @@ void paint_strokes(water_color_layer& layer)
     layer.FindWetArea();
 }
 
-void flow_step(benchmark::State& state)
+water_color_layer& freshly_painted(bool accurate)
 {
     water_color_layer& layer = wet_layer();
     layer.flow.diffusion_amount = 0.4f;
@@ -51,23 +55,59 @@ void flow_step(benchmark::State& state)
     layer.flow.evaporation_threshold = 0.1f;
     layer.flow.capillary_factor = 0.3f;
     layer.flow.pickup = 0.05f;
-    layer.flow.accurate = state.range(0);
+    layer.flow.accurate = accurate;
     paint_strokes(layer);
-    Rect changed;
-    for (auto _ : state) {
-        layer.DiffuseStep(changed);
-        layer.RenderDensity(&changed, false);
-    }
+    return layer;
+}
+
+// The same numbers come out of every way to let the water flow.
+void show_sum(benchmark::State& state, const water_color_layer& layer)
+{
     uint64_t sum = 0;
     std::vector<uint32_t> row(width);
-    for (const picture_database* plane : {&layer.Water(), &layer.Pigment(), &layer.Deposit(), &std::as_const(layer.pixels)})
+    for (const picture_database* plane : {&layer.Water(), &layer.Pigment(), &layer.Deposit(), &layer.pixels})
         for (int v = 0; v < height; ++v) {
             (*plane)->pb_get(v, 0, width, row.data());
             sum = sum * 31 + std::hash<std::string_view>()({reinterpret_cast<char*>(row.data()), row.size() * 4});
         }
     state.counters["sum"] = double(sum & 0xFFFFFFFF);
-    state.counters["top"] = layer.wet.area.top; state.counters["left"] = layer.wet.area.left; state.counters["right"] = layer.wet.area.right;
+}
+
+void flow_step(benchmark::State& state)
+{
+    water_color_layer& layer = freshly_painted(state.range(0));
+    Rect changed;
+    for (auto _ : state) {
+        layer.DiffuseStep(changed);
+        layer.RenderStep(false);
+    }
+    show_sum(state, layer);
 }
 BENCHMARK(flow_step)->ArgName("near")->Arg(0)->Arg(1)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// As it flows while the painter rests: the longest part is what a pen may have to wait for.
+void flow_in_parts(benchmark::State& state)
+{
+    using Clock = std::chrono::steady_clock;
+    water_color_layer& layer = freshly_painted(state.range(0));
+    Clock::duration longest = {};
+    const auto timed = [&](const auto& work) {
+        const Clock::time_point start = Clock::now();
+        const bool answer = work();
+        longest = std::max(longest, Clock::now() - start);
+        return answer;
+    };
+    Rect changed;
+    for (auto _ : state) {
+        std::unique_ptr<WaterColorDraft> draft;
+        timed([&] { return bool(draft = WaterColorDraft::Of(layer)); });
+        while (timed([&] { return draft->DoPart(); })) {
+        }
+        timed([&] { return draft->Lay(changed); });
+    }
+    state.counters["longest_ms"] = std::chrono::duration<double, std::milli>(longest).count();
+    show_sum(state, layer);
+}
+BENCHMARK(flow_in_parts)->ArgName("near")->Arg(0)->Arg(1)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/painting/water_color_draft.h"
 #include "tavolin/painting/water_color_flow.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
@@ -140,6 +141,38 @@ TEST_F(WetLayers, UndoTakesAStrokeBackWithItsWater)
     EXPECT_EQ(Words(*painted, painted->pixels), look);
     EXPECT_EQ(Words(*painted, painted->Water()), water);
     EXPECT_EQ(painted->wet.is_dry, was_dry);
+}
+
+TEST_F(WetLayers, StayAsTheyAreUntilAStepOfTheFlowIsComplete)
+{
+    PaintInWater();
+    water_color_layer& painted = *WaterColor();
+    painted.bounds = document->bounds;
+    const std::vector<uint32_t> water = Words(painted, painted.Water()), look = Words(painted, painted.pixels);
+    const int64_t pigment = RedPigment(painted);
+
+    const std::unique_ptr<WaterColorDraft> step = WaterColorDraft::Of(painted);
+    ASSERT_TRUE(step);
+    while (step->DoPart()) {
+    }
+    EXPECT_EQ(Words(painted, painted.Water()), water);
+    EXPECT_EQ(Words(painted, painted.pixels), look);
+    ASSERT_TRUE(step->IsFor(painted));
+    Rect changed;
+    EXPECT_TRUE(step->Lay(changed));
+    EXPECT_NE(Words(painted, painted.Water()), water);
+    EXPECT_EQ(RedPigment(painted), pigment);
+
+    const std::unique_ptr<WaterColorDraft> late = WaterColorDraft::Of(painted);
+    ASSERT_TRUE(late);
+    EXPECT_TRUE(late->DoPart());
+    Stroke({At(100, 300), At(140, 310)});
+    EXPECT_FALSE(late->IsFor(painted));
+
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(RedPigment(painted), 0);
+    EXPECT_TRUE(painted.wet.is_dry);
 }
 
 TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)

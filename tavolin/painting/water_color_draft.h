@@ -1,0 +1,46 @@
+#pragma once
+
+#include "tavolin/painting/parted_work.h"
+#include "tavolin/painting/water_color_layer.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <tuple>
+
+// A step of the flow that is prepared in short parts, beside the layer. The layer takes all of it at once, in the end:
+// until then it stays as it was, and whatever happens to it, a stroke or an undo, only makes the draft void.
+class WaterColorDraft
+{
+public:
+    // Null: no memory, or the layer is so large that its wet parts would take too much of it twice.
+    static std::unique_ptr<WaterColorDraft> Of(water_color_layer& flowing);
+
+    bool IsFor(const water_color_layer& flowing) const; // as it is now
+    bool DoPart() { return work_.DoPart(); }            // false: the step is complete
+
+    // The layer makes the step. False when memory or disk failed the draft.
+    bool Lay(Rect& changed);
+
+private:
+    struct Release {
+        void operator()(water_color_layer* copy) const { release_cruiser(copy); }
+    };
+    // What a step depends on besides the pixels.
+    using Conditions = std::tuple<std::string, const uint8_t*, bool, Fixed, Fixed, Fixed, int16_t, int16_t, int16_t,
+                                  int16_t, int16_t, int16_t, int16_t, int16_t>;
+    static Conditions ConditionsOf(const water_color_layer& flowing);
+
+    explicit WaterColorDraft(water_color_layer& flowing);
+    PartedWork Prepare();
+    void ReadRows(const RowBlocks& needed, const RowBand& band);
+    void LayTile(int column, int row);
+
+    water_color_layer& layer_; // may be gone: only for who has asked IsFor
+    const uint64_t period_;
+    const Conditions conditions_;
+    const water_color_layer::Wetness wet_;
+    const WaterFlow flow_;
+    std::unique_ptr<water_color_layer, Release> copy_; // holds what is wet and its surroundings
+    PartedWork work_;
+};
