@@ -7,6 +7,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/file_scripts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"
@@ -23,8 +24,6 @@
 
 namespace
 {
-
-constexpr uint16_t revert_opcode = 230;
 
 // "Tree.rif" is followed by "Tree_001.rif", and that by "Tree_002.rif".
 std::wstring next_version_name(const std::filesystem::path& file)
@@ -62,7 +61,7 @@ bool open_recent(recent_document chosen)
 {
     document_opening opening;
     opening.path = chosen.path;
-    opening.window_bounds = chosen.frame;
+    opening.window_bounds = chosen.window_bounds;
     if (open_and_show_document(opening))
         return true;
     std::error_code error;
@@ -155,7 +154,7 @@ bool revert_to_saved()
     opening.add_recent = false;
     if (!open_and_show_document(opening))
         return false;
-    record_script_opcode(revert_opcode);
+    record_revert();
     update_last_effect_items();
     return true;
 }

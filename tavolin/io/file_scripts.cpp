@@ -276,6 +276,11 @@ void record_save()
     record_script_opcode(save_opcode);
 }
 
+void record_revert()
+{
+    record_script_opcode(revert_opcode);
+}
+
 void record_save_as(canvas& document, bool keep_alpha)
 {
     SaveAsRecord record = {.path = document.GetFilePath().GetUTF8(), .type = int16_t(save_format_of(document).format)};

@@ -8,4 +8,5 @@ struct canvas;
 
 void record_open(const TNxStringUTF8& path);
 void record_save();
+void record_revert();
 void record_save_as(canvas& document, bool keep_alpha); // under its present name

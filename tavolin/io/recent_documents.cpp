@@ -37,7 +37,7 @@ std::vector<recent_document> load_entries()
         DataBinding::read_preference(value_name("path", i), entries[i].path);
         DataBinding::read_preference(value_name("title", i), entries[i].title);
         DataBinding::read_preference(value_name("open", i), entries[i].open);
-        DataBinding::read_preference(value_name("frame", i), entries[i].frame);
+        DataBinding::read_preference(value_name("frame", i), entries[i].window_bounds);
     }
     std::erase_if(entries, [](const recent_document& entry) { return entry.path.empty(); });
     return entries;
@@ -48,7 +48,7 @@ void store_entry(size_t index, const recent_document& entry)
     DataBinding::write_preference(value_name("path", index), entry.path);
     DataBinding::write_preference(value_name("title", index), entry.title);
     DataBinding::write_preference(value_name("open", index), entry.open);
-    DataBinding::write_preference(value_name("frame", index), entry.frame);
+    DataBinding::write_preference(value_name("frame", index), entry.window_bounds);
 }
 
 std::vector<recent_document>& the_list()
@@ -78,7 +78,7 @@ std::span<const recent_document> recent_documents()
     return the_list();
 }
 
-void add_recent_document(const std::wstring& path, const std::wstring& title, const TNxStringUTF8& frame,
+void add_recent_document(const std::wstring& path, const std::wstring& title, const TNxStringUTF8& window_bounds,
                          bool bring_to_top)
 {
     if (path.empty())
@@ -87,11 +87,11 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
     const auto known = find_entry(path);
     if (known != entries.end() && !bring_to_top) {
         known->open = true;
-        known->frame = frame;
+        known->window_bounds = window_bounds;
     } else {
         if (known != entries.end())
             entries.erase(known);
-        entries.insert(entries.begin(), {path, title.empty() ? path : title, true, frame});
+        entries.insert(entries.begin(), {path, title.empty() ? path : title, true, window_bounds});
         if (entries.size() > size_t(entries_wanted()))
             entries.pop_back();
     }
@@ -99,12 +99,12 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
     build_recent_documents_menu();
 }
 
-void set_recent_document_frame(const std::wstring& path, const TNxStringUTF8& frame)
+void set_recent_window_bounds(const std::wstring& path, const TNxStringUTF8& window_bounds)
 {
     const auto known = find_entry(path);
     if (known == the_list().end())
         return;
-    known->frame = frame;
+    known->window_bounds = window_bounds;
     if (!is_quitting()) // those that are open then are opened again at the next start
         known->open = false;
     store_list();

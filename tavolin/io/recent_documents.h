@@ -9,9 +9,9 @@
 
 struct recent_document {
     std::wstring path;
-    std::wstring title;  // as the menu shows it
-    bool open = false;   // or was, when the program ended
-    TNxStringUTF8 frame; // of its window; see canvas::GetWindowBoundsText
+    std::wstring title;          // as the menu shows it
+    bool open = false;           // or was, when the program ended
+    TNxStringUTF8 window_bounds; // see canvas::GetWindowBoundsText
 };
 
 std::span<const recent_document> recent_documents();
@@ -21,9 +21,9 @@ const recent_document* recent_document_of_menu_item(int item); // null: not an i
 void build_recent_documents_menu();
 
 // A document that is known stays in its place unless `bring_to_top`.
-void add_recent_document(const std::wstring& path, const std::wstring& title, const TNxStringUTF8& frame,
+void add_recent_document(const std::wstring& path, const std::wstring& title, const TNxStringUTF8& window_bounds,
                          bool bring_to_top = false);
 
 // When its window closes.
-void set_recent_document_frame(const std::wstring& path, const TNxStringUTF8& frame);
+void set_recent_window_bounds(const std::wstring& path, const TNxStringUTF8& window_bounds);
 void remove_recent_document(const std::wstring& path);
