@@ -80,6 +80,13 @@ bool read_default_variant_definition(const BrushName& brush, BrushVariant& varia
     return !path.empty() && read_definition(path, variant);
 }
 
+bool read_replaced_variant_definition(const BrushName& brush, BrushVariant& variant)
+{
+    const fs::path shipped = variant_file(brush, VariantFile::Definition, BrushRoot::Program);
+    return is_there(variant_file(brush, VariantFile::Definition, BrushRoot::User)) && is_there(shipped) &&
+           read_definition(shipped, variant);
+}
+
 bool variant_definition_exists(const BrushName& brush)
 {
     return !find_variant_file(brush, VariantFile::Definition).empty();

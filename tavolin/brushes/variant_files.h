@@ -18,6 +18,8 @@ bool store_variant_definition(const std::string& text, const std::filesystem::pa
 // The user's changed copy, else the definition. On failure the variant stays as it was.
 bool read_variant_definition(const BrushName& brush, BrushVariant& variant);
 bool read_default_variant_definition(const BrushName& brush, BrushVariant& variant); // without changes
+// As the program brought it, where the painter saved another one over it.
+bool read_replaced_variant_definition(const BrushName& brush, BrushVariant& variant);
 
 bool variant_definition_exists(const BrushName& brush);
 bool variant_is_changed(const BrushName& brush);

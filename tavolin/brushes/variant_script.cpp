@@ -208,7 +208,10 @@ bool store_old_record(const BrushName& brush, std::vector<uint8_t> record)
 std::vector<uint8_t> changed_dab_body(const BrushName& brush)
 {
     const CapturedDab& dab = engine_state().captured_dab;
-    if (!captured_dab_in_use() || dab == read_captured_dab(find_variant_file(brush, VariantFile::CapturedDab)))
+    BrushVariant shipped;
+    const bool is_everybodys = !read_replaced_variant_definition(brush, shipped) &&
+                               dab == read_captured_dab(find_variant_file(brush, VariantFile::CapturedDab));
+    if (!captured_dab_in_use() || is_everybodys)
         return {};
     std::vector<uint8_t> body(dab_start.begin(), dab_start.end());
     for (const int side : {dab.height, dab.width}) {
@@ -315,5 +318,7 @@ void record_current_variant(ScriptSession* session)
     record_changed_dab(brush, session);
     BrushVariant definition;
     if (read_default_variant_definition(brush, definition))
+        record_variant_differences(current_variant(), definition, session);
+    if (read_replaced_variant_definition(brush, definition)) // which others have
         record_variant_differences(current_variant(), definition, session);
 }

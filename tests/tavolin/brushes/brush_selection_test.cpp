@@ -275,6 +275,23 @@ TEST_F(BrushLibrary, PaintsWithTheDefinitionInScripts)
     EXPECT_FLOAT_EQ(current_variant().bleed, 0.5f);
 }
 
+TEST_F(BrushLibrary, PaintsInScriptsAsThePainterSavedItWhereOthersHaveTheShippedOne)
+{
+    session_init();
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    current_variant().opacity = 0.75f;
+    const fs::path own = variant_file(current_brush(), VariantFile::Definition, BrushRoot::User);
+    ASSERT_TRUE(write_variant_definition(current_variant(), own));
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    record_current_variant(recorded.get());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
+    forget_variant_changes({"Daubery Brushes", "Pencils", "Soft"});
+    fs::remove(own);
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    EXPECT_FLOAT_EQ(current_variant().opacity, 0.75f);
+}
+
 TEST_F(BrushLibrary, ReadsBrushesThatWereCopiedIn)
 {
     Feature::Instance().Add("Hashing");
