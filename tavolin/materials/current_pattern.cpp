@@ -90,8 +90,9 @@ void use_pattern(owned_cruiser<layer> picture, bool keep_clone_source)
     const owned_cruiser<layer> old = std::exchange(pattern().picture, std::move(picture));
     if (!keep_clone_source || was_source)
         make_clone_source(*pattern().picture);
-    for (const int16_t object : {objects::current_pattern, objects::pattern_offset, objects::pattern_preview,
-                                 objects::pattern_scale, objects::pattern_type})
+    for (const int16_t object :
+         {objects::current_pattern, objects::pattern_width, objects::pattern_offset, objects::pattern_preview,
+          objects::pattern_height, objects::pattern_scale, objects::pattern_type})
         RedrawObjects(object, false);
     update_last_effect_items();
 }

@@ -33,7 +33,7 @@ std::string portfolio_name()
     return library ? wide_to_utf8(library->GetFileName()) : std::string();
 }
 
-constexpr LibraryItemCommand carrying = {"floater_body", 170};
+constexpr LibraryItemCommand placing_item = {"portfolio_place", place_opcode}, carrying = {"floater_body", 170};
 
 void record_place(const std::string& name, Point corner)
 {
@@ -152,6 +152,7 @@ bool place_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_placing(call, placing))
             return false;
+        placing.name = name_in_library(placing_item, placing.name);
         return play_placing(call, placing);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -159,9 +160,22 @@ bool place_command(const ScriptCall& call)
     return false;
 }
 
+bool add_scripted_item(LibraryItemNames names, const std::vector<uint8_t>& body)
+{
+    const std::vector<uint8_t> present = image_portfolio_has(names.item)
+                                             ? own_portfolio_body({portfolio_library(), names.item})
+                                             : std::vector<uint8_t>();
+    if (!present.empty() && present != body) {
+        const std::string name = name_of_unlisted_item(names.item, body);
+        choose_instead(placing_item, names.item, name);
+        names.item = name;
+    }
+    return add_missing_portfolio_item(names, body);
+}
+
 bool body_command(const ScriptCall& call)
 {
-    return run_library_body_command(call, carrying, body_command, add_missing_portfolio_item);
+    return run_library_body_command(call, carrying, body_command, add_scripted_item);
 }
 
 const ScriptCommands commands = {change_command, place_command, body_command};

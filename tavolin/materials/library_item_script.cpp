@@ -56,6 +56,12 @@ void choose_instead(const LibraryItemCommand& choosing, const std::string& name,
     names_in_library()[choosing.keyword + ('/' + name)] = in_library;
 }
 
+std::string name_in_library(const LibraryItemCommand& choosing, const std::string& name)
+{
+    const auto other = names_in_library().find(choosing.keyword + ('/' + name));
+    return other == names_in_library().end() ? name : other->second;
+}
+
 bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& command, ScriptCommandProc proc,
                               const std::function<bool(const LibraryItemNames& names)>& play_back)
 {
@@ -79,9 +85,7 @@ bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& 
     case ScriptMode::PlayBack:
         if (!read())
             return false;
-        if (const auto other = names_in_library().find(command.keyword + ('/' + names.item));
-            other != names_in_library().end())
-            names.item = other->second;
+        names.item = name_in_library(command, names.item);
         return play_back(names);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

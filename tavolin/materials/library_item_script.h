@@ -39,6 +39,7 @@ void carry_script_body(const BodyScriptCommand& command, const std::vector<std::
 // Where the library has another item of that name already, the script's goes under one of its own, and until the
 // scripts end `choosing` means that.
 void choose_instead(const LibraryItemCommand& choosing, const std::string& name, const std::string& in_library);
+std::string name_in_library(const LibraryItemCommand& choosing, const std::string& name); // of what it chooses
 void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
                         const std::function<std::vector<uint8_t>()>& read);
 

@@ -12,6 +12,7 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/paper_selector.h"
+#include "tavolin/materials/size_readout.h"
 #include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
@@ -21,7 +22,7 @@ namespace
 {
 
 constexpr int margin = 10, gap = 8, selector_height = 36, slider_height = 36, button_size = 28;
-constexpr int preview_height = 96, readout_width = 72, readout_height = 34;
+constexpr int preview_height = 96;
 
 std::wstring paper_text(const wchar_t* key)
 {
@@ -67,34 +68,6 @@ public:
 
 private:
     Point m_moved = {};
-};
-
-// How large the paper is until it repeats.
-class SizeReadout : public PaletteItem
-{
-public:
-    SizeReadout(const wchar_t* title, int16_t object, int16_t PaperRecord::*side)
-        : PaletteItem(object), title(paper_text(title)), side(side)
-    {
-    }
-
-    bool HasShortValue() const override { return true; }
-    int16_t GetShortValue() const override { return get_current_paper().*side; }
-
-    void Draw(Graphics& graphics) override
-    {
-        const RECT& place = Place();
-        const FRect area = {float(place.left), float(place.top), float(place.right - place.left),
-                            float(place.bottom - place.top)};
-        graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-        graphics.DrawString(title, area, theme::text, {Align::Near, Align::Near, false, true, false});
-        graphics.DrawString(std::to_wstring(GetShortValue()), area, theme::text,
-                            {Align::Near, Align::Far, false, false, false});
-    }
-
-private:
-    const std::wstring title;
-    int16_t PaperRecord::*const side;
 };
 
 struct PaperSetting {
@@ -161,8 +134,10 @@ PapersPalette::PapersPalette()
           objects::paper_inverted))),
       directional(Add(std::make_unique<DirectionalButton>())),
       preview(Add(std::make_unique<PaperPreview>())),
-      paper_width(Add(std::make_unique<SizeReadout>(L"Width", objects::paper_width, &PaperRecord::width))),
-      paper_height(Add(std::make_unique<SizeReadout>(L"Height", objects::paper_height, &PaperRecord::height))),
+      paper_width(Add(std::make_unique<SizeReadout>(paper_text(L"Width"), objects::paper_width,
+                                                    [] { return get_current_paper().width; }))),
+      paper_height(Add(std::make_unique<SizeReadout>(paper_text(L"Height"), objects::paper_height,
+                                                     [] { return get_current_paper().height; }))),
       scale(Add(std::make_unique<SettingSlider>(
           L"Scale", objects::paper_scale,
           PaperSetting{PaperControl::Scale, &PaperRecord::scale, set_paper_scale, 0.25f, 4}))),
@@ -201,7 +176,7 @@ void PapersPalette::Layout(int width, int)
         bottom = top + theme::scaled(height);
     };
     next_row(preview_height);
-    const int beside = right - theme::scaled(readout_width), readout = theme::scaled(readout_height);
+    const int beside = right - theme::scaled(SizeReadout::width), readout = theme::scaled(SizeReadout::height);
     preview->SetPlace({edge, top, beside - between, bottom});
     paper_width->SetPlace({beside, top, right, top + readout});
     paper_height->SetPlace({beside, top + readout + between, right, top + 2 * readout + between});

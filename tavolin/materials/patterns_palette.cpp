@@ -12,6 +12,7 @@
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/material_selectors.h"
+#include "tavolin/materials/size_readout.h"
 #include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
@@ -106,6 +107,12 @@ std::unique_ptr<PaletteItem> make_type_choice()
 PatternsPalette::PatternsPalette()
     : selector(Add(make_pattern_selector())),
       preview(Add(std::make_unique<PatternPreview>())),
+      pattern_width(Add(std::make_unique<SizeReadout>(
+          pattern_text(L"Width"), objects::pattern_width,
+          [] { return get_current_pattern() ? get_current_pattern()->width : int16_t(0); }))),
+      pattern_height(Add(std::make_unique<SizeReadout>(
+          pattern_text(L"Height"), objects::pattern_height,
+          [] { return get_current_pattern() ? get_current_pattern()->height : int16_t(0); }))),
       type(Add(make_type_choice())),
       scale(Add(std::make_unique<ScaleSlider>())),
       offset(Add(std::make_unique<OffsetSlider>()))
@@ -135,7 +142,10 @@ void PatternsPalette::Layout(int width, int)
         bottom = top + theme::scaled(height);
     };
     next_row(preview_height);
-    preview->SetPlace({edge, top, right, bottom});
+    const int beside = right - theme::scaled(SizeReadout::width), readout = theme::scaled(SizeReadout::height);
+    preview->SetPlace({edge, top, beside - between, bottom});
+    pattern_width->SetPlace({beside, top, right, top + readout});
+    pattern_height->SetPlace({beside, top + readout + between, right, top + 2 * readout + between});
     next_row(slider_height);
     type->SetPlace({edge, top, right, bottom});
     next_row(slider_height);

@@ -17,6 +17,8 @@ protected:
 private:
     PaletteItem* selector;
     PaletteItem* preview;
+    PaletteItem* pattern_width;
+    PaletteItem* pattern_height;
     PaletteItem* type;
     PaletteItem* scale;
     PaletteItem* offset;

@@ -407,15 +407,24 @@ void script_list_deselect_command()
     list_changed();
 }
 
+// Among the bytes that the list shows: resources count their pages.
+static ScriptPosition position_in_list(const ScriptSession& session)
+{
+    const ScriptPosition position = session_tell(session);
+    return session.kind == ScriptStorageKind::Resources
+               ? ((position >> 16) - session.storage->Id()) * ScriptStorage::page_size + (position & 0xFFFF)
+               : position;
+}
+
 void follow_paused_playback()
 {
     const ScriptPlaybackNode* const node = current_playback();
-    if (!node || node->session->kind != ScriptStorageKind::Library)
+    if (!node || node->session->older_layout || !node->session->storage->Stored().place.IsOpen())
         return;
     if (const StoredScript script = node->session->storage->Stored(); script != shown().script)
         show_script(script);
     ShownScript& script = shown();
-    const ScriptPosition position = session_tell(*node->session);
+    const ScriptPosition position = position_in_list(*node->session);
     const auto next = std::ranges::find_if(script.items, [=](const ScriptValueDescriptor& item) {
         return item.kind == ScriptValueKind::Command && item.position >= position;
     });

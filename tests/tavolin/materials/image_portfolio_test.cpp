@@ -3,6 +3,8 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -32,6 +34,25 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
     EXPECT_EQ(placed->pixels->GetPixel(40 - placed->origin_v, 100 - placed->origin_h), colour);
     undo_last(false);
     EXPECT_EQ(document->current_layer, kept);
+
+    // Where the portfolio has another image of that name, a script brings its own.
+    session_init();
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(place_portfolio_item("Leaf", {50, 130}));
+    recorded->live = false;
+    const uint32_t other_colour = 0x654321;
+    kept->pixels->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &other_colour);
+    ASSERT_TRUE(store_in_image_portfolio(*kept, "Leaf"));
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+        const auto* const played = dynamic_cast<layer*>(document->current_layer);
+        ASSERT_TRUE(played);
+        EXPECT_EQ(
+            played->pixels->GetPixel(played->bounds.top - played->origin_v, played->bounds.left - played->origin_h),
+            colour);
+    }
+    EXPECT_EQ(image_portfolio_names().size(), 2u);
     close_material_libraries();
     std::filesystem::remove(path);
 }
