@@ -273,6 +273,7 @@ inline const ShippedBrush airbrushes[] = {
          b.feature_size = 4;
          b.opacity = 0.4f;
          b.opacity_animator = by_pressure;
+         b.jitter = 0.15f; // what falls where the hand rests would have no length
          keep_spraying(b);
      }},
     {"Pixel Spray", 24,
