@@ -88,19 +88,27 @@ TEST(PaletteKnife, LeavesNoSeamWhereItsWayCrossesTheDiagonals)
             EXPECT_NEAR(mean_of_row(v), mean_of_row(v + 1), 15) << v;
 }
 
-TEST(BristleBrush, MarksTheShortestStrokesWithATipThatBends)
+TEST(BristleBrush, MarksTheShortestStrokes)
 {
-    for (const DabType type : {DabType::CamelHair, DabType::BlendCamelHair})
+    struct Case {
+        DabType type;
+        bool bends; // its tip
+    };
+    for (const auto& [type, bends] : {Case{DabType::CamelHair, false},
+                                      {DabType::CamelHair, true},
+                                      {DabType::BlendCamelHair, false},
+                                      {DabType::BlendCamelHair, true}})
         for (const int points : {1, 2, 3}) {
             SmallHost host(200, 200);
             BrushVariant brush = brush_of(type, 15);
-            brush.behavior_flags |= BehaviorFlags::DeformableBrush;
+            if (bends)
+                brush.behavior_flags |= BehaviorFlags::DeformableBrush;
             brush.dm_length = brush.oil_load = 1;
             host.Use(brush);
             std::vector<BrushSavePnt> stroke = line(100, 100, 120, 100, 5);
             stroke.resize(size_t(points));
             host.Stroke(stroke);
-            EXPECT_GT(painted_pixels(host), 50) << int(type) << ", " << points << " points";
+            EXPECT_GT(painted_pixels(host), 50) << int(type) << ", " << bends << ", " << points << " points";
         }
 }
 

@@ -68,6 +68,7 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
         StartAgain(*previous, *current, option_key);
     PreparePoints(previous, current, option_key);
     last_point_ = *current->point;
+    has_moved_ = !first;
     if (first) {
         tip_.Begin(bristles_, *current);
         waits_for_way_ = !tip_.IsInUse() && variant().angle_animator == ExpressionSource::Angle;
@@ -109,16 +110,29 @@ void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const Brush
 
 void CBristleBrush::EndStroke(TNxRect& dirty)
 {
-    if (tip_.IsInUse() && !tip_.HasPainted() && !bristles_.empty()) {
-        const BrushTrackingState at = {&last_point_, 0, 0, 0};
-        TNxRect mark = TNxRect::kInvalid;
-        FirstDab(nullptr, &at);
-        tip_.Press(bristles_, at);
-        StrokeSegment(&at, &at, false, mark);
-        Update(mark, false);
-    }
+    if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : has_moved_))
+        MarkTouch();
+    waits_for_way_ = false;
     Reload();
     dirty = TNxRect::kInvalid;
+}
+
+void CBristleBrush::MarkTouch()
+{
+    const BrushTrackingState at = {&last_point_, 0, 0, 0};
+    FirstDab(nullptr, &at);
+    if (tip_.IsInUse()) {
+        tip_.Press(bristles_, at);
+    } else {
+        constexpr float dot = 1; // pixels that each bristle marks
+        for (BrushBristle& bristle : bristles_)
+            bristle.prev_x = bristle.x - dot;
+        for (InkTrail& trail : ink_trails_)
+            trail.x -= trail.spacing;
+    }
+    TNxRect mark = TNxRect::kInvalid;
+    StrokeSegment(&at, &at, false, mark);
+    Update(mark, false);
 }
 
 uint32_t CBristleBrush::GetColor() const

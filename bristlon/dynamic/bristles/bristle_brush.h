@@ -54,8 +54,10 @@ private:
     void PaintWithTip(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                       TNxRect& dirty);
     void LayInk(const BrushTrackingState& current, TNxRect& dirty);
+    void MarkTouch(); // of a brush that only came down
 
     BrushSavePnt last_point_;
     bool waits_for_way_ = false;                 // nothing has touched down yet
+    bool has_moved_ = false;                     // and with that painted
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
 };
