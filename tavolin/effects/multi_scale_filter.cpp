@@ -9,6 +9,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <omp.h>
 #include <vector>
 
 namespace
@@ -102,6 +103,33 @@ uint32_t blend_by_opacity(uint32_t pixel, uint32_t smoothed, int32_t weight)
     return top | change_colors(pixel, smoothed, [weight](int from, int to) { return part_of_way(from, to, weight); });
 }
 
+// Some rows of a surface whose other rows may be changed already: what these were is in the copies.
+class BandSurface : public EffectSurface
+{
+public:
+    BandSurface(const EffectSurface& all, const Rect& band, const EffectCopy* above, const EffectCopy* below)
+        : EffectSurface(band, all.Whole(), all.Origin()), m_all(all), m_above(above), m_below(below)
+    {
+    }
+
+    void Read(int v, int h, std::span<uint32_t> pixels) const override
+    {
+        const EffectCopy* const kept = v < Area().top ? m_above : v >= Area().bottom ? m_below : nullptr;
+        if (kept)
+            std::copy_n(kept->Row(v) + (h - kept->Bounds().left), pixels.size(), pixels.begin());
+        else
+            m_all.Read(v, h, pixels);
+    }
+    void Write(int, int, std::span<uint32_t>) override {}
+    bool Progress(float) override { return true; }
+    bool IsPreview() const override { return m_all.IsPreview(); }
+    bool HasTransparency() const override { return m_all.HasTransparency(); }
+
+private:
+    const EffectSurface& m_all;
+    const EffectCopy *m_above, *m_below;
+};
+
 } // namespace
 
 // The widest pass reaches half of the blurred pixels' smaller side.
@@ -118,15 +146,31 @@ CMultiScaleFilter::Levels::Levels(const EffectSurface& surface, float radius)
     last_weight = std::min(doublings - float(full_passes), 1.0f);
 }
 
-CMultiScaleFilter::CMultiScaleFilter(const EffectSurface& surface, float radius)
-    : m_levels(surface, radius),
+CMultiScaleFilter::CMultiScaleFilter(const EffectSurface& surface, const Levels& levels)
+    : m_levels(levels),
       m_area(surface.Area()),
       m_has_transparency(surface.HasTransparency()),
       m_image(surface.IsPattern() ? EffectCopy::OfPattern(surface, with_margin(m_area, m_levels.Reach()))
-                                  : EffectCopy(surface, m_levels.Reach())),
-      m_other(
-          std::make_unique_for_overwrite<uint32_t[]>(size_t(m_image.Width()) * size_t(rect_height(m_image.Bounds()))))
+                                  : EffectCopy(surface, m_levels.Reach()))
 {
+    MakeRoom();
+}
+
+void CMultiScaleFilter::MakeRoom()
+{
+    const size_t needed = size_t(m_image.Width()) * size_t(rect_height(m_image.Bounds()));
+    if (needed <= m_room)
+        return;
+    m_other = std::make_unique_for_overwrite<uint32_t[]>(needed);
+    m_room = needed;
+}
+
+void CMultiScaleFilter::Retake(const EffectSurface& surface)
+{
+    m_area = surface.Area();
+    m_image.Retake(surface, with_margin(m_area, m_levels.Reach()));
+    m_image_is_current = true;
+    MakeRoom();
 }
 
 bool CMultiScaleFilter::Blur(EffectSurface& surface)
@@ -135,7 +179,61 @@ bool CMultiScaleFilter::Blur(EffectSurface& surface)
     for (int pass = 0; pass < count; ++pass) {
         if (!surface.Progress(float(pass) / float(count + 1)))
             return false;
-        Pass(1 << pass, pass < m_levels.full_passes ? 1 : m_levels.last_weight);
+        Pass(pass);
+    }
+    return true;
+}
+
+bool CMultiScaleFilter::ChangeRows(EffectSurface& surface, float radius, const Change& change)
+{
+    constexpr int least_rows = 64, most_rows = 256, rows_by_reach = 8; // what bands share is blurred twice
+    const Levels levels(surface, radius);
+    const int band = std::max(least_rows, rows_by_reach * levels.Reach());
+    if (band <= most_rows && band < rect_height(surface.Area()) && !surface.IsPattern())
+        return ChangeInBands(surface, levels, band, change);
+    CMultiScaleFilter filter(surface, levels);
+    return filter.Blur(surface) && make_rows(surface, [&](const EffectRow& row) { change(row, filter.Row(row.v)); });
+}
+
+// Each band goes through all passes while it is in the cache. Only what lies around the borders between them has to be
+// kept as it was.
+bool CMultiScaleFilter::ChangeInBands(EffectSurface& surface, const Levels& levels, int height, const Change& change)
+{
+    const Rect area = surface.Area();
+    const int reach = levels.Reach(), count = (rect_height(area) + height - 1) / height;
+    std::vector<EffectCopy> borders; // above each band but the first
+    for (int band = 1; band < count; ++band) {
+        const int16_t border = int16_t(area.top + band * height);
+        borders.emplace_back(surface, with_margin({border, area.left, border, area.right}, reach));
+    }
+    std::vector<std::unique_ptr<CMultiScaleFilter>> filters(static_cast<size_t>(omp_get_max_threads()));
+    const auto change_band = [&](int band) {
+        const int top = area.top + band * height, bottom = std::min<int>(top + height, area.bottom);
+        const BandSurface part(surface, {int16_t(top), area.left, int16_t(bottom), area.right},
+                               band > 0 ? &borders[size_t(band - 1)] : nullptr,
+                               band + 1 < count ? &borders[size_t(band)] : nullptr);
+        std::unique_ptr<CMultiScaleFilter>& filter = filters[size_t(omp_get_thread_num())];
+        if (filter)
+            filter->Retake(part);
+        else
+            filter.reset(new CMultiScaleFilter(part, levels));
+        for (int pass = 0; pass < levels.Count(); ++pass)
+            filter->Pass(pass);
+        std::vector<uint32_t> pixels(size_t(rect_width(area)));
+        for (int v = top; v < bottom; ++v) {
+            change({v, area.left, pixels}, filter->Row(v));
+            surface.Write(v, area.left, pixels);
+        }
+    };
+    const int at_once = 2 * omp_get_max_threads();
+    for (int first = 0; first < count; first += at_once) {
+        if (!surface.Progress(float(first) / float(count)))
+            return false;
+        ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic)
+        for (int band = first; band < std::min(first + at_once, count); ++band)
+            errors.Try([&] { change_band(band); });
+        errors.Rethrow();
     }
     return true;
 }
@@ -152,8 +250,10 @@ uint32_t* CMultiScaleFilter::RowOf(bool image, int v)
 }
 
 // Each row goes through both halves, down and across, while it is at hand.
-void CMultiScaleFilter::Pass(int step, float weight)
+void CMultiScaleFilter::Pass(int level)
 {
+    const int step = 1 << level;
+    const float weight = level < m_levels.full_passes ? 1 : m_levels.last_weight;
     const size_t width = size_t(m_image.Width()), margin = size_t(step);
     const int top = m_image.Bounds().top, last = m_image.Bounds().bottom - 1;
     const auto fraction = int32_t(weight * 65536 + 0.5f);

@@ -3,6 +3,7 @@
 #include "tavolin/effects/effect_surface.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 
@@ -12,7 +13,14 @@
 class CMultiScaleFilter
 {
 public:
-    CMultiScaleFilter(const EffectSurface& surface, float radius);
+    CMultiScaleFilter(const EffectSurface& surface, float radius) : CMultiScaleFilter(surface, Levels(surface, radius))
+    {
+    }
+
+    // Changes the surface's area by what it looks like blurred. `change` gets each row unread, in any order, and fills
+    // it. Small radii need no copy of the picture. False: the painter wants to stop.
+    using Change = std::function<void(const EffectRow& row, std::span<const uint32_t> blurred)>;
+    static bool ChangeRows(EffectSurface& surface, float radius, const Change& change);
 
     // Clear pixels give no colour, and nothing lies beyond the edge of a layer. False: the painter wants to stop.
     bool Blur(EffectSurface& surface);
@@ -29,14 +37,19 @@ private:
         int Reach() const { return (1 << Count()) - 1; } // of all passes together
     };
 
-    void Pass(int step, float weight);
+    CMultiScaleFilter(const EffectSurface& surface, const Levels& levels);
+    static bool ChangeInBands(EffectSurface& surface, const Levels& levels, int height, const Change& change);
+    void Retake(const EffectSurface& surface); // another area of it, in the same memory
+    void MakeRoom();
+    void Pass(int level);
     uint32_t* RowOf(bool image, int v);
 
     const Levels m_levels;
-    const Rect m_area;
+    Rect m_area;
     const bool m_has_transparency;
     // A pass reads one of them and fills the other.
     EffectCopy m_image;
     std::unique_ptr<uint32_t[]> m_other;
+    size_t m_room = 0; // of the other one, pixels
     bool m_image_is_current = true;
 };

@@ -18,10 +18,10 @@ namespace
 void soften_by_scales(benchmark::State& state)
 {
     run_on_photograph(state, [&](EffectSurface& surface) {
-        CMultiScaleFilter filter(surface, float(state.range(0)));
-        return filter.Blur(surface) && make_rows(surface, [&](const EffectRow& row) {
-                   std::ranges::copy(filter.Row(row.v), row.pixels.begin());
-               });
+        return CMultiScaleFilter::ChangeRows(surface, float(state.range(0)),
+                                             [](const EffectRow& row, std::span<const uint32_t> blurred) {
+                                                 std::ranges::copy(blurred, row.pixels.begin());
+                                             });
     });
 }
 

@@ -43,18 +43,19 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
 
 // `combine(pixel, blurred)` gives the colours; the transparency stays.
 template <class Combine>
-bool change_by_blur(EffectSurface& surface, const CMultiScaleFilter& filter, const Combine& combine)
+bool change_by_blur(EffectSurface& surface, float radius, const Combine& combine)
 {
-    return change_rows(surface, [&](const EffectRow& row) {
-        std::ranges::transform(
-            row.pixels, filter.Row(row.v), row.pixels.begin(),
-            [&](uint32_t pixel, uint32_t blurred) { return (pixel & 0xFF000000) | combine(pixel, blurred); });
+    return CMultiScaleFilter::ChangeRows(surface, radius, [&](const EffectRow& row, std::span<const uint32_t> around) {
+        surface.Read(row.v, row.h, row.pixels);
+        std::ranges::transform(row.pixels, around, row.pixels.begin(), [&](uint32_t pixel, uint32_t blurred) {
+            return (pixel & 0xFF000000) | combine(pixel, blurred);
+        });
     });
 }
 
-bool high_pass(EffectSurface& surface, const CMultiScaleFilter& filter)
+bool high_pass(EffectSurface& surface, float radius)
 {
-    return change_by_blur(surface, filter, [](uint32_t pixel, uint32_t blurred) {
+    return change_by_blur(surface, radius, [](uint32_t pixel, uint32_t blurred) {
         return change_colors(pixel, blurred,
                              [](int own, int around) { return std::clamp(own - around + 128, 0, 255); });
     });
@@ -80,19 +81,21 @@ private:
     int m_highlight, m_shadow;
 };
 
-bool sharpen(EffectSurface& surface, const CMultiScaleFilter& filter, const Settings& settings)
+bool sharpen(EffectSurface& surface, float radius, const Settings& settings)
 {
     const ChannelSharpening red(settings.sharpening, settings.red), green(settings.sharpening, settings.green),
         blue(settings.sharpening, settings.blue);
-    return change_by_blur(surface, filter, [&](uint32_t pixel, uint32_t blurred) {
+    return change_by_blur(surface, radius, [&](uint32_t pixel, uint32_t blurred) {
         return pack_pixel(0, red.Of(red_of(pixel), red_of(blurred)), green.Of(green_of(pixel), green_of(blurred)),
                           blue.Of(blue_of(pixel), blue_of(blurred)));
     });
 }
 
-bool soften(EffectSurface& surface, const CMultiScaleFilter& filter)
+bool soften(EffectSurface& surface, float radius)
 {
-    return make_rows(surface, [&](const EffectRow& row) { std::ranges::copy(filter.Row(row.v), row.pixels.begin()); });
+    return CMultiScaleFilter::ChangeRows(surface, radius, [](const EffectRow& row, std::span<const uint32_t> blurred) {
+        std::ranges::copy(blurred, row.pixels.begin());
+    });
 }
 
 bool focus_by_scales(EffectSurface& surface, const Settings& settings)
@@ -100,16 +103,13 @@ bool focus_by_scales(EffectSurface& surface, const Settings& settings)
     const float radius = std::clamp(settings.amount, 0.0f, Aperture::largest);
     if (radius == 0)
         return true;
-    CMultiScaleFilter filter(surface, radius);
-    if (!filter.Blur(surface))
-        return false;
     switch (settings.operation) {
     case kSoften:
-        return soften(surface, filter);
+        return soften(surface, radius);
     case kSharpen:
-        return sharpen(surface, filter, settings);
+        return sharpen(surface, radius, settings);
     case kHighPass:
-        return high_pass(surface, filter);
+        return high_pass(surface, radius);
     }
     return false;
 }

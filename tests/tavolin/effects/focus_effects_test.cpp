@@ -106,6 +106,43 @@ TEST_F(FocusEffects, KeepEvenAreas)
     }
 }
 
+TEST_F(FocusEffects, BlurInBandsAsInOneGo)
+{
+    constexpr float radius = 5.5f;
+    for (const bool on_layer : {false, true}) {
+        layer* const spots = on_layer ? AddSpot() : nullptr;
+        picture& target = spots ? static_cast<picture&>(*spots) : *document;
+        for (int i = 0; i < 300; ++i)
+            fill(target,
+                 {int16_t(i * 37 % 390), int16_t(i * 91 % 590), int16_t(i * 37 % 390 + 9), int16_t(i * 91 % 590 + 7)},
+                 uint32_t(i) * 0x2F1B07 & 0xFFFFFF);
+        for (const Rect& corner : {Rect{0, 0, 1, 1}, Rect{399, 599, 400, 600}}) // the layer stays as large
+            fill(target, corner, 0x123456);
+        const auto blurred = [&](const EffectWork& work) {
+            EXPECT_TRUE(run_effect({24, 172}, work));
+            std::vector<uint32_t> pixels;
+            for (int v = 0; v < 400; ++v)
+                for (int h = 0; h < 600; ++h)
+                    pixels.push_back(without_clear_colour(spots ? At(*spots, v, h) : ColourAt(v, h)));
+            undo_last(false);
+            return pixels;
+        };
+        const auto at_once = blurred([&](EffectSurface& surface) {
+            CMultiScaleFilter filter(surface, radius);
+            return filter.Blur(surface) && make_rows(surface, [&](const EffectRow& row) {
+                       std::ranges::copy(filter.Row(row.v), row.pixels.begin());
+                   });
+        });
+        const auto in_bands = blurred([&](EffectSurface& surface) {
+            return CMultiScaleFilter::ChangeRows(surface, radius,
+                                                 [](const EffectRow& row, std::span<const uint32_t> made) {
+                                                     std::ranges::copy(made, row.pixels.begin());
+                                                 });
+        });
+        EXPECT_EQ(std::ranges::mismatch(at_once, in_bands).in1 - at_once.begin(), 600 * 400);
+    }
+}
+
 TEST_F(FocusEffects, BlurEdgesOnBothSidesAlike)
 {
     for (const auto& [text, reach] : // beyond which nothing changes
