@@ -2,7 +2,6 @@
 
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/nozzle_cells.h"
-#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/marquee.h"
@@ -41,7 +40,6 @@ canvas::~canvas()
     if (the_current_document == this)
         the_current_document = nullptr;
     forget_copied_document(this);
-    forget_mosaic(*this);
     forget_nozzle_cells(*this);
     release_cruiser(clone_document);
     delete frame_of;

@@ -11,6 +11,7 @@
 #include <vector>
 
 class CEmap;
+class Mosaic;
 class NativeBitmap;
 struct AutoPaintingSettings;
 struct CMDocument;
@@ -178,8 +179,9 @@ struct canvas : picture {
     std::shared_ptr<AutoPaintingSettings> auto_painting;
     std::shared_ptr<CMDocument> color_document;
     std::shared_ptr<DocumentSaveFormat> save_format;
-    bool follow_last_format = false; // made by New: saving starts from the format used last
-    Handle paper_texture = nullptr;  // a detached resource; owned
+    mutable std::shared_ptr<Mosaic> mosaic; // see mosaic_of
+    bool follow_last_format = false;        // made by New: saving starts from the format used last
+    Handle paper_texture = nullptr;         // a detached resource; owned
     void SetPaper(Handle texture);
 
     canvas* clone_document = nullptr; // hidden; owned

@@ -4,7 +4,6 @@
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/selection/marquee.h"
 #include "tavolin/selection/selection.h"
 #include "tavolin/text/text_object.h"
@@ -117,7 +116,7 @@ void swap_settings(canvas& a, canvas& b)
     std::swap(a.guides, b.guides);
     std::swap(a.divine_proportion, b.divine_proportion);
     std::swap(a.layout_grid, b.layout_grid);
-    exchange_mosaics(a, b);
+    std::swap(a.mosaic, b.mosaic);
     swap_lists(a.annotations, b.annotations);
 }
 

@@ -4,17 +4,10 @@
 #include "tavolin/undo/undo_changes.h"
 
 #include <algorithm>
-#include <map>
 #include <utility>
 
 namespace
 {
-
-std::map<const canvas*, Mosaic>& mosaics()
-{
-    static auto& all = *new std::map<const canvas*, Mosaic>; // documents that end with the program still ask for it
-    return all;
-}
 
 class MosaicReshaping : public UndoChange
 {
@@ -104,17 +97,9 @@ const TileSettings* Mosaic::SettingsOf(const MosaicTile& tile) const
 
 Mosaic& mosaic_of(const canvas& document)
 {
-    return mosaics()[&document];
-}
-
-void forget_mosaic(const canvas& document)
-{
-    mosaics().erase(&document);
-}
-
-void exchange_mosaics(const canvas& a, const canvas& b)
-{
-    std::swap(mosaic_of(a), mosaic_of(b));
+    if (!document.mosaic)
+        document.mosaic = std::make_shared<Mosaic>();
+    return *document.mosaic;
 }
 
 void reshape_mosaic(canvas& document, const std::function<TNxPoint(TNxPoint place)>& moved, double scale)

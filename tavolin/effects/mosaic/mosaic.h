@@ -67,8 +67,6 @@ private:
 
 // Every document has one, though hardly any has tiles.
 Mosaic& mosaic_of(const canvas& document);
-void forget_mosaic(const canvas& document); // when it ends
-void exchange_mosaics(const canvas& a, const canvas& b);
 
 // Within the newest step of Undo, when the document changes its size or is turned. Places are 16.16; lengths of tiles
 // that are still to be laid change by `scale`.
