@@ -11,7 +11,6 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"
-#include "tavolin/scripts/script_commands.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/interface_state.h"
