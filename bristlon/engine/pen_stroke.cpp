@@ -244,6 +244,7 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     prepare_wet_layer();
     ready_buffers();
     restart_dither();
+    reset_velocity();
     if (variant().stroke_type == StrokeType::Rake) {
         rake_first_point(point, params);
         stroke.cursor = point;
@@ -256,7 +257,6 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     stroke.resat_distance = 0;
     stroke.tracking_distance = 0;
     stroke.dab_matrix = dab_forward_transform;
-    reset_velocity();
     BrushSavePnt first = point;
     const BrushTrackingState state = {&first, 0, 0, 0};
     if (stroke_hooks.first_point)

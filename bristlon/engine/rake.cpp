@@ -11,6 +11,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
+#include "bristlon/store/mixing.h"
 #include "bristlon/store/well.h"
 #include "bristlon/store/well_steps.h"
 #include "platform/toolbox/fixed.h"
@@ -213,6 +214,7 @@ void lay_rake_dab(BristleState& at, const StrokeParams& params, Fixed speed, Fix
     set_brush_state_grain(strength(grain_expression(), at.grain));
     set_brush_state_opacity(strength(opacity_expression(), at.opacity));
     set_depth_amount(expressed(variant().depth, depth_expression(), tracking));
+    advance_dither();
     store_dab(*dab, at, tracking, position);
 }
 

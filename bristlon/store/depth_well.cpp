@@ -71,6 +71,7 @@ void pixel_well_depth_init(Point point)
     const Rect area = {int16_t(whole.top + point.v), int16_t(whole.left + point.h), int16_t(whole.bottom + point.v),
                        int16_t(whole.right + point.h)};
     read_depth(area, buffers.well_depth.data());
+    buffers.well_depth_pickup = buffers.well_depth;
 }
 
 namespace bristlon

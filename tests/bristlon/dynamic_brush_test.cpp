@@ -131,3 +131,61 @@ TEST(Rake, LaysSeparateTracksAndStopsAtItsThirtyBristles)
         tracks += host.Pixel(250, y) != 0xFFFFFF && host.Pixel(250, y - 1) == 0xFFFFFF;
     EXPECT_GT(tracks, 3);
 }
+
+namespace
+{
+
+BrushVariant single_bristle()
+{
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.stroke_type = StrokeType::Rake;
+    brush.profile = DabProfile::Trapezoid;
+    brush.njitter = 1;
+    brush.contact_angle = 3;
+    return brush;
+}
+
+std::vector<BrushSavePnt> level_line(int step)
+{
+    std::vector<BrushSavePnt> line;
+    for (int x = 40; x <= 360; x += step)
+        line.push_back(SmallHost::At(x, 50));
+    return line;
+}
+
+} // namespace
+
+TEST(Rake, AddsFaintDabsUpToAnEvenLine)
+{
+    SmallHost host(400, 100);
+    BrushVariant brush = single_bristle();
+    brush.opacity = 0.001f; // a quarter of a grey level
+    brush.advance = brush.min_advance = 0.02f;
+    host.Use(brush);
+    host.Stroke(level_line(8));
+    uint32_t darkest = 255, lightest = 0;
+    for (int x = 150; x < 250; ++x) {
+        darkest = std::min(darkest, host.Pixel(x, 50) & 0xFF);
+        lightest = std::max(lightest, host.Pixel(x, 50) & 0xFF);
+    }
+    EXPECT_LT(lightest, 250u);
+    EXPECT_LT(lightest - darkest, 40u);
+}
+
+TEST(Rake, PaintsBySpeedWhateverCameBefore)
+{
+    SmallHost host(400, 100);
+    BrushVariant brush = single_bristle();
+    brush.opacity_animator = ExpressionSource::Velocity;
+    brush.velocity_bias = 1;
+    brush.use_brush_tracking = true;
+    brush.brush_tracking_vscale = brush.brush_tracking_vpower = 1;
+    host.Use(brush);
+    const std::vector<uint32_t> blank = host.Pixels();
+    host.Stroke(level_line(8));
+    const std::vector<uint32_t> first = host.Pixels();
+    host.Undo();
+    host.Stroke(level_line(8));
+    EXPECT_TRUE(first != blank);
+    EXPECT_TRUE(host.Pixels() == first);
+}

@@ -80,3 +80,27 @@ TEST(Stroke, PrebuiltDabsFollowADeformableTip)
     };
     EXPECT_NE(pixels_with(0), pixels_with(BehaviorFlags::DeformableBrush));
 }
+
+TEST(DepthWell, BringsNoReliefFromTheStrokeBefore)
+{
+    const auto paint = [](bool after_another) {
+        SmallHost host(200, 100);
+        host.AddDepth();
+        SmallHost::Fill(host.Document().depth_plane, {0, 0, 100, 60}, 0x9000);
+        BrushVariant brush = SmallHost::PlainBrush();
+        brush.z_drawing_mask = ImpastoDrawFlags::DrawDepth;
+        brush.z_drawing_type = ImpastoDepthMethod::Pen;
+        brush.plow = 0.5f;
+        host.Use(brush);
+        if (after_another) {
+            host.Stroke({SmallHost::At(10, 50), SmallHost::At(50, 50)});
+            host.Undo();
+        }
+        host.Stroke({SmallHost::At(260, 50), SmallHost::At(100, 50)}); // from beside the picture
+        std::vector<uint32_t> depths;
+        for (int h = 0; h < 200; ++h)
+            depths.push_back(SmallHost::Pixel(host.Document().depth_plane, h, 50));
+        return depths;
+    };
+    EXPECT_EQ(paint(false), paint(true));
+}
