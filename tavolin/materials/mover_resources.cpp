@@ -152,7 +152,7 @@ public:
             return false;
         if (Write(name, *item, m_companions.pages ? NextFreeId() : before ? before->id : NewId()))
             return true;
-        Delete(name);
+        Remove(name);
         if (before)
             Write(name, *before, before->id);
         show_alert_message(no_room);
@@ -173,23 +173,7 @@ public:
         return ResError() == 0;
     }
 
-    bool Delete(const MoverItem& item) override
-    {
-        const ResFileScope scope(m_file.number);
-        const Handle record = Find(m_type, item.name);
-        if (!record)
-            return false;
-        int16_t id = IdOf(record);
-        delete_resource(record);
-        for (const OSType type : m_companions.pictures)
-            delete_resource(Find(type, item.name));
-        if (m_companions.pages)
-            for (Handle page = Get1Resource(m_companions.pages, ++id); page;
-                 page = Get1Resource(m_companions.pages, ++id))
-                delete_resource(page);
-        UpdateResFile(m_file.number);
-        return ResError() == 0;
-    }
+    bool Delete(const MoverItem& item) override { return !IsLastOfCurrentColours(item.name) && Remove(item.name); }
 
 private:
     struct Item {
@@ -197,6 +181,38 @@ private:
         std::vector<Record> pages; // the first is the item's own record
         std::vector<std::pair<OSType, Record>> pictures;
     };
+
+    // The painter's own library keeps a gradient that follows the two current colours.
+    bool IsLastOfCurrentColours(const std::string& name) const
+    {
+        if (m_kind != LibraryKind::Gradients ||
+            m_file.number != GetContentsManager().Record(ContentName::GradientLibrary).GetRefNum())
+            return false;
+        const auto follows = [this](const std::string& each) {
+            const std::optional<Item> item = Read(each);
+            const std::optional<Gradation> gradation = item ? read_gradation(item->pages.front()) : std::nullopt;
+            return gradation && gradation->of_current_colours;
+        };
+        return follows(name) && std::ranges::count_if(ItemNames(), follows) == 1;
+    }
+
+    bool Remove(const std::string& name)
+    {
+        const ResFileScope scope(m_file.number);
+        const Handle record = Find(m_type, name);
+        if (!record)
+            return false;
+        int16_t id = IdOf(record);
+        delete_resource(record);
+        for (const OSType type : m_companions.pictures)
+            delete_resource(Find(type, name));
+        if (m_companions.pages)
+            for (Handle page = Get1Resource(m_companions.pages, ++id); page;
+                 page = Get1Resource(m_companions.pages, ++id))
+                delete_resource(page);
+        UpdateResFile(m_file.number);
+        return ResError() == 0;
+    }
 
     static Handle Find(OSType type, const std::string& name) { return Get1NamedResource(type, PascalName(name).text); }
     static std::string NameOf(Handle record)

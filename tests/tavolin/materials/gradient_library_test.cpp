@@ -4,6 +4,8 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/current_gradation.h"
+#include "tavolin/materials/mover_library.h"
+#include "tavolin/materials/resource_library.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
@@ -57,4 +59,18 @@ TEST_F(GradientLibrary, ScriptsBringAGradientAsItWasEdited)
     EXPECT_EQ(current_gradation().colours.front(), 0x112233u);
     ASSERT_TRUE(select_gradation("Sky"));
     EXPECT_EQ(current_gradation().colours.front(), 0x336699u) << "the painter's own stays";
+}
+
+TEST_F(GradientLibrary, KeepsOneThatFollowsTheCurrentColours)
+{
+    Gradation following;
+    following.of_current_colours = true;
+    following.colours = {0, 0};
+    for (const char* name : {"Current Colors", "Mine"})
+        ASSERT_TRUE(ResourceLibrary::Find(LibraryKind::Gradients)->Write(name, write_gradation(following)));
+    const std::unique_ptr<MoverLibrary> library = current_mover_library(LibraryKind::Gradients);
+    EXPECT_TRUE(library->Delete("Sky"));
+    EXPECT_TRUE(library->Delete("Mine"));
+    EXPECT_FALSE(library->Delete("Current Colors"));
+    EXPECT_EQ(library->ItemNames(), std::vector<std::string>{"Current Colors"});
 }
