@@ -29,11 +29,15 @@ Guides& guides()
     return of_program;
 }
 
-void redraw_objects(int16_t first, int16_t last)
+// A hidden guide can only be shown.
+void show_in_controls(int16_t first, int16_t last, int16_t shown_switch, bool shown)
 {
-    for (int16_t object = first; object <= last; ++object)
+    canvas* const document = current_document();
+    for (int16_t object = first; object <= last; ++object) {
+        EnableObjects(document && (shown || object == shown_switch), object, false);
         RedrawObjects(object, false);
-    if (canvas* const document = current_document())
+    }
+    if (document)
         document->UpdateView();
 }
 
@@ -230,14 +234,16 @@ void update_divine_proportion_controls(bool reset_preset)
 {
     if (reset_preset)
         guides().proportion_preset.clear();
-    redraw_objects(objects::enable_golden_section_update, objects::golden_levels);
+    show_in_controls(objects::enable_golden_section_update, objects::golden_levels,
+                     objects::enable_golden_section_update, current_golden_grid_param().shown);
 }
 
 void update_layout_grid_controls(bool reset_preset)
 {
     if (reset_preset)
         guides().layout_preset.clear();
-    redraw_objects(objects::layout_grid_presets_popup, objects::layout_grid_angle);
+    show_in_controls(objects::layout_grid_presets_popup, objects::layout_grid_angle, objects::enable_layout_grid_update,
+                     current_layout_grid_param().shown);
 }
 
 std::vector<std::string> guide_preset_names(CompositionGuide guide)

@@ -93,10 +93,10 @@ public:
     void Draw(Graphics& graphics) override
     {
         draw_check_box(graphics, HasTitle() ? Place() : Box(), HasTitle() ? HelpText() : std::wstring(),
-                       {.checked = current<Guide>().*shown});
+                       {.disabled = !IsEnabled(), .checked = current<Guide>().*shown});
         if (!colour)
             return;
-        graphics.FillRect(Swatch(), 0xFF000000 | current<Guide>().*colour);
+        graphics.FillRect(Swatch(), IsEnabled() ? 0xFF000000 | current<Guide>().*colour : theme::face);
         graphics.FrameRect(Swatch(), theme::border);
     }
 

@@ -231,9 +231,11 @@ int handle_of_current_layer(const canvas& document, Point place)
     cruiser* const current = document.current_layer;
     if (!current || current->IsHidden() || current->flags & cruiser_flag::locked)
         return -1;
-    const std::optional<transform_quad> frame = current->type == CruiserType::Text
-                                                    ? std::optional(quad_from_rect(get_layer_bounds(*current)))
-                                                    : reference_frame(*current);
+    const bool is_text = current->type == CruiserType::Text;
+    if (!is_text && count_selected_layers(document) > 1) // the handles do not show
+        return -1;
+    const std::optional<transform_quad> frame =
+        is_text ? std::optional(quad_from_rect(get_layer_bounds(*current))) : reference_frame(*current);
     return frame ? handle_at(document, *frame, place) : -1;
 }
 

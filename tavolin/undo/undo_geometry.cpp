@@ -166,6 +166,8 @@ void GeometryChange::Swap(bool, Rect& changed)
     frisket_list_dispose(current);
 
     trace_marquee(*document);
+    update_divine_proportion_controls(false);
+    update_layout_grid_controls(false);
     document->UpdateView();
     if (document->view && (document->height != height || document->width != width))
         document->view->PictureResized();

@@ -78,6 +78,8 @@ void install_current_picture(canvas* document)
     publish_rotation_readout(false);
     RedrawObjects(objects::brush_dab_preview, true);
     RedrawObjects(objects::crop_width, false);
+    update_divine_proportion_controls(true);
+    update_layout_grid_controls(true);
     invalidate_brush_ghost();
     refresh_channels_palette();
     rebuild_layers_panel();

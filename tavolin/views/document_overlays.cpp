@@ -96,14 +96,18 @@ std::vector<LayerMark> chosen_layers(const canvas& document)
     const Point dragged = layer_drag_offset();
     if (!document.current_layer || dragged.h || dragged.v) // what is dragged stands elsewhere
         return marked;
+    const bool several = count_selected_layers(document) > 1;
     for_each_selected_layer([&](cruiser& object) {
-        const bool shapes = holds_only_shapes(object);
-        if (object.IsHidden() || !(shapes ? marquee_shown : indicators_shown))
+        if (object.IsHidden())
             return;
         if (const std::optional<transform_quad> frame = reference_frame(object)) {
-            marked.push_back({corners_of(*frame), true});
+            if (!several)
+                marked.push_back({corners_of(*frame), true});
             return;
         }
+        const bool shapes = holds_only_shapes(object);
+        if (!(shapes ? marquee_shown : indicators_shown))
+            return;
         const Rect layer = get_layer_bounds(object);
         const TNxRect area = {layer.left * 65536, layer.top * 65536, layer.right * 65536, layer.bottom * 65536};
         marked.push_back({corners_of(area), shapes || object.type == CruiserType::Text});

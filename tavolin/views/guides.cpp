@@ -35,11 +35,22 @@ struct GuideLine {
     Point from, to;
 };
 
+// The part of the picture that a line has to cross. In strongly enlarged views that is what the window shows: ends
+// beyond its coordinates would be stopped there, and turn the line.
+Rect crossed_part(const canvas& document)
+{
+    constexpr double longest = 16000; // pixels of the window
+    const document_view_state& view = document.view_state;
+    const Rect whole = document.Whole();
+    const double length = std::max(document.width, document.height) * (view.zoom / 65536.0);
+    return length > longest ? view_shown_part(view.mapping, view.content_rect, whole) : whole;
+}
+
 GuideLine line_of(const canvas& document, Fixed position, bool vertical)
 {
-    const TNxPoint first = vertical ? TNxPoint{position, 0} : TNxPoint{0, position};
-    const TNxPoint last =
-        vertical ? TNxPoint{position, document.height * 65536} : TNxPoint{document.width * 65536, position};
+    const Rect part = crossed_part(document);
+    const TNxPoint first = vertical ? TNxPoint{position, part.top * 65536} : TNxPoint{part.left * 65536, position};
+    const TNxPoint last = vertical ? TNxPoint{position, part.bottom * 65536} : TNxPoint{part.right * 65536, position};
     return {document.PictureFixedToWindowPoint(first), document.PictureFixedToWindowPoint(last)};
 }
 

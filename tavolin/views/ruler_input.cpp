@@ -90,7 +90,10 @@ struct GuideDrag : RulerDrag {
 
     void Move(const DocMouseEvent& event) override
     {
-        Fixed& position = document.guides.Along(vertical)[index].position;
+        ruler_guides& guides = document.guides.Along(vertical);
+        if (index >= guides.size()) // a key has reverted the document
+            return;
+        Fixed& position = guides[index].position;
         invalidate_guide(area, position, vertical);
         position = PositionAt(document, event, vertical);
         invalidate_guide(area, position, vertical);
@@ -99,6 +102,8 @@ struct GuideDrag : RulerDrag {
     void End() override
     {
         ruler_guides& guides = document.guides.Along(vertical);
+        if (index >= guides.size())
+            return;
         const ruler_guide guide = guides[index];
         guides.erase(guides.begin() + ptrdiff_t(index));
         const int32_t last = (vertical ? document.width : document.height) * 65536;

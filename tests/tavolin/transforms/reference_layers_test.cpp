@@ -7,12 +7,16 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
+#include "tavolin/transforms/transform_handles.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/document_overlays.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "riplib/picture_database.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -50,6 +54,25 @@ TEST_F(ReferenceLayers, ArePulledByTheirHandles)
     EXPECT_NEAR(object->bounds.right, 300, 2);
     EXPECT_NEAR(object->bounds.bottom, 180, 2);
     EXPECT_EQ(object->bounds.left, 100);
+}
+
+TEST_F(ReferenceLayers, HaveHandlesWhileNothingElseIsSelected)
+{
+    layer* const other = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
+    MakeReference({100, 100, 140, 200});
+    const Point corner = document->PictureToWindowPoint({140, 200});
+    const auto has_handles = [&] {
+        EXPECT_EQ(std::ranges::any_of(layers_to_mark(*document), &LayerMark::has_handles),
+                  transform_handle_cursor(*document, corner, false) != 0);
+        return transform_handle_cursor(*document, corner, false) != 0;
+    };
+    other->selected = false;
+    EXPECT_TRUE(has_handles());
+    toggle_layer_indicators();
+    EXPECT_TRUE(has_handles());
+    toggle_layer_indicators();
+    other->selected = true;
+    EXPECT_FALSE(has_handles());
 }
 
 TEST_F(ReferenceLayers, ShowPlacedPictures)
