@@ -55,6 +55,8 @@ Fixed distance(const BrushSavePnt& a, const BrushSavePnt& b)
 
 uint32_t canvas_pixel(Point where)
 {
+    if (const std::optional<uint32_t> grey = edited_channel_color(where))
+        return *grey;
     const bool digital_wet = is_digital_wet_method(variant().pen_type);
     const int kind = variant().wet ? kSecondDatabase : digital_wet ? kWetDatabase : kPixelDatabase;
     uint32_t pixel = host.get_database_pixel(context.stroke_layer(), kind, where.h, where.v);

@@ -130,13 +130,6 @@ void reload_cells(uint32_t* cells, const Rect& dab)
                 [&](int row, int column) { return fresh[size_t(row) * size_t(width) + size_t(column)]; });
 }
 
-uint32_t channel_grey(picture_record* layer, const channel_item& node, Point where)
-{
-    const Point inside = {std::clamp<int16_t>(where.v, 0, int16_t(layer->height - 1)),
-                          std::clamp<int16_t>(where.h, 0, int16_t(layer->width - 1))};
-    return (node.channel->database->GetMaskPixel(inside.v, inside.h) >> 24) * 0x010101;
-}
-
 uint32_t pixel_as_seen(picture_record* layer, Point where)
 {
     uint32_t pixel = host.get_database_pixel(layer, kPixelDatabase, where.h, where.v);
@@ -155,10 +148,8 @@ uint32_t pixel_as_seen(picture_record* layer, Point where)
 uint32_t canvas_color(Point where)
 {
     picture_record* layer = context.stroke_layer();
-    const channel_item* node = *context.paint_target_node;
-    if (node && node->kind >= ChannelKind::DocumentChannel && node->channel &&
-        database_ref_is_valid(node->channel->database))
-        return channel_grey(layer, *node, where);
+    if (const std::optional<uint32_t> grey = edited_channel_color(where))
+        return *grey;
     if (variant().wet)
         return host.get_database_pixel(layer, kSecondDatabase, where.h, where.v);
     if (is_digital_wet_method(variant().pen_type) && database_ref_is_valid(layer->digital_wet_plane)) {
@@ -200,6 +191,17 @@ uint32_t well_init(const BrushSavePnt* point, uint32_t color, bool sample_clone)
 
 namespace bristlon
 {
+
+std::optional<uint32_t> edited_channel_color(Point where)
+{
+    const picture_record& layer = *context.stroke_layer();
+    const channel_item* node = *context.paint_target_node;
+    if (!node || node->kind < ChannelKind::DocumentChannel || !node->channel ||
+        !database_ref_is_valid(node->channel->database))
+        return std::nullopt;
+    const int v = std::clamp<int>(where.v, 0, layer.height - 1), h = std::clamp<int>(where.h, 0, layer.width - 1);
+    return (node->channel->database->GetMaskPixel(v, h) >> 24) * 0x010101;
+}
 
 void well_before_dab(Point where, const DabMask& dab)
 {

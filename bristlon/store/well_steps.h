@@ -2,10 +2,15 @@
 
 #include "bristlon/dabs/dab_table.h"
 
+#include <optional>
+
 namespace bristlon
 {
 
 constexpr int16_t alert_dab_too_large = 24;
+
+// What lies in the channel or mask that the stroke paints, as a grey; nothing when it paints colours.
+std::optional<uint32_t> edited_channel_color(Point where);
 
 // Around every dab that uses a well: before it, new paint comes in and the dab gets its colours or depths from the
 // well; after it, the well takes up what lay under the dab.

@@ -1,6 +1,7 @@
 #include "bristlon/dynamic/bristles/bristle_brush.h"
 #include "bristlon/dynamic/deposit.h"
 #include "bristlon/engine/rake.h"
+#include "riplib/rip.h"
 #include "tests/bristlon/small_host.h"
 
 #include <gtest/gtest.h>
@@ -188,4 +189,29 @@ TEST(Rake, PaintsBySpeedWhateverCameBefore)
     host.Stroke(level_line(8));
     EXPECT_TRUE(first != blank);
     EXPECT_TRUE(host.Pixels() == first);
+}
+
+TEST(Rake, MixesWithTheMaskThatIsEditedAndNotWithColours)
+{
+    constexpr int width = 400, height = 100;
+    SmallHost host(width, height); // white
+    mask_channel mask;             // black
+    adopt_database(mask.database, &host.Document(), RIP_instance().CreatePictureDatabase((width + 3) / 4, height, 0),
+                   1);
+    channel_item item;
+    item.kind = ChannelKind::DocumentChannel;
+    item.channel = &mask;
+    host.SelectedChannel() = &item;
+    BrushVariant brush = single_bristle();
+    brush.resat = 0.5f;
+    const auto value_after = [&](uint32_t color) {
+        host.Use(brush);
+        host.SetColor(color);
+        host.Stroke(level_line(8));
+        return mask.database->GetMaskPixel(50, 200) >> 24;
+    };
+    EXPECT_EQ(value_after(0x000000), 0u);
+    EXPECT_GT(value_after(0xFFFFFF), 0u);
+    host.SelectedChannel() = nullptr;
+    dispose_database_ref(mask.database);
 }
