@@ -104,13 +104,27 @@ public:
     {
         Guide guide = current<Guide>();
         if (!colour || !contains(Swatch(), {event.where.h, event.where.v}))
-            guide.*shown = !(guide.*shown);
-        else if (!pick_color_dialog(guide.*colour, guide.*colour))
-            return;
-        change(guide);
+            Switch(!(guide.*shown));
+        else if (pick_color_dialog(guide.*colour, guide.*colour))
+            change(guide);
+    }
+
+    bool Take(const palette_obj& sender) override
+    {
+        if (IsEnabled())
+            Switch(sender.HasStateValue() ? sender.GetState() : !(current<Guide>().*shown));
+        return IsEnabled();
     }
 
     std::wstring HelpText() const override { return guide_text(help); }
+
+protected:
+    virtual void Switch(bool on)
+    {
+        Guide guide = current<Guide>();
+        guide.*shown = on;
+        change(guide);
+    }
 
 private:
     // Where there is room for it; the property bar has none.
@@ -144,10 +158,11 @@ public:
     {
     }
 
-    void Click(const EventRecord&) override
+protected:
+    void Switch(bool on) override
     {
         LayoutGridParam guide = current_layout_grid_param();
-        guide.*tie = !(guide.*tie);
+        guide.*tie = on;
         if (guide.*tie)
             guide.*to = guide.*from;
         change_layout_grid(guide);

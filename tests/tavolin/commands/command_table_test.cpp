@@ -4,9 +4,12 @@
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/menu_commands.h"
 #include "tavolin/commands/menu_texts.h"
+#include "tavolin/document/guide_changes.h"
+#include "tavolin/interface/object_registry.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/painting/brush_values.h"
+#include "tavolin/palettes/composition_items.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -107,6 +110,29 @@ TEST_F(ValueCommands, TakeTheirValuesFromWhoSendsThem)
     Sender opacity(75);
     DoMenuCommand(name, &opacity, 0, 0);
     EXPECT_EQ(brush_opacity(), 0.25f);
+}
+
+TEST_F(ValueCommands, SetCompositionGuidesThroughTheirControls)
+{
+    const std::vector<PropertyItem> controls = make_composition_items();
+    for (const PropertyItem& control : controls)
+        register_interface_object(true, control.item->ObjectId(), control.item.get());
+    update_layout_grid_controls(false);
+    const auto send = [](const char* command, palette_obj* sender) {
+        uint8_t name[64];
+        string_to_pstring(command, name);
+        DoMenuCommand(name, sender, 0, 0);
+    };
+    Sender quarter(461);
+    const LayoutGridParam& guide = current_layout_grid_param();
+    send("Set Layout Grid Vertical", &quarter);
+    EXPECT_EQ(guide.vertical_divisions, 3) << "of a hidden guide";
+    send("Enable Layout Grid", nullptr);
+    EXPECT_TRUE(guide.shown);
+    send("Set Layout Grid Vertical", &quarter);
+    EXPECT_EQ(guide.vertical_divisions, 1) << "the least";
+    send("Enable Layout Grid", nullptr);
+    EXPECT_FALSE(guide.shown);
 }
 
 } // namespace
