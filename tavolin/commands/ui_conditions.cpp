@@ -22,6 +22,7 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/effects/fade.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/layers/annotations.h"
 #include "tavolin/layers/layer_options.h"
@@ -148,7 +149,7 @@ Answered ask_document_contents(int16_t condition, canvas& document)
     case kCanRedo:
         return !document.history.redo.empty();
     case kCanFade:
-        return NotApplicable;
+        return document.history.undo.empty() ? NotApplicable : int16_t(can_fade());
     case kDefinesPattern:
         return document.wrap_on;
     case kTextLayer:
@@ -394,6 +395,8 @@ Answered ask_program(int16_t condition)
         return !palettes_are_hidden();
     case kFullScreen:
         return get_current_edit_area() && full_screen_is_active();
+    case kAlternateView:
+        return brush_creator_pad_is_current();
     case kCanPaste:
         return get_clipboard_contents().item || (!feature_enabled("Drafton-UI") && scrap_has_text());
     case kColourInfoShown:

@@ -36,11 +36,6 @@ void only_with_copied_pixels(CommandState& state)
     state.enabled = state.enabled && as_painted_layer(get_clipboard_contents().item);
 }
 
-void only_painted_changes(CommandState& state)
-{
-    state.enabled = state.enabled && can_fade();
-}
-
 constexpr CommandLook transforming =
     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike);
 
@@ -52,8 +47,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuEdit|Copy_Merged", 832, run<copy_merged>, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
     {"MenuEdit|Cut", 90, run<cut_selection>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)},
-    {"MenuEdit|Fade", 131, run<fade_command>,
-     when(kDocumentOpen, kCanUndo, kCanFade, !kTransformTool).adjusted(only_painted_changes)},
+    {"MenuEdit|Fade", 131, run<fade_command>, when(kDocumentOpen, kCanUndo, kCanFade, !kTransformTool)},
     {"MenuEdit|Paste", 244, run<paste_clipboard>,
      when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_if_it_fits)},
     {"MenuEdit|Paste_In_New_Image", 245, run<paste_into_new_picture>,

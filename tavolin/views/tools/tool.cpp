@@ -17,6 +17,13 @@ namespace
 
 enum SharedCursor : int16_t { kPick = 204, kMoveLayer = 224, kCopyLayer = 402 };
 
+// Over a handle of a selected layer; 0: there is none.
+int16_t handle_cursor(const DocMouseEvent& event, bool command)
+{
+    const int16_t of_shape = shape_handle_cursor(*event.picture, event.WindowPoint(), command);
+    return of_shape ? of_shape : transform_handle_cursor(*event.picture, event.WindowPoint(), command);
+}
+
 } // namespace
 
 void CTool::MouseDown(const DocMouseEvent&) {}
@@ -27,7 +34,7 @@ void CTool::LayerClick(DocMouseEvent event)
 {
     if (std::exchange(layerClickPending, false))
         event.modifiers &= ~uint32_t(cmdKey);
-    if (event.ToolModifiers() == (optionKey | shiftKey)) {
+    if (event.ToolModifiers() == (optionKey | shiftKey) && !handle_cursor(event, false)) {
         pick_color_at_click(event, false);
         painted = true;
         return;
@@ -52,10 +59,7 @@ void CTool::SetLayerCursor(const DocMouseEvent& event)
     const uint32_t keys = event.ToolModifiers();
     const bool command_chooses_layers = std::exchange(layerClickPending, false);
     const bool command = keys & cmdKey && !command_chooses_layers;
-    int16_t handle = shape_handle_cursor(*event.picture, event.WindowPoint(), command);
-    if (!handle)
-        handle = transform_handle_cursor(*event.picture, event.WindowPoint(), command);
-    if (handle) {
+    if (const int16_t handle = handle_cursor(event, command)) {
         set_cursor(handle, true);
         return;
     }

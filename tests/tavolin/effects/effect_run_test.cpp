@@ -15,6 +15,7 @@
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/ui_conditions.h"
 
 namespace
 {
@@ -99,7 +100,7 @@ TEST_F(Effects, FadeNothingWhereAStrokeMissedThePicture)
 {
     ASSERT_TRUE(prepare_undo_rect(document.get(), {500, 700, 600, 800}, 1)); // beside it
     finish_undo_step();
-    EXPECT_FALSE(can_fade());
+    EXPECT_EQ(query_ui_condition(kCanFade), 0);
     fade_last_change(50);
 }
 
@@ -114,7 +115,7 @@ TEST_F(Effects, FadeTowardsWhatWasThereBefore)
         const uint32_t before = at();
         run_negative();
         const uint32_t after = at();
-        ASSERT_TRUE(can_fade());
+        ASSERT_EQ(query_ui_condition(kCanFade), 1);
         fade_last_change(0);
         EXPECT_EQ(at(), after);
         fade_last_change(50);

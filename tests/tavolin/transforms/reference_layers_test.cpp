@@ -75,6 +75,18 @@ TEST_F(ReferenceLayers, HaveHandlesWhileNothingElseIsSelected)
     EXPECT_FALSE(has_handles());
 }
 
+TEST_F(ReferenceLayers, KeepTheirHandlesFromKeysThatPickColours)
+{
+    const layer* const object = MakeReference({100, 100, 140, 200});
+    screen.PressKey(VK_MENU);
+    screen.PressKey(VK_SHIFT);
+    Drag({140, 200}, {180, 300});
+    screen.ReleaseKey(VK_SHIFT);
+    screen.ReleaseKey(VK_MENU);
+    EXPECT_NEAR(object->bounds.right, 300, 2);
+    EXPECT_NEAR(object->bounds.bottom, 180, 2);
+}
+
 TEST_F(ReferenceLayers, ShowPlacedPictures)
 {
     canvas* const placed = new_document(600, 900, L"", red, false);
