@@ -11,6 +11,7 @@
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/typing_field.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/sketchbook/sketchbook.h"
@@ -64,6 +65,7 @@ public:
 private:
     static bool Enter()
     {
+        close_typing_field(true); // what was typed is meant for the document that is still current
         CommandScope::LetGo();
         return CommandScope::Enter(CommandScope::generic_command);
     }

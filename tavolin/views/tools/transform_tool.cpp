@@ -461,8 +461,11 @@ void CTransformTool::ResetReferencePoint()
 
 void CTransformTool::KeyDown(const DocMouseEvent& event)
 {
-    if (!m_dragging && !m_stashed_mode && event.ToolModifiers())
-        m_stashed_mode = m_mode;
+    if (m_dragging || m_stashed_mode || !event.ToolModifiers())
+        return;
+    m_stashed_mode = m_mode;
+    if (event.IsValid())
+        AdjustCursor(event); // the pointer may rest on a handle already
 }
 
 void CTransformTool::KeyUp(const DocMouseEvent& event)

@@ -3,6 +3,7 @@
 
 #include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/document/inverting_pen.h"
+#include "tavolin/interface/typing_field.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/view_rotation.h"
@@ -161,4 +162,21 @@ TEST_F(DocumentInWindow, FilesWaitUntilADialogIsAnswered)
     }
     open_dropped_files();
     EXPECT_EQ(current_document(), other);
+}
+
+TEST_F(DocumentInWindow, TypedValuesBelongToTheDocumentBelowThem)
+{
+    ASSERT_TRUE(open_document_window(create_document_picture({.width = 40, .height = 30, .name = {}}, L"Other")));
+    canvas* const typed_for = current_document();
+    const canvas* taken_by = nullptr;
+    open_typing_field({.window = typed_for->window->native,
+                       .place = {0, 0, 50, 20},
+                       .text = L"1",
+                       .accept = [&](const std::wstring&) { taken_by = current_document(); },
+                       .step = {}});
+    screen.TypeText(L"2");
+    screen.RunUntilIdle();
+    set_current_picture(document);
+    screen.RunUntilIdle();
+    EXPECT_EQ(taken_by, typed_for);
 }

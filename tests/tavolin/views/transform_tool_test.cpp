@@ -67,6 +67,18 @@ TEST_F(TransformTool, MovesAndScalesUntilThePainterAgreesOrNot)
     EXPECT_EQ(Bounds().right, 200);
 }
 
+TEST_F(TransformTool, TurnsWithAKeyThatIsPressedOverACorner)
+{
+    const POINT corner = OnScreen(200, 150);
+    screen.MoveMouse(corner.x, corner.y);
+    screen.PressKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Tool().Mode(), TransformMode::Rotate);
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Tool().Mode(), TransformMode::Move);
+}
+
 TEST_F(TransformTool, AsksBeforeItIsPutAway)
 {
     Drag({110, 110}, {110, 210});
