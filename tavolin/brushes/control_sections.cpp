@@ -1,5 +1,6 @@
 #include "tavolin/brushes/control_sections.h"
 
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
@@ -211,6 +212,29 @@ ChoiceRow clone_types()
 
 const VariantName draw_to_names[] = {{1, "Color"}, {2, "Depth"}, {3, "Color and Depth"}};
 
+// The switches for inverted and negative depth lie in the same value, and stay as they are.
+ChoiceRow draw_to()
+{
+    constexpr uint16_t control = 119;
+    constexpr Fixed targets = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
+    return {L"Draw To",
+            [] {
+                std::vector<Choice> choices = choices_of(draw_to_names);
+                if (!can_draw_depth(brush_in_hand()))
+                    std::erase_if(choices, [](const Choice& choice) {
+                        return (choice.value & ImpastoDrawFlags::DrawDepth) != 0;
+                    });
+                return choices;
+            },
+            [] { return int(brush_control_value(control) & targets); },
+            [](int value) {
+                set_brush_control(control, (brush_control_value(control) & ~targets) | value);
+                commit_brush_control(control);
+                tell_brush_listeners(); // other rows may have a meaning now
+            },
+            216};
+}
+
 // --- The sections
 
 std::vector<ControlRow> general()
@@ -346,8 +370,7 @@ std::vector<ControlRow> cloning()
 std::vector<ControlRow> impasto()
 {
     return Rows("MenuWindow|ShowHide_Impasto")
-        .Choose(119, L"Draw To", draw_to_names, 216, 0,
-                [](int value) { return !(value & ImpastoDrawFlags::DrawDepth) || can_draw_depth(brush_in_hand()); })
+        .Choose(draw_to())
         .Choose(120, L"Depth Method", impasto_depth_method_names, 215)
         .Slider({112, L"Depth", Percent, 0, 3, 214})
         .Follows({114, 115, 155, 162, 163, 32})

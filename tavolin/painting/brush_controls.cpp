@@ -350,7 +350,8 @@ int16_t menu_item(const BrushControl& control, Fixed value)
 Fixed value_of_menu_item(const BrushControl& control, int16_t item)
 {
     if (std::holds_alternative<uint16_t V::*>(control.field))
-        return (item != 1 ? ImpastoDrawFlags::DrawColor : 0) | (item > 0 ? ImpastoDrawFlags::DrawDepth : 0);
+        return (item != 1 ? ImpastoDrawFlags::DrawColor : 0) | (item > 0 ? ImpastoDrawFlags::DrawDepth : 0) |
+               (brush_in_hand().z_drawing_mask & (ImpastoDrawFlags::Invert | ImpastoDrawFlags::Subtract));
     return item - menu_item(control, 0);
 }
 

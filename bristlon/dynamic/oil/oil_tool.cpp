@@ -233,7 +233,8 @@ void CDigitalOilTool::PaintLine(const OilPoint& point, TNxRect& dirty)
     const int length = whole_pixels(way);
     if (length < step)
         return PaintDab(point, dirty);
-    OilPoint at = start_point_ + float(step) / float(length) * way;
+    constexpr float first_part = step + 0.01f; // rounding must not leave less than a step
+    OilPoint at = start_point_ + first_part / float(length) * way;
     PaintStart(start_point_, at, dirty);
     const int parts = length / 4;
     const OilPoint part = 1 / float(parts) * (point - at);

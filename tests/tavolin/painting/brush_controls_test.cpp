@@ -114,7 +114,9 @@ TEST_F(BrushControls, TakeWhatAnInterfaceObjectHolds)
     Object draw_to(216);
     EXPECT_FALSE(set_brush_control_from(draw_to)); // a pop-up without an item
     draw_to.holds_item = true;
+    current_variant().z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::Invert;
     EXPECT_TRUE(set_brush_control_from(draw_to));
-    EXPECT_EQ(current_variant().z_drawing_mask & 3, ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth);
+    EXPECT_EQ(current_variant().z_drawing_mask,
+              ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth | ImpastoDrawFlags::Invert);
     EXPECT_FALSE(set_brush_control_from(Object(kNoObjectId)));
 }
