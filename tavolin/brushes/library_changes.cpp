@@ -82,8 +82,10 @@ bool write_brush(const BrushName& brush, const BrushVariant& variant)
 {
     std::error_code error;
     fs::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
-    if (!write_variant_definition(variant, own_file(brush, VariantFile::Definition)))
+    if (!write_variant_definition(variant, own_file(brush, VariantFile::Definition))) {
+        message_box_by_key("Brush Not Saved");
         return false;
+    }
     write_captured_dab(brush);
     if (!(brush == current_brush()))
         save_current_variant();

@@ -4,6 +4,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/chosen_file.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/library_kinds.h"
@@ -11,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -58,6 +60,12 @@ std::shared_ptr<AttrLibrary> open_of_type(const fs::path& path, OSType type)
     return library && library->GetType() == type ? library : nullptr;
 }
 
+// For a file that can be read, and yet is no library.
+bool give_way(const fs::path& path)
+{
+    return access(path.c_str(), R_OK) == 0 && set_damaged_aside(to_wide(path));
+}
+
 // The first library of the kind in a folder.
 std::shared_ptr<AttrLibrary> open_in_folder(const fs::path& folder, const KindOfLibrary& kind)
 {
@@ -81,8 +89,8 @@ std::shared_ptr<AttrLibrary> open_or_make_in_folder(const fs::path& folder, cons
     std::error_code error;
     fs::create_directories(folder, error);
     const fs::path path = folder / to_path(name);
-    return !fs::exists(path, error) && AttrLibrary::Create(to_wide(path), kind.type) ? open_of_type(path, kind.type)
-                                                                                     : nullptr;
+    const bool is_free = !fs::exists(path, error) || give_way(path);
+    return is_free && AttrLibrary::Create(to_wide(path), kind.type) ? open_of_type(path, kind.type) : nullptr;
 }
 
 } // namespace
@@ -225,7 +233,8 @@ std::shared_ptr<AttrLibrary> portfolio_library()
         if (chosen_portfolio.UseAgain(use_portfolio_library))
             return portfolio();
         DauberyContents& file = GetContentsManager().Record(ContentName::ImagePortfolio);
-        if (!file.GetPath().empty() || file.Open() == 0)
+        const bool is_there = !file.GetPath().empty() || file.Open() == 0;
+        if (is_there && !use_portfolio_library(file.GetPath()) && give_way(to_path(file.GetPath())) && file.Open() == 0)
             use_portfolio_library(file.GetPath());
     }
     return portfolio();

@@ -7,6 +7,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/chosen_file.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
@@ -22,6 +23,7 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <unistd.h>
 
 namespace
 {
@@ -256,7 +258,11 @@ bool open_last_script_library()
         return true;
     const std::wstring own = GetContentsManager().GetFolderPath(FolderKind::User) +
                              ContentsManager::GetContentName(ContentName::ScriptLibrary);
-    return use_library({ScriptLibrary::Open(own), nullptr}, own);
+    std::shared_ptr<ScriptLibrary> library = ScriptLibrary::Open(own);
+    const bool is_damaged = !library && access(wide_to_utf8(own).c_str(), R_OK | W_OK) == 0;
+    if (is_damaged && set_damaged_aside(own))
+        library = ScriptLibrary::Open(own);
+    return use_library({library, nullptr}, own);
 }
 
 std::string script_time_text(uint32_t seconds)

@@ -151,7 +151,14 @@ int16_t open_resource_file_once(const std::wstring& path, Err& error)
     return file;
 }
 
-// The user's file stays, under another name.
+} // namespace
+
+std::vector<std::wstring>& damaged_contents()
+{
+    static std::vector<std::wstring> files;
+    return files;
+}
+
 bool set_damaged_aside(const std::wstring& path)
 {
     fs::path aside = to_path(path);
@@ -161,14 +168,6 @@ bool set_damaged_aside(const std::wstring& path)
     if (!error)
         damaged_contents().push_back(to_wide(aside));
     return !error;
-}
-
-} // namespace
-
-std::vector<std::wstring>& damaged_contents()
-{
-    static std::vector<std::wstring> files;
-    return files;
 }
 
 bool is_plain_name(const std::wstring& name)
