@@ -99,7 +99,7 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
     build_recent_documents_menu();
 }
 
-void set_recent_window_bounds(const std::wstring& path, const TNxStringUTF8& window_bounds)
+void set_recent_document_frame(const std::wstring& path, const TNxStringUTF8& window_bounds)
 {
     const auto known = find_entry(path);
     if (known == the_list().end())

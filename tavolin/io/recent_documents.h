@@ -25,5 +25,5 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
                          bool bring_to_top = false);
 
 // When its window closes.
-void set_recent_window_bounds(const std::wstring& path, const TNxStringUTF8& window_bounds);
+void set_recent_document_frame(const std::wstring& path, const TNxStringUTF8& window_bounds);
 void remove_recent_document(const std::wstring& path);

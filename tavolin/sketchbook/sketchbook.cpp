@@ -402,7 +402,7 @@ void Sketchbook::PageClosed(const canvas& document)
         return;
     m_picture = nullptr;
     AddToRecentDocuments();
-    set_recent_window_bounds(GetPath(), {});
+    set_recent_document_frame(GetPath(), {});
     CloseBook();
     Pages().SetValue({});
     Page().SetValue({});
@@ -418,7 +418,7 @@ bool Sketchbook::Replace(Sketchbook& opened)
     Save(true);
     if (IsOpen()) {
         AddToRecentDocuments();
-        set_recent_window_bounds(GetPath(), {});
+        set_recent_document_frame(GetPath(), {});
     }
     {
         const During changing(m_changing_page);

@@ -55,5 +55,5 @@ bool confirm_close_document(canvas& document)
 void remember_closed_document(const canvas& document)
 {
     if (document.from_file)
-        set_recent_window_bounds(document.GetFilePath(), document.GetWindowBoundsText());
+        set_recent_document_frame(document.GetFilePath(), document.GetWindowBoundsText());
 }

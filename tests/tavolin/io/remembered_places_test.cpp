@@ -46,7 +46,7 @@ TEST(RecentDocuments, KeepTheirOrderUnlessAskedOtherwise)
     EXPECT_EQ(recent_documents()[0].path, L"/10");
     EXPECT_EQ(recent_documents()[1].path, L"/16");
 
-    set_recent_window_bounds(L"/10", L"9 9 9 9");
+    set_recent_document_frame(L"/10", L"9 9 9 9");
     EXPECT_FALSE(recent_documents()[0].open);
     EXPECT_EQ(recent_documents()[0].window_bounds, L"9 9 9 9");
 }
