@@ -10,6 +10,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/pixels/picture_sampling.h"
+#include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/layers/layer_transfer.h"
 #include "tavolin/scripts/script_text.h"
@@ -275,6 +276,7 @@ TEST_F(EditingTools, FillAndClearTheMaskThatIsEdited)
     TNxStringUTF8 name = channel->name;
     select_channel_item(document, new_channel_item(document, nullptr, ChannelKind::DocumentChannel, name, channel));
     set_selected_color_rgb(0x808080);
+    set_fill_source(FillSource::Colour);
     fill_from_point(document, {100, 100}, Rect{50, 50, 150, 150});
     const auto value = [&](int row, int column) {
         uint8_t at = 0;
