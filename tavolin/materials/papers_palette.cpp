@@ -8,6 +8,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/materials/moving_preview.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
@@ -29,26 +30,12 @@ std::wstring paper_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Papers Palette", key);
 }
 
-// The grain as brushes meet it. The painter moves it about, which does not move the paper.
-class PaperPreview : public PaletteItem
+// The grain as brushes meet it.
+class PaperPreview : public MovingPreview
 {
 public:
-    PaperPreview() : PaletteItem(objects::paper_preview) {}
+    PaperPreview() : MovingPreview(objects::paper_preview) {}
     std::wstring HelpText() const override { return paper_text(L"Preview"); }
-
-    void Draw(Graphics& graphics) override
-    {
-        const RECT& place = Place();
-        NativeBitmap picture(place.right - place.left, place.bottom - place.top);
-        for (int v = 0; v < picture.Height(); ++v) {
-            uint32_t* const row = picture.Row(v);
-            std::fill_n(row, picture.Width(), theme::trough);
-            get_grain_run_words(to_short(v + m_moved.v), m_moved.h, to_short(picture.Width()), row);
-            std::for_each_n(row, picture.Width(), [](uint32_t& pixel) { pixel |= 0xFF000000; });
-        }
-        graphics.DrawBitmap(picture, float(place.left), float(place.top));
-        graphics.FrameRect(place, theme::border);
-    }
 
     int16_t CursorAt(Point) const override
     {
@@ -56,18 +43,11 @@ public:
         return hand;
     }
 
-    void Click(const EventRecord& event) override
+protected:
+    void ReadRow(int16_t v, int16_t h, int16_t width, uint32_t* pixels) const override
     {
-        Point before = event.where, mouse = before;
-        while (follow_mouse(mouse)) {
-            m_moved = {to_short(m_moved.v + before.v - mouse.v), to_short(m_moved.h + before.h - mouse.h)};
-            before = mouse;
-            Redraw(true);
-        }
+        get_grain_run_words(v, h, width, pixels);
     }
-
-private:
-    Point m_moved = {};
 };
 
 struct PaperSetting {

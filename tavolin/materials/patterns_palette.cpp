@@ -12,6 +12,7 @@
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/material_selectors.h"
+#include "tavolin/materials/moving_preview.h"
 #include "tavolin/materials/size_readout.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -28,42 +29,18 @@ std::wstring pattern_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Patterns Palette", key);
 }
 
-// As it fills a document; the painter moves it about.
-class PatternPreview : public PaletteItem
+class PatternPreview : public MovingPreview
 {
 public:
-    PatternPreview() : PaletteItem(objects::pattern_preview) {}
+    PatternPreview() : MovingPreview(objects::pattern_preview) {}
     std::wstring HelpText() const override { return pattern_text(L"Preview"); }
 
-    void Draw(Graphics& graphics) override
+protected:
+    void ReadRow(int16_t v, int16_t h, int16_t width, uint32_t* pixels) const override
     {
-        const RECT& place = Place();
-        const int width = place.right - place.left, height = place.bottom - place.top;
-        NativeBitmap picture(width, height);
-        const bool any = clone_points().clone_source != nullptr;
-        for (int v = 0; v < height; ++v) {
-            uint32_t* const row = picture.Row(v);
-            if (any)
-                clone_get(to_short(v + m_moved.v), m_moved.h, int16_t(width), row);
-            std::transform(row, row + width, row,
-                           [any](uint32_t pixel) { return any ? 0xFF000000 | pixel : theme::trough; });
-        }
-        graphics.DrawBitmap(picture, float(place.left), float(place.top));
-        graphics.FrameRect(place, theme::border);
+        if (clone_points().clone_source)
+            clone_get(v, h, width, pixels);
     }
-
-    void Click(const EventRecord& event) override
-    {
-        Point before = event.where, mouse = before;
-        while (follow_mouse(mouse)) {
-            m_moved = {to_short(m_moved.v + before.v - mouse.v), to_short(m_moved.h + before.h - mouse.h)};
-            before = mouse;
-            Redraw(true);
-        }
-    }
-
-private:
-    Point m_moved = {};
 };
 
 class ScaleSlider : public SliderItem

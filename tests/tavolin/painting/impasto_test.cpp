@@ -11,19 +11,31 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/painting/painter.h"
 
-using Impasto = Painter;
+namespace
+{
+
+struct Impasto : Painter {
+    // A stroke with colour and depth on a new layer.
+    layer* PaintRelief()
+    {
+        BrushVariant brush = PlainBrush();
+        brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
+        brush.z_drawing_type = ImpastoDepthMethod::Pen;
+        brush.depth = 1;
+        Use(brush);
+        layer* const target = AddLayer();
+        EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        Stroke({At(50, 150), At(550, 150)});
+        return target;
+    }
+};
+
+} // namespace
 
 TEST_F(Impasto, IsClearedAndComesBackWithUndo)
 {
-    BrushVariant brush = PlainBrush();
-    brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
-    brush.z_drawing_type = ImpastoDepthMethod::Pen;
-    brush.depth = 1;
-    Use(brush);
-    layer* const target = AddLayer();
-    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
-    set_pen_type();
-    Stroke({At(50, 150), At(550, 150)});
+    const layer* const target = PaintRelief();
     const auto depth = [&] { return target->depth_plane->GetPixel(150, 300); };
     const uint32_t painted = depth();
     EXPECT_NE(painted, 0x8000u);
@@ -37,15 +49,7 @@ TEST_F(Impasto, IsClearedAndComesBackWithUndo)
 
 TEST_F(Impasto, FadesWithItsColour)
 {
-    BrushVariant brush = PlainBrush();
-    brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
-    brush.z_drawing_type = ImpastoDepthMethod::Pen;
-    brush.depth = 1;
-    Use(brush);
-    layer* const target = AddLayer();
-    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
-    set_pen_type();
-    Stroke({At(50, 150), At(550, 150)});
+    const layer* const target = PaintRelief();
     const auto height = [&] { return int(target->depth_plane->GetPixel(150, 300)) - 0x8000; };
     const int painted = height();
     ASSERT_NE(painted, 0);
