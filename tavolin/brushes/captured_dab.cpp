@@ -9,12 +9,12 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/picture_queries.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection.h"
 
 namespace
 {

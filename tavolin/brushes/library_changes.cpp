@@ -12,9 +12,9 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/pixels/resampling.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/selection/selection.h"
 
 namespace fs = std::filesystem;
 

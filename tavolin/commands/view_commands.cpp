@@ -3,9 +3,9 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/marquee.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
-#include "tavolin/selection/marquee.h"
-#include "tavolin/selection/selection.h"
 
 namespace
 {

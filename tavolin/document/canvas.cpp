@@ -1,11 +1,10 @@
 #include "tavolin/document/canvas.h"
 
 #include "tavolin/document/compositing/thumbnail_cache.h"
-#include "tavolin/document/nozzle_cells.h"
+#include "tavolin/document/marquee.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/selection/clipboard.h"
-#include "tavolin/selection/marquee.h"
-#include "tavolin/selection/selection.h"
 
 #include "platform/toolbox/memory.h"
 
@@ -40,7 +39,6 @@ canvas::~canvas()
     if (the_current_document == this)
         the_current_document = nullptr;
     forget_copied_document(this);
-    forget_nozzle_cells(*this);
     release_cruiser(clone_document);
     delete frame_of;
     if (paper_texture)

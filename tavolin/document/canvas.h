@@ -16,6 +16,7 @@ class NativeBitmap;
 struct AutoPaintingSettings;
 struct CMDocument;
 struct DocumentSaveFormat;
+struct NozzlePicture;
 struct ThumbnailCache;
 struct WindowKindRec;
 struct WindowRecord;
@@ -179,9 +180,10 @@ struct canvas : picture {
     std::shared_ptr<AutoPaintingSettings> auto_painting;
     std::shared_ptr<CMDocument> color_document;
     std::shared_ptr<DocumentSaveFormat> save_format;
-    mutable std::shared_ptr<Mosaic> mosaic; // see mosaic_of
-    bool follow_last_format = false;        // made by New: saving starts from the format used last
-    Handle paper_texture = nullptr;         // a detached resource; owned
+    mutable std::shared_ptr<Mosaic> mosaic;        // see mosaic_of
+    std::shared_ptr<NozzlePicture> nozzle_picture; // see nozzle_cells_of
+    bool follow_last_format = false;               // made by New: saving starts from the format used last
+    Handle paper_texture = nullptr;                // a detached resource; owned
     void SetPaper(Handle texture);
 
     canvas* clone_document = nullptr; // hidden; owned

@@ -7,10 +7,10 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/document/picture_databases.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/layers/current_layer.h"
-#include "tavolin/selection/marquee.h"
-#include "tavolin/selection/selection.h"
 
 #include <new>
 #include <optional>

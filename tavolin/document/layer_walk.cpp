@@ -2,10 +2,10 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/layers_panel.h"

@@ -3,21 +3,14 @@
 #include "tavolin/document/canvas.h"
 
 #include <algorithm>
-#include <map>
-
-namespace
-{
 
 struct NozzlePicture {
     StructuredCloneParams cells;
     int height, width; // as it was then
 };
 
-std::map<const canvas*, NozzlePicture>& nozzle_pictures()
+namespace
 {
-    static auto& all = *new std::map<const canvas*, NozzlePicture>; // documents that end with the program ask for it
-    return all;
-}
 
 int16_t scaled(int16_t side, int now, int before)
 {
@@ -26,17 +19,16 @@ int16_t scaled(int16_t side, int now, int before)
 
 } // namespace
 
-void set_nozzle_cells(const canvas& document, const StructuredCloneParams& cells)
+void set_nozzle_cells(canvas& document, const StructuredCloneParams& cells)
 {
-    nozzle_pictures()[&document] = {cells, document.height, document.width};
+    document.nozzle_picture = std::make_shared<NozzlePicture>(NozzlePicture{cells, document.height, document.width});
 }
 
 std::optional<StructuredCloneParams> nozzle_cells_of(const canvas& document)
 {
-    const auto found = nozzle_pictures().find(&document);
-    if (found == nozzle_pictures().end())
+    if (!document.nozzle_picture)
         return {};
-    const NozzlePicture& known = found->second;
+    const NozzlePicture& known = *document.nozzle_picture;
     StructuredCloneParams cells = known.cells;
     // A canvas that only became larger or smaller has cells of the same size.
     const int64_t difference = int64_t(document.width) * known.height - int64_t(document.height) * known.width;
@@ -52,9 +44,4 @@ std::optional<StructuredCloneParams> nozzle_cells_of(const canvas& document)
         return {};
     cells.columns = int16_t(columns);
     return cells;
-}
-
-void forget_nozzle_cells(const canvas& document)
-{
-    nozzle_pictures().erase(&document);
 }

@@ -14,10 +14,10 @@
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/effects/effect_preview.h"
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/interface/palette_item.h"
-#include "tavolin/selection/marquee.h"
 
 #include "nxcore/strings/wide_string.h"
 

@@ -10,6 +10,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/pixels/picture_wrap.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -17,7 +18,6 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>

@@ -7,13 +7,13 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_preview.h"
 #include "tavolin/fills/fill_target.h"
 #include "tavolin/fills/pouring.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
-#include "tavolin/selection/selection.h"
 
 #include <algorithm>
 #include <optional>

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/fills/fill_area.h"
 #include "tavolin/fills/paint_bucket_script.h"
 #include "tavolin/fills/pouring.h"
@@ -12,7 +13,6 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/layers/annotations.h"
-#include "tavolin/selection/selection.h"
 
 #include <algorithm>
 #include <memory>

@@ -4,8 +4,8 @@
 #include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/selection/marquee.h"
-#include "tavolin/selection/selection.h"
+#include "tavolin/document/marquee.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/text/text_object.h"
 
 #include <utility>

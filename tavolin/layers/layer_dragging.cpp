@@ -12,6 +12,7 @@
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
@@ -21,7 +22,6 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/layer_transfer.h"
 #include "tavolin/materials/image_portfolio.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/shape_transforms.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/transform_handles.h"
@@ -204,8 +204,7 @@ bool float_selection(canvas* document, bool rectangular, bool copy)
 {
     cruiser* current = document->current_layer;
     picture* source = current && current->type == CruiserType::Image ? static_cast<picture*>(current) : document;
-    const float_options options = {
-        .rectangular = rectangular, .keep_source = copy, .switch_tool = true};
+    const float_options options = {.rectangular = rectangular, .keep_source = copy, .switch_tool = true};
     if (!float_selection_to_layer(document, source, options))
         return false;
     clear_selection(document);

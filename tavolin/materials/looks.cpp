@@ -18,6 +18,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/files/file_dialogs.h"
@@ -32,7 +33,6 @@
 #include "tavolin/scripts/script_names.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>

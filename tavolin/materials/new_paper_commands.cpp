@@ -12,9 +12,9 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/materials/new_papers.h"
 #include "tavolin/materials/paper_library.h"
-#include "tavolin/selection/selection.h"
 
 #include <algorithm>
 #include <cmath>

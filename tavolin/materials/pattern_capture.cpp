@@ -21,6 +21,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/resampling.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/library_items.h"
@@ -28,7 +29,6 @@
 #include "tavolin/materials/pattern_tile.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection.h"
 
 #include <algorithm>
 #include <bit>

@@ -6,7 +6,7 @@
 #include "platform/windows/modal.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/selection/selection.h"
+#include "tavolin/document/selection.h"
 
 #include <utility>
 

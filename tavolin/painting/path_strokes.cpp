@@ -5,6 +5,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
@@ -15,7 +16,6 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/undo/recorded_group.h"
 

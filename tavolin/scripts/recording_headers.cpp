@@ -8,12 +8,12 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
-#include "tavolin/selection/selection.h"
 
 namespace
 {

@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/materials/opening_state.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -16,7 +17,6 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_transport.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>

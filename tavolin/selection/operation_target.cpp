@@ -1,4 +1,4 @@
-#include "tavolin/selection/selection.h"
+#include "tavolin/document/selection.h"
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"

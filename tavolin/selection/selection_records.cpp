@@ -1,10 +1,10 @@
 #include "tavolin/selection/selection_records.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_rendering.h"
 

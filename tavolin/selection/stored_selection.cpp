@@ -2,9 +2,9 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/selection/marquee.h"
-#include "tavolin/selection/selection.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/mask_tracing.h"
 

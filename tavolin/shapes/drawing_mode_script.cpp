@@ -1,7 +1,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection.h"
 
 namespace
 {

@@ -1,10 +1,10 @@
 #include "tavolin/shapes/pen_path.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_edit.h"

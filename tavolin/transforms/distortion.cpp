@@ -1,10 +1,10 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/transforms/quad_mapping.h"
 #include "tavolin/transforms/reshaping.h"
 

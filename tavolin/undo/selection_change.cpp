@@ -2,7 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/selection/marquee.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/selection/path_commands.h"
 
 namespace

@@ -6,8 +6,8 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/selection/marquee.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_stack_entry.h"
 

@@ -11,10 +11,10 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/painting/dab_painting.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/selection.h"
 
 #include <algorithm>
 #include <array>

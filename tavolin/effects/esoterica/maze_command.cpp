@@ -6,11 +6,11 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/esoterica/maze.h"
 #include "tavolin/scripts/settings_commands.h"
-#include "tavolin/selection/selection.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/shapes/frisket_widening.h"
 #include "tavolin/shapes/mask_tracing.h"
 

@@ -4,10 +4,10 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/io/formats/file_preview_controls.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/image_maps.h"
-#include "tavolin/selection/selection.h"
 
 #include <algorithm>
 #include <memory>

@@ -2,6 +2,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -12,7 +13,6 @@
 #include "tavolin/io/formats/reading.h"
 #include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/save_format.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/selection/stored_selection.h"
 
 #include <algorithm>

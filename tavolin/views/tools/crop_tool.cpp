@@ -11,10 +11,10 @@
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/views/edit_area.h"
 

@@ -7,8 +7,8 @@
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/selection/magic_wand.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

@@ -5,9 +5,9 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/masks/mask_values.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 

@@ -9,13 +9,13 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/surface/light_ball.h"
 #include "tavolin/effects/surface/lighting_presets.h"
 #include "tavolin/effects/surface/spot_lights.h"
 #include "tavolin/layers/current_layer.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/impasto.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/undo/undo_commands.h"
 
 #include <cmath>

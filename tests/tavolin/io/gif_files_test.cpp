@@ -1,9 +1,9 @@
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/colour/colour_set.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/io/formats/gif_codec.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/indexed_document.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tests/tavolin/io/picture_files.h"
 

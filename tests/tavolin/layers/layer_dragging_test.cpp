@@ -5,6 +5,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/fills/fill_selection.h"
 #include "tavolin/layers/current_layer.h"
@@ -17,7 +18,6 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/selection/deletion.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/rotation.h"

@@ -1,7 +1,7 @@
 #include "tavolin/palettes/toolbox.h"
 
 #include "platform/toolbox/events.h"
-#include "tavolin/selection/selection.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/toolbox_buttons.h"

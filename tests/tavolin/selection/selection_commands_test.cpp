@@ -4,7 +4,7 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
-#include "tavolin/selection/selection.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/rotation.h"

@@ -3,10 +3,10 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/selection/feathering.h"
 #include "tavolin/selection/path_commands.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"

@@ -1,7 +1,7 @@
 #include "tavolin/document/layer.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"

@@ -3,7 +3,7 @@
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/selection/selection.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/space_bar.h"

@@ -3,8 +3,8 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/painting/brush_values.h"
-#include "tavolin/selection/selection.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 

@@ -1,10 +1,10 @@
-#include "tavolin/selection/marquee_bitmap.h"
+#include "tavolin/document/marquee_bitmap.h"
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/selection/marquee.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
-#include "tavolin/selection/selection.h"
+#include "tavolin/document/selection.h"
 
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
-#include "tavolin/selection/marquee.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/selection/selection_shapes.h"
 
 namespace

@@ -1,12 +1,12 @@
-#include "tavolin/selection/marquee.h"
+#include "tavolin/document/marquee.h"
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/marquee_bitmap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_text.h"
-#include "tavolin/selection/marquee_bitmap.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 
