@@ -6,7 +6,7 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_selection.h"
-#include "tavolin/framework/services/menu.h"
+#include "tavolin/interface/pop_up_menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/variant_swap.h"
@@ -138,20 +138,18 @@ public:
     void Click(const EventRecord&) override
     {
         const std::vector<Choice> choices = row.choices();
-        const MenuHandle menu = NewMenuUnicode(choices_menu, {});
+        PopUpMenu menu;
         int16_t chosen = 1;
-        for (int16_t item = 1; const Choice& choice : choices) {
-            insert_menu_item_text(menu, choice.text, item);
-            CheckItem(menu, item, choice.value == row.current());
-            chosen = choice.value == row.current() ? item : chosen;
-            ++item;
+        for (const Choice& choice : choices) {
+            menu.Add(choice.text);
+            if (choice.value == row.current()) {
+                chosen = menu.Count();
+                menu.Check(chosen);
+            }
         }
-        MacInsertMenu(menu, -1);
         Point corner = {int16_t(Field().top), int16_t(Field().left)};
         LocalToGlobal(&corner);
-        const auto item = int16_t(PopUpMenuSelect(menu, corner.v, corner.h, chosen));
-        MacDeleteMenu(choices_menu);
-        DisposeMenu(menu);
+        const int16_t item = menu.Choose(corner, chosen);
         if (item > 0)
             row.choose(choices[size_t(item - 1)].value);
         ShowChange();

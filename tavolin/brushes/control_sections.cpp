@@ -1,10 +1,10 @@
 #include "tavolin/brushes/control_sections.h"
 
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
-#include "tavolin/commands/menu_texts.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind.h"

@@ -5,6 +5,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/record_fields.h"
@@ -13,7 +14,6 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/old_variants.h"
 #include "tavolin/brushes/variant_files.h"
-#include "tavolin/io/files/file_dialogs.h"
 
 #include <algorithm>
 

@@ -11,7 +11,6 @@
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/materials/library_item_script.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_differences.h"
@@ -20,6 +19,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
 #include <fstream>

@@ -1,7 +1,10 @@
 #pragma once
 
 #include "bristlon/host/variant_enumerations.h"
+
 #include "platform/toolbox/types.h"
+#include "tavolin/upcalls/ended_pictures.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <cstdint>
 
@@ -37,10 +40,6 @@ ClonePointState& clone_points();
 
 // The source is a movie that goes on frame by frame with the current one.
 bool& clone_source_is_movie();
-bool& tracing_paper_on();
-
-// When a picture ends: it is no clone source any more.
-void forget_clone_source(const picture* released);
 
 // By the painter, from all open documents; recorded in scripts.
 void choose_clone_source(canvas& source);

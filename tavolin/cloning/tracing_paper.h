@@ -1,6 +1,6 @@
 #pragma once
 
-// Shows the clone source through the current document.
-void toggle_tracing_paper(bool on);
+#include "tavolin/upcalls/tracing_paper.h"
+
 float get_tracing_paper_opacity(); // 0 to 1
 void set_tracing_paper_opacity(float opacity);

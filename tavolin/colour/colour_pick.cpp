@@ -10,7 +10,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/layer_mask.h"
-#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 
 namespace
 {

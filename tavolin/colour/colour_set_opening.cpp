@@ -2,11 +2,11 @@
 
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colour_set_file.h"
-#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+
+#include "tavolin/upcalls/scripted_work.h"
 #include <functional>
 
 // The two colours that a painter works with. Colour controls edit the selected one of them.
@@ -44,7 +46,6 @@ void set_selected_color_hls(uint32_t hls);
 void set_main_and_additional_colors(uint32_t main_rgb, uint32_t additional_rgb);
 void swap_colors();
 void hand_colors_to_brush(); // again, after they are to be seen or printed in another way
-void record_current_colors(); // a recording begins with them
 
 // While a control follows the mouse: the swatch shows the main colour beside the one before.
 class ColourTracking

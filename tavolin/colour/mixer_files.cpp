@@ -4,11 +4,11 @@
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/colour/mixer_colours.h"
 #include "tavolin/colour/mixer_pad.h"
-#include "tavolin/io/files/file_dialogs.h"
 
 #include <algorithm>
 #include <cstdio>

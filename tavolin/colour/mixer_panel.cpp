@@ -10,7 +10,7 @@
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/mixer_pixels.h"
 #include "tavolin/interface/pen_drag.h"
-#include "tavolin/views/space_bar.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 

@@ -5,7 +5,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"

@@ -9,7 +9,7 @@
 #include "tavolin/colour/profile_dialogs.h"
 #include "tavolin/colour/profile_list.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/upcalls/document_windows.h"
 
 namespace

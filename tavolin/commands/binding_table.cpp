@@ -1,5 +1,5 @@
-#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 #include <unordered_map>
 

@@ -1,7 +1,9 @@
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
 
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/commands/command_items.h"
-#include "tavolin/commands/menu_texts.h"
 #include "tavolin/framework/services/menu.h"
 
 #include <map>
@@ -162,4 +164,14 @@ MenuHandle get_palette_menu(int16_t palette_kind)
             return place == menu_places().end() ? nullptr : place->second.menu;
         }
     return nullptr;
+}
+
+void show_command_state(MenuHandle menu, int16_t item, const std::string& key)
+{
+    const CommandTableRow* const row = find_command(key);
+    const CommandState state = row ? row->State() : CommandState{false, {}, {}};
+    if (!state.enabled)
+        DisableItem(menu, item);
+    if (!state.title.empty())
+        set_menu_item_text(menu, item, state.title);
 }

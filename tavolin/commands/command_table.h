@@ -11,9 +11,6 @@ struct CommandTableRow;
 
 // Running commands. A command has a key ("MenuFile|Save"); some also have a number, by which palettes know them.
 
-// False for a command that nobody knows, that is greyed or that its tool refuses.
-bool ExecuteCommandByKey(const std::string& key, CommandRequest request = {});
-
 // As a menu would show it. True for unknown keys.
 bool is_command_key_enabled(const std::string& key);
 

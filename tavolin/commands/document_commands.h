@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tavolin/upcalls/document_windows.h"
+
 struct CommandRequest;
 struct canvas;
 struct recent_document;
@@ -19,7 +21,5 @@ void save_command();
 void save_as_command();
 void save_next_version(); // beside the older ones, under a name with the next number
 void revert_command();    // asks first
-bool revert_to_saved();
-void document_was_saved(canvas& document); // tells the title, the menus and the recent documents
 
 void quit_command();

@@ -3,10 +3,10 @@
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/port.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 #include <utility>
 

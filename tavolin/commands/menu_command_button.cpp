@@ -1,8 +1,8 @@
 #include "tavolin/commands/menu_command_button.h"
 
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/menu_texts.h"
 
 namespace Mivex::Daubery::Commands
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/interface/palette_command.h"
+#include "tavolin/upcalls/palette_command.h"
 
 namespace Mivex::Daubery::Commands
 {

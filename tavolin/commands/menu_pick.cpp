@@ -1,7 +1,7 @@
 #include "tavolin/commands/menu_pick.h"
 
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/commands/command_items.h"
-#include "tavolin/commands/menu_texts.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/upcalls/command_menus.h"
 

@@ -1,4 +1,4 @@
-#include "tavolin/commands/menu_selection.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/menus.h"
@@ -7,7 +7,6 @@
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/document_menus.h"
-#include "tavolin/commands/menu_commands.h"
 #include "tavolin/commands/registered_menus.h"
 #include "tavolin/commands/value_commands.h"
 #include "tavolin/commands/workspace_menu.h"
@@ -17,6 +16,7 @@
 #include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/palettes/palette_layouts.h"
 #include "tavolin/plugins/host/plugin_commands.h"
+#include "tavolin/upcalls/menu_commands.h"
 
 namespace
 {

@@ -3,9 +3,9 @@
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 #include <map>
 

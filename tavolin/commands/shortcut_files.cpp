@@ -2,10 +2,10 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/commands/shortcut_categories.h"
-#include "tavolin/io/files/file_dialogs.h"
 
 namespace
 {

@@ -4,7 +4,7 @@
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/port_graphics.h"
 #include "tavolin/base/dialogs/dialog_list.h"
-#include "tavolin/commands/menu_texts.h"
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/framework/services/menu.h"
 
 #include <algorithm>

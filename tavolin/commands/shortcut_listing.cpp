@@ -1,6 +1,6 @@
 #include "nxcore/strings/wide_string.h"
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/commands/menu_texts.h"
 #include "tavolin/commands/shortcut_categories.h"
 
 namespace

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/framework/services/data_formatters.h"
+#include "tavolin/base/binding/data_formatters.h"
 
 #include <cstdint>
 

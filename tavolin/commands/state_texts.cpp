@@ -1,8 +1,8 @@
 #include "tavolin/commands/state_texts.h"
 
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_readout.h"
-#include "tavolin/commands/menu_texts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/layer_mask.h"

@@ -1,4 +1,4 @@
-#include "tavolin/commands/ui_bindings.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 #include "platform/toolbox/menus.h"
 #include "tavolin/cloning/clone_source.h"

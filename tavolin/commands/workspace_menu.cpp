@@ -1,13 +1,13 @@
 #include "tavolin/commands/workspace_menu.h"
 
-#include "tavolin/app/startup/workspaces.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/framework/services/menu.h"
-#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/workspaces.h"
 
 #include "nxcore/strings/wide_string.h"
 

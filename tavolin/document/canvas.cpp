@@ -1,10 +1,9 @@
 #include "tavolin/document/canvas.h"
 
-#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/io/movies/movie.h"
-#include "tavolin/selection/clipboard.h"
+#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 #include "platform/toolbox/memory.h"
 
@@ -40,7 +39,7 @@ canvas::~canvas()
         the_current_document = nullptr;
     forget_copied_document(this);
     release_cruiser(clone_document);
-    delete frame_of;
+    delete_movie(frame_of);
     if (paper_texture)
         DisposeHandle(paper_texture);
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "tavolin/document/compositing/view_mapping.h"
 #include "tavolin/document/composition_guides.h"
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/ruler_guides.h"
+#include "tavolin/document/view_mapping.h"
 #include "tavolin/undo/undo_history.h"
 
 #include <memory>

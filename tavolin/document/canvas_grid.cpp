@@ -2,14 +2,13 @@
 
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/rounding.h"
-#include "tavolin/cloning/clone_source.h"
-#include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/document/stored_presets.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 #include <algorithm>
 #include <array>

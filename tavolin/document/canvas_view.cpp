@@ -1,9 +1,10 @@
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/document_view.h"
+#include "tavolin/upcalls/document_looks.h"
 
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/windows.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/rects.h"
 
 #include <cstdio>
@@ -177,4 +178,10 @@ Rect canvas::PictureRectToVisibleWindowRect(const Rect* rect) const
     Rect visible;
     SectRect(&shown, &view_state.content_rect, &visible);
     return visible;
+}
+
+uint32_t& view_background_color()
+{
+    static uint32_t color = 0x606060;
+    return color;
 }

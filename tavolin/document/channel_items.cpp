@@ -1,4 +1,5 @@
 #include "tavolin/document/channels.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/menu_lines.h"
@@ -7,7 +8,6 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/stroke_state.h"
 
 #include <algorithm>
 
@@ -137,8 +137,7 @@ void remove_channel_item(canvas* document, channel_item* item)
                             successor == &document->channel_items ? nullptr : static_cast<channel_item*>(successor));
     }
     list_remove(item);
-    if (stroke_state().edit_channel == item)
-        stroke_state().edit_channel = nullptr;
+    reset_stroke_channel(item);
     if (item->kind == ChannelKind::LayerTransparency) {
         static_cast<layer*>(item->layer)->transparency_shown = false;
         update_picture_channel_flags(item->layer);

@@ -1,12 +1,12 @@
 #include "tavolin/document/cruiser.h"
 
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/text/text_block.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 #include <new>
 

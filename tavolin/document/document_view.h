@@ -26,3 +26,6 @@ struct DocumentView {
     // The document has another size: fits its zoom and scroll range.
     virtual void PictureResized() = 0;
 };
+
+// What surrounds the pictures in their views, 0x00RRGGBB.
+uint32_t& view_background_color();

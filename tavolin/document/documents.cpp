@@ -5,12 +5,12 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/thumbnail_cache.h"
 
 #include <new>
 #include <optional>

@@ -2,7 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 
 #include <cmath>
 #include <cstdlib>

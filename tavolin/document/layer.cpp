@@ -1,8 +1,9 @@
 #include "tavolin/document/layer.h"
 
+#include "tavolin/document/image_pyramid.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/transforms/image_pyramid.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 layer::~layer()
 {

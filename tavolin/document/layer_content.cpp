@@ -1,10 +1,10 @@
 #include "tavolin/document/layers.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/plugins/plugin_layers.h"
 
 #include "riplib/picture_database.h"
 

@@ -2,11 +2,10 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/document/thumbnail_cache.h"
 
 #include <algorithm>
 #include <cmath>
@@ -130,30 +129,6 @@ void read_layer_mask_block(const layer_mask_channel& mask, const Rect& block, ui
     for (int v = covered.top; v < covered.bottom; ++v)
         mask.database->pb_get_mask_packed(v - area.top, covered.left - area.left, rect_width(covered),
                                           values + (v - block.top) * stride + covered.left - block.left, false);
-}
-
-int16_t paint_target_origin_h(const picture* target)
-{
-    const StrokeState& stroke = stroke_state();
-    if (!target)
-        target = stroke.paint_picture;
-    if (!target)
-        return 0;
-    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask)
-        return mask_channel_get_bounds(*target->layer_mask).left;
-    return target->origin_h;
-}
-
-int16_t paint_target_origin_v(const picture* target)
-{
-    const StrokeState& stroke = stroke_state();
-    if (!target)
-        target = stroke.paint_picture;
-    if (!target)
-        return 0;
-    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask)
-        return mask_channel_get_bounds(*target->layer_mask).top;
-    return target->origin_v;
 }
 
 bool create_layer_mask_channel(cruiser* owner, const Rect& area, const Rect& container, uint8_t outside_value)

@@ -32,10 +32,6 @@ void scale_layer_mask(layer_mask_channel& mask, double horizontal, double vertic
 // The values from a place of the document on, row by row, as many as the block is large.
 void read_layer_mask_block(const layer_mask_channel& mask, const Rect& block, uint8_t* values);
 
-// Where the paint target's databases lie in the document: of the mask while it is painted, else of the picture.
-int16_t paint_target_origin_h(const picture* target);
-int16_t paint_target_origin_v(const picture* target);
-
 // --- Lifetime. A mask belongs to its layer, or to the undo step that took it away.
 bool create_layer_mask_channel(cruiser* owner, const Rect& area, const Rect& container, uint8_t outside_value);
 bool create_layer_mask_covering(cruiser* owner, const Rect& container, uint8_t outside_value);

@@ -6,8 +6,8 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/upcalls/brush_feedback.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>

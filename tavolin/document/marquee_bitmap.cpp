@@ -5,7 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/views/edit_area.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
 #include <cstdlib>

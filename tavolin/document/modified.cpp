@@ -1,7 +1,7 @@
 #include "tavolin/document/modified.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/upcalls/layers_panel.h"
 
 bool& pending_refresh_flag()

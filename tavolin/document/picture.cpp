@@ -1,10 +1,9 @@
 #include "tavolin/document/picture.h"
 
 #include "bristlon/wet/digital_wet.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/painting/stroke_state.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 picture::~picture()
 {

@@ -2,7 +2,7 @@
 
 #include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/document_view.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 

@@ -1,9 +1,9 @@
 #include "tavolin/document/layers.h"
 
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/io/document_progress.h"
 
 #include "riplib/picture_database.h"
 

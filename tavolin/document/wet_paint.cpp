@@ -3,11 +3,11 @@
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/brush_feedback.h"
+#include "tavolin/upcalls/document_looks.h"
 
 #include <vector>
 
@@ -59,7 +59,7 @@ void set_wet_fringe(Fixed wanted)
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels)
 {
     apply_plane(owner, owner.digital_wet_plane, fringe, false, row, column, count, pixels);
-    apply_plane(owner, owner.digital_wet_plane2, 0, engine_state().preserve_transparency, row, column, count, pixels);
+    apply_plane(owner, owner.digital_wet_plane2, 0, preserves_transparency(), row, column, count, pixels);
 }
 
 void dry_wet_paint(canvas& document, picture& owner)

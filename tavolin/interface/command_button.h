@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/interface/button_item.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 // Grey while the command of that name is.
 class CommandButton : public ButtonItem

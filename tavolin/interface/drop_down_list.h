@@ -1,7 +1,7 @@
 #pragma once
 
-#include "tavolin/interface/palette_command.h"
 #include "tavolin/interface/palette_item.h"
+#include "tavolin/upcalls/palette_command.h"
 
 #include <memory>
 #include <vector>

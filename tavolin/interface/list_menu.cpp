@@ -1,8 +1,8 @@
 #include "tavolin/interface/list_menu.h"
 
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/commands/command_table.h"
-#include "tavolin/views/pop_up_menu.h"
+#include "tavolin/interface/pop_up_menu.h"
+#include "tavolin/upcalls/command_request.h"
 
 void run_list_menu(std::span<const char* const> keys, Point point)
 {

@@ -3,7 +3,7 @@
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/views/pop_up_menu.h"
+#include "tavolin/interface/pop_up_menu.h"
 
 #include <algorithm>
 #include <span>

@@ -1,8 +1,8 @@
 #include "tavolin/interface/palette_menu.h"
 
 #include "platform/toolbox/quickdraw.h"
-#include "tavolin/commands/menu_selection.h"
 #include "tavolin/interface/palette_window.h"
+#include "tavolin/upcalls/command_menus.h"
 
 PaletteMenuButton::PaletteMenuButton(std::wstring help, int16_t object_id)
     : ButtonItem("PaletteMenu", std::move(help), {}, object_id)

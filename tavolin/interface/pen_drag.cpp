@@ -3,7 +3,7 @@
 #include "platform/toolbox/quickdraw.h"
 #include "platform/windows/messages.h"
 #include "tavolin/interface/palette_item.h"
-#include "tavolin/views/pen_tracker.h"
+#include "tavolin/upcalls/pen_tracker.h"
 
 PenDrag::PenDrag(Point press) : m_mouse(press)
 {

@@ -3,9 +3,9 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/io/file_type_table.h"
 #include "tavolin/io/save_format.h"
 
 #include <filesystem>

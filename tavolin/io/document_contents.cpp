@@ -1,11 +1,11 @@
 #include "tavolin/io/document_contents.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/text/text_object.h"
 
 #include <utility>

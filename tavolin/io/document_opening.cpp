@@ -1,5 +1,7 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/files/file_dialogs.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_sources.h"
@@ -8,8 +10,6 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/io/file_previews.h"
-#include "tavolin/io/file_type_table.h"
-#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/picture_folder.h"
@@ -173,7 +173,8 @@ canvas* open_document_dialog(const document_opening& request)
     const TNxStringUTF8 path = request.path.Length() ? request.path : choose_document_file(request.title);
     if (path.Length() == 0)
         return nullptr;
-    if (canvas* open = request.revert || request.library_item || request.reading.place ? nullptr : find_open_document(path)) {
+    if (canvas* open =
+            request.revert || request.library_item || request.reading.place ? nullptr : find_open_document(path)) {
         set_current_picture(open);
         return nullptr;
     }

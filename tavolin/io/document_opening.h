@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/io/file_types.h"
+#include "tavolin/base/files/file_types.h"
 
 // Opens a file in a window of its own. False after a message.
 bool open_document_by_path(const std::wstring& path);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/io/file_types.h"
+#include "tavolin/base/files/file_types.h"
 
 #include <iosfwd>
 

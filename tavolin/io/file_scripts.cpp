@@ -1,11 +1,10 @@
 #include "tavolin/io/file_scripts.h"
 
-#include "tavolin/commands/document_commands.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_messages.h"
-#include "tavolin/io/file_type_table.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/print/eps_options.h"
 #include "tavolin/io/save_format.h"

@@ -1,12 +1,12 @@
 #include "riplib/tile_manager.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_contents.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/file_messages.h"
-#include "tavolin/io/file_type_table.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_dropping.h"
 

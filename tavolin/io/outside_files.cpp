@@ -1,11 +1,10 @@
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/brushes/old_libraries.h"
 #include "tavolin/colour/mixer_files.h"
-#include "tavolin/commands/workspace_menu.h"
 #include "tavolin/effects/surface/lighting_presets.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
-#include "tavolin/io/file_type_table.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/looks.h"
@@ -13,8 +12,9 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
-#include "tavolin/palettes/custom_palettes.h"
 #include "tavolin/scripts/script_libraries.h"
+#include "tavolin/upcalls/custom_palettes.h"
+#include "tavolin/upcalls/workspaces.h"
 
 #include <algorithm>
 

@@ -8,12 +8,12 @@
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/preset_grid.h"
 #include "tavolin/io/file_previews.h"
-#include "tavolin/io/file_type_table.h"
 
 #include <algorithm>
 #include <chrono>

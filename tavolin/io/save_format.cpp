@@ -1,8 +1,8 @@
 #include "tavolin/io/save_format.h"
 
 #include "tavolin/base/content/application_defaults.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/io/file_type_table.h"
 
 DocumentSaveFormat::DocumentSaveFormat()
     : format(file_format_from_ostype(type_of_file_name(ApplicationDefaults::Instance().GetString("file-format"))))

@@ -2,7 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/jpeg_codec.h"
-#include "tavolin/io/file_types.h"
+#include "tavolin/base/files/file_types.h"
 #include "tavolin/io/files/known_file.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/print/eps_options.h"

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
@@ -11,7 +12,6 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/point_selection.h"
@@ -171,14 +171,6 @@ bool any_layer_selected(const cruiser_group& holder)
     return std::ranges::any_of(list_members<cruiser>(holder.members), [](const cruiser& member) {
         return member.selected || (is_container(member) && (member.open || member.type == CruiserType::Image) &&
                                    any_layer_selected(static_cast<const cruiser_group&>(member)));
-    });
-}
-
-void unselect_all_layers(canvas* document)
-{
-    for_each_layer_and_group_in(*document, [document](cruiser& object) {
-        if (std::exchange(object.selected, false))
-            note_layer_changed(document, &object);
     });
 }
 

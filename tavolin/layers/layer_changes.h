@@ -1,7 +1,10 @@
 #pragma once
 
 #include "nxcore/strings/wide_string.h"
+
 #include "platform/toolbox/types.h"
+#include "tavolin/document/current_layer.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <cstdint>
 
@@ -16,9 +19,6 @@ struct ChosenLayers;
 // Queues the redraw of a layer, or of all when it is the document itself.
 void note_layer_changed(canvas* document, cruiser* changed);
 
-// By whole pixels, with its mask, its outline and its members.
-void offset_layer(cruiser* moved, int dh, int dv);
-
 // `extend` toggles the layer and keeps the others selected.
 void select_layer(canvas* document, cruiser* wanted, bool extend = false);
 void choose_layer(canvas* document, cruiser* wanted, bool extend = false); // by the painter, who leaves an empty text
@@ -29,7 +29,6 @@ ChosenLayers leave_current_layer(canvas& document, bool record);
 void let_undo_return_to(canvas& document, ChosenLayers left);
 
 bool any_layer_selected(const cruiser_group& holder);
-void unselect_all_layers(canvas* document);
 
 Rect layer_window_bounds(DocumentView* view, cruiser* object);
 cruiser* find_layer_by_name(const TNxStringUTF8& name);

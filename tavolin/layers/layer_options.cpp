@@ -8,7 +8,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/views/document_overlays.h"
+#include "tavolin/upcalls/layer_marks.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/undo/document_change.h"

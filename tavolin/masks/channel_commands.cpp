@@ -5,7 +5,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"

@@ -6,7 +6,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"

@@ -1,9 +1,9 @@
 #include "tavolin/masks/mask_commands.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_text.h"

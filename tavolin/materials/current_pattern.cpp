@@ -6,7 +6,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/tracing_paper.h"
-#include "tavolin/commands/document_menus.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"

@@ -10,12 +10,12 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 namespace
 {

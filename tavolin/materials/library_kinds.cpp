@@ -1,11 +1,11 @@
-#include "tavolin/materials/library_kinds.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/materials/attribute_library.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_library.h"

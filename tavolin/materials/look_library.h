@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cstdint>
+
+#include "tavolin/upcalls/scripted_work.h"
 #include <string>
 
-// The open library of looks: a resource file; -1 when none is open.
-int16_t look_library_refnum();
 std::wstring look_library_path();

@@ -9,6 +9,7 @@
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -21,11 +22,8 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/materials/library_icons.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/look_library.h"
-#include "tavolin/materials/opening_state.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -34,6 +32,8 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/library_kinds.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+
+#include "tavolin/upcalls/scripted_work.h"
 #include <memory>
 #include <string>
 #include <vector>
@@ -17,7 +19,6 @@ bool open_look_library(const std::wstring& path);
 void open_default_look_library();
 
 std::vector<std::string> look_names();
-bool has_look(const std::string& name);
 void look_library_changed();
 void look_renamed(const std::string& before, const std::string& now); // empty: it was deleted
 int look_library_changes(); // counted: a look may be another one under its name

@@ -7,7 +7,7 @@
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/materials/library_items.h"
-#include "tavolin/materials/library_kinds.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/materials/library_kinds.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <memory>
 #include <string>

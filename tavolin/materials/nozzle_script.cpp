@@ -3,11 +3,11 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_item_script.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 namespace
 {

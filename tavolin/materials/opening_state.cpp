@@ -1,4 +1,4 @@
-#include "tavolin/materials/opening_state.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/cloning/clone_source.h"

@@ -22,11 +22,11 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/library_icons.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/library_mover.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/paper_settings.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <filesystem>
 #include <map>

@@ -6,13 +6,13 @@
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_item_script.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
 

@@ -16,7 +16,6 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/materials/library_icons.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/selection/selection_paths.h"
@@ -25,6 +24,7 @@
 #include "tavolin/shapes/polygon_coverage.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,10 +2,10 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/materials/library_item_script.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <cstdio>
 

@@ -7,11 +7,11 @@
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_item_script.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
 

@@ -19,7 +19,6 @@
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/document_windows.h"
-#include "tavolin/views/edit_area.h"
 
 #include <algorithm>
 #include <optional>
@@ -127,12 +126,11 @@ void draw_image(Graphics& graphics, const PortfolioImage& image, const RECT& cel
 // In the middle of where the mouse let it go.
 void drop_into_document(const std::string& name, Point screen_point)
 {
-    const DbryEditArea* const area = find_edit_area_at_point(screen_point);
-    canvas* const document = area ? area->GetPicture() : nullptr;
+    canvas* const document = document_at_point(screen_point);
     if (!document)
         return;
     set_current_picture(document);
-    const CurrentPort port(area->GetWindow());
+    const CurrentPort port(document->window);
     GlobalToLocal(&screen_point);
     place_portfolio_item(name, document->WindowToPicturePoint(screen_point));
 }

@@ -2,7 +2,7 @@
 
 #include "tavolin/base/binding/chosen_file.h"
 #include "tavolin/base/content/contents_manager.h"
-#include "tavolin/materials/library_kinds.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <span>
 #include <string>

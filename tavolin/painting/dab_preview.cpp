@@ -6,10 +6,11 @@
 #include "platform/toolbox/fixed.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/captured_dab.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/views/edit_area.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 #include <algorithm>
 #include <numbers>

@@ -2,6 +2,8 @@
 
 #include "bristlon/host/stroke.h"
 
+#include "tavolin/upcalls/scripted_work.h"
+
 struct ScriptPlaybackNode;
 
 // Strokes in scripts. Points are in pixels of what is painted on.
@@ -11,6 +13,3 @@ struct ScriptPlaybackNode;
 BrushSavePnt record_stroke_start(const BrushSavePnt& point);
 BrushSavePnt record_stroke_point(const BrushSavePnt& point);
 void record_stroke_end();
-
-// Ends the stroke that a playback has begun; also for a playback that stops in the middle.
-void stroke_end_playback(ScriptPlaybackNode& node);

@@ -1,6 +1,7 @@
 #include "tavolin/painting/stroke_state.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_mask.h"
 
 void DirtyRect::Add(const Rect& part)
 {
@@ -28,4 +29,34 @@ void reset_stroke_capture(const picture* released)
     stroke.paint_picture = nullptr;
     stroke.stroke_document = nullptr;
     stroke.edit_channel = nullptr;
+}
+
+void reset_stroke_channel(const channel_item* released)
+{
+    if (stroke_state().edit_channel == released)
+        stroke_state().edit_channel = nullptr;
+}
+
+int16_t paint_target_origin_h(const picture* target)
+{
+    const StrokeState& stroke = stroke_state();
+    if (!target)
+        target = stroke.paint_picture;
+    if (!target)
+        return 0;
+    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask)
+        return mask_channel_get_bounds(*target->layer_mask).left;
+    return target->origin_h;
+}
+
+int16_t paint_target_origin_v(const picture* target)
+{
+    const StrokeState& stroke = stroke_state();
+    if (!target)
+        target = stroke.paint_picture;
+    if (!target)
+        return 0;
+    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask)
+        return mask_channel_get_bounds(*target->layer_mask).top;
+    return target->origin_v;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/painting/stroke_points.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 struct canvas;
 struct channel_item;
@@ -52,5 +53,6 @@ struct StrokeState {
 
 StrokeState& stroke_state();
 
-// Forgets the stroke's pictures when documents close or a picture is destroyed; null: any.
-void reset_stroke_capture(const picture* released = nullptr);
+// Where the paint target's databases lie in the document: of the mask while it is painted, else of the picture.
+int16_t paint_target_origin_h(const picture* target);
+int16_t paint_target_origin_v(const picture* target);

@@ -9,13 +9,13 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/commands/menu_command_button.h"
 #include "tavolin/commands/menu_pick.h"
 #include "tavolin/io/file_messages.h"
-#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/palettes/custom_palette_changes.h"
 #include "tavolin/palettes/custom_palette_window.h"
 #include "tavolin/palettes/palette_places.h"
@@ -161,7 +161,8 @@ void rename_palette(CustomPaletteData& data)
 std::wstring file_name_of(const CustomPaletteData& data)
 {
     std::wstring name = utf8_to_w(data.name);
-    std::ranges::replace_if(name, [](wchar_t c) { return c < L' ' || c == L'/' || c == L'\\' || c == L':'; }, L'-');
+    std::ranges::replace_if(
+        name, [](wchar_t c) { return c < L' ' || c == L'/' || c == L'\\' || c == L':'; }, L'-');
     return name + L".pal";
 }
 

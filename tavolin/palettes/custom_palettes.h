@@ -24,7 +24,6 @@ std::vector<CustomPaletteData> read_custom_palettes(std::istream& in);
 
 void load_custom_palettes(); // start-up step, and after another workspace was chosen
 void save_custom_palettes(); // at the end; every change is kept at once, too
-bool open_custom_palette_file(const std::wstring& path); // the painter's new ones from now on; else tells why not
 
 // The menu Window > Custom Palette.
 void build_custom_palette_menu();

@@ -9,7 +9,7 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/print/printing.h"

@@ -8,7 +8,7 @@
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/layers/layer_attributes.h"

@@ -6,7 +6,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/interface/icons.h"

@@ -1,9 +1,9 @@
 #include "tavolin/palettes/restoration_palette.h"
 
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/menu_texts.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/painting/brush_kind.h"

@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/controls_palette.h"
 #include "tavolin/brushes/tracker_palette.h"
@@ -10,7 +11,6 @@
 #include "tavolin/colour/colour_set_palette.h"
 #include "tavolin/colour/colours_palette.h"
 #include "tavolin/colour/mixer_palette.h"
-#include "tavolin/commands/menu_texts.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/materials/gradients_palette.h"
 #include "tavolin/materials/papers_palette.h"

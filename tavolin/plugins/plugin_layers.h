@@ -2,13 +2,11 @@
 
 #include "platform/toolbox/types.h"
 
+#include "tavolin/upcalls/drawn_layers.h"
+
 struct canvas;
 struct cruiser;
 struct picture;
-
-// After a rectangle of a document changed (null: all of it), or a layer in it: the plug-in layers above take it up,
-// and `redraw` asks the view for it. `include_layer` counts the changed layer among them.
-void update_plugin_layers_rect(picture* document, cruiser* changed, const Rect* area, bool redraw, bool include_layer);
 
 // Before drawing: plug-in layers show what lies below them now.
 void refresh_plugin_layers(picture* document, const Rect& area);

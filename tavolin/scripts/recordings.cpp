@@ -5,10 +5,8 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/materials/opening_state.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
@@ -18,6 +16,7 @@
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 

@@ -8,17 +8,17 @@
 #include "tavolin/base/binding/chosen_file.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/damaged_contents.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/io/file_type_table.h"
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_list.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/upcalls/document_looks.h"
 
 #include <algorithm>
 #include <cstring>

@@ -5,11 +5,10 @@
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_list.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/io/files/file_dialogs.h"
-#include "tavolin/materials/library_kinds.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_files.h"
 #include "tavolin/scripts/script_libraries.h"
@@ -17,6 +16,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_transport.h"
+#include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -3,11 +3,11 @@
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/materials/looks.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_transport.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 namespace
 {

@@ -5,8 +5,6 @@
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/io/movies/played_movies.h"
-#include "tavolin/painting/stroke_script.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_session.h"
@@ -15,6 +13,7 @@
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/upcalls/ui_conditions.h"
 
 #include <algorithm>

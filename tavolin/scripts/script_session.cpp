@@ -5,10 +5,10 @@
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/materials/look_library.h"
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_values.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 namespace
 {

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/types.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 #include <cstdint>
 #include <memory>

@@ -9,6 +9,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/wand_colours.h"
 

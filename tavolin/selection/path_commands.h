@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/types.h"
 
+#include "tavolin/upcalls/position_readouts.h"
+
 #include <cstdint>
 
 struct canvas;
@@ -21,4 +23,3 @@ void smooth_picked_paths(canvas* document);
 // The softness of the first picked path, and of all of them: 16.16 pixels.
 Fixed picked_path_feather(const canvas* document);
 void set_picked_path_feather(canvas* document, Fixed radius);
-void show_picked_path_feather(); // after other paths were picked

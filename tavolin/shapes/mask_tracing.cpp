@@ -3,10 +3,10 @@
 #include "platform/toolbox/fixed.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/io/document_progress.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/outline_joiner.h"
 

@@ -2,8 +2,8 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_paths.h"

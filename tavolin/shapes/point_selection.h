@@ -1,7 +1,9 @@
 #pragma once
 
 #include "nxcore/geometry/rect.h"
+
 #include "platform/toolbox/types.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <vector>
 
@@ -28,9 +30,7 @@ bool all_points_selected(const shape& layer);
 void select_all_points(canvas& document, cruiser& object);
 void deselect_all_points(canvas& document);
 
-// Points are selected with their layers. Whoever selects other layers calls the first; the second also when the painter
-// chose a layer by its row: with a shape tool in hand all its points come along.
-void deselect_points_of_others(canvas& document);
+// When the painter chose a layer by its row: with a shape tool in hand all its points come along.
 void select_points_with_layer(canvas& document, cruiser& chosen);
 
 // With Shift a click takes back what was selected before.

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/shape.h"
 #include "tavolin/shapes/curve_flattening.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <functional>
 
@@ -30,10 +31,6 @@ bool holds_only_shapes(const cruiser& object); // a shape, or a group of them
 // Also those in groups, from the bottom up. The visitor may take the shape out of its list.
 void for_each_shape_in(cruiser_group& holder, const std::function<void(shape&)>& visit);
 
-void shape_compute_bounds(shape& object); // of outline and stroke
-
-// After any change of outline or attributes: the bounds, and no picture of how the shape looked before.
-void refresh_shape(shape& object);
 TNxRect shape_control_bounds(const shape& object); // of all anchors and control points
 
 bool is_clockwise(const shape& object); // on the screen

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "tavolin/base/binding/data_formatters.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/binding/events.h"
-#include "tavolin/framework/services/data_formatters.h"
 #include "tavolin/sketchbook/book_file.h"
 
 #include <cstdint>

@@ -4,6 +4,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/types.h"
 #include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 struct EventRecord;
 struct canvas;
@@ -12,7 +13,6 @@ struct text_cruiser;
 
 // What documents ask of the text in a text layer.
 
-void dispose_text_block(text_block* text); // null is allowed
 bool text_is_empty(const text_block& text);
 
 // Draws the text over what the buffer holds, inside `clip`, which is in the buffer's pixels.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/palettes/property_items.h"
+#include "tavolin/interface/property_item.h"
 
 // What the property bar offers for texts: font, size, lines, shadow and colour.
 std::vector<PropertyItem> make_text_items();

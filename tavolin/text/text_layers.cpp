@@ -2,7 +2,7 @@
 
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"

@@ -1,9 +1,9 @@
 #include "tavolin/text/text_object.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/shapes/coverage_bitmap.h"
 #include "tavolin/text/text_fonts.h"
 

@@ -1,19 +1,10 @@
 #pragma once
 
-#include <array>
-#include <cstdint>
+#include "tavolin/document/image_pyramid.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 struct layer_transform;
 struct picture;
-
-// A picture and its copies, each half as large as the one before. Reference layers share it; each holds one use.
-struct image_pyramid {
-    static constexpr int max_levels = 15;
-
-    int16_t level_count = 0;
-    int16_t use_count = 1;
-    std::array<picture*, max_levels> levels = {}; // one use of each is held
-};
 
 // Takes over the caller's use of the source, which is the first level. Each level is half as large as the one before,
 // until it fits into a small square; with little memory there are fewer. Null: not even the first.
@@ -21,6 +12,3 @@ image_pyramid* build_image_pyramid(picture* source);
 
 // The smallest level that is still larger than what the transform makes of it.
 const picture& pyramid_level_for(const image_pyramid& pyramid, const layer_transform& transform);
-
-// Drops one use; the last one releases the pictures. Null is allowed.
-void release_image_pyramid(image_pyramid* pyramid);

@@ -1,9 +1,8 @@
 #include "tavolin/undo/chosen_layers.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/layers/current_layer.h"
-#include "tavolin/layers/layer_changes.h"
 
 #include <algorithm>
 

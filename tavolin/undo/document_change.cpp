@@ -2,10 +2,10 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/document_looks.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/upcalls/position_readouts.h"

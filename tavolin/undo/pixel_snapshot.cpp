@@ -2,9 +2,9 @@
 
 #include "bristlon/host/channel.h"
 #include "riplib/rip.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/picture.h"
+#include "tavolin/document/thumbnail_cache.h"
 
 namespace
 {

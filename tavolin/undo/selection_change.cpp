@@ -3,7 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
-#include "tavolin/selection/path_commands.h"
+#include "tavolin/upcalls/position_readouts.h"
 
 namespace
 {

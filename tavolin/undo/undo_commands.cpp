@@ -1,10 +1,10 @@
 #include "tavolin/undo/undo_commands.h"
 
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/document_looks.h"
 
 namespace
 {

@@ -5,9 +5,8 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/layers/layer_changes.h"
-#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 namespace
 {

@@ -17,3 +17,10 @@ void brush_ghost_call(int size, int angle, int squeeze, int tilt, int bearing, i
 
 // How the pen's pressure becomes that of the brush; 16.16.
 void set_pressure_curve(Fixed scale, Fixed power);
+
+void invalidate_brush_ghost(); // the brush has another size or shape
+
+// The brush keeps clear pixels clear.
+bool preserves_transparency();
+
+bool brush_creator_is_active(); // its room covers the documents

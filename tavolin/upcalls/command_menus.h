@@ -28,3 +28,7 @@ MenuHandle get_palette_menu(int16_t palette_kind);
 
 // Enables, marks and names the items as the state of the program says.
 void update_menu_items(MenuHandle menu);
+void show_command_state(MenuHandle menu, int16_t item, const std::string& key); // the same for one item
+
+// Runs what MenuSelect or a pop-up answered: the item's command, by the key that it carries.
+void do_dynamic_menu_hit(int32_t selection, uint16_t modifiers);

@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 
 #include <cstdint>
+#include <string>
 
 struct CommandItem;
 
@@ -18,3 +19,7 @@ struct CommandRequest {
 
     bool IsRepeatedKey() const { return key.what == autoKey; }
 };
+
+// Runs the command of a key, such as "MenuFile|Save". False for one that nobody knows, that is greyed or that its tool
+// refuses.
+bool ExecuteCommandByKey(const std::string& key, CommandRequest request = {});

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
+
 #include <cstdint>
 
 // The tool that takes the pen, by its kind. Scripts store the numbers.
@@ -82,6 +84,12 @@ void choose_sub_tool(int index);
 // By the button of the toolbox, from 0; a brush creator pad has seven buttons of its own.
 ToolKind toolbox_tool(int button);
 void choose_toolbox_button(int button);
+
+// A double click on its button is the short way to what a tool is mostly used for, such as showing the whole picture.
+void double_click_toolbox_button(int16_t button);
+void double_click_tool_by_name(ConstPascal name);
+
+bool space_bar_is_down(); // the hand takes the place of the current tool
 
 void reset_current_tool(); // to the settings that it came with
 

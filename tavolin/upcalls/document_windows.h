@@ -1,6 +1,7 @@
 #pragma once
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/types.h"
 
 #include <cstdint>
 #include <vector>
@@ -24,6 +25,14 @@ const std::vector<canvas*>& open_documents();
 // Null: none. The current tool may refuse.
 void set_current_picture(canvas* document);
 void select_next_document(bool backwards);
+
+canvas* document_at_point(Point screen_point); // null: none lies there
+const Rect* current_document_place();          // on the screen; null without one
+
+int scroll_bar_width(); // rulers are as wide
+
+void document_was_saved(canvas& document); // tells the title, the menus and the recent documents
+bool revert_to_saved();
 
 void redraw_all_documents();
 void refresh_all_document_windows(); // also for other colours of the screen, or other colour settings

@@ -7,7 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/layers/annotations.h"
-#include "tavolin/views/view_beside_dialog.h"
+#include "tavolin/upcalls/view_beside_dialog.h"
 
 namespace
 {

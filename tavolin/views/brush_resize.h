@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 
 // Sizes the brush by dragging: away from the start enlarges it, and a circle shows the size that it will have.
 class BrushResize

@@ -1,15 +1,15 @@
-#include "tavolin/views/dialog_overlay.h"
+#include "tavolin/upcalls/dialog_overlay.h"
 
 #include <utility>
 
 namespace
 {
 
-std::function<void(DbryEditArea& area)> draw_current;
+std::function<void(canvas& document)> draw_current;
 
 } // namespace
 
-DialogOverlay::DialogOverlay(std::function<void(DbryEditArea& area)> draw)
+DialogOverlay::DialogOverlay(std::function<void(canvas& document)> draw)
 {
     draw_current = std::move(draw);
 }
@@ -19,8 +19,8 @@ DialogOverlay::~DialogOverlay()
     draw_current = nullptr;
 }
 
-void draw_dialog_overlay(DbryEditArea& area)
+void draw_dialog_overlay(canvas& document)
 {
     if (draw_current)
-        draw_current(area);
+        draw_current(document);
 }

@@ -1,4 +1,4 @@
-#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/quickdraw.h"

@@ -18,9 +18,9 @@
 #include "tavolin/shapes/shape_marks.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/reference_layers.h"
+#include "tavolin/upcalls/dialog_overlay.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layer_marks.h"
-#include "tavolin/views/dialog_overlay.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 
@@ -185,7 +185,7 @@ void draw_document_marks(DbryEditArea& area)
             invert_mark(*area.GetPicture(), mark);
     PenNormal();
     Tools::ToolHolder::Instance().DrawFeedback(area);
-    draw_dialog_overlay(area);
+    draw_dialog_overlay(*area.GetPicture());
 }
 
 bool window_marks_need_whole_view(const canvas& document)

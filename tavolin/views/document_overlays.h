@@ -2,6 +2,8 @@
 
 #include "nxcore/geometry/rect.h"
 
+#include "tavolin/upcalls/layer_marks.h"
+
 #include <array>
 #include <vector>
 
@@ -25,8 +27,6 @@ struct LayerMark {
 // Of the chosen layers, or of the picked selection paths, while the tool that adjusts them is current.
 std::vector<LayerMark> layers_to_mark(const canvas& document);
 
-bool layer_indicators_shown();
-void toggle_layer_indicators();
 bool shape_marquee_shown();
 void toggle_shape_marquee();
 

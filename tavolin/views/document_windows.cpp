@@ -8,7 +8,7 @@
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/typing_field.h"

@@ -406,3 +406,15 @@ CBrushGhost* DbryEditArea::GetBrushGhost()
     }
     return m_brush_ghost.get();
 }
+
+canvas* document_at_point(Point screen_point)
+{
+    const DbryEditArea* const area = find_edit_area_at_point(screen_point);
+    return area ? area->GetPicture() : nullptr;
+}
+
+const Rect* current_document_place()
+{
+    const canvas* const document = current_document();
+    return document && document->window ? &(*document->window->strucRgn)->bounds : nullptr;
+}

@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/regions.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/upcalls/brush_feedback.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/document_overlays.h"
 #include "tavolin/views/view_tree.h"
@@ -72,8 +74,6 @@ private:
     RgnHandle m_shown;                      // since the marks were drawn: they are still missing there
 };
 
-int scroll_bar_width(); // rulers are as wide
-
 DbryEditArea* get_current_edit_area(); // null without a document
 bool brush_creator_pad_is_current();
 void set_current_edit_area(DbryEditArea* area); // only the switch of documents does this
@@ -83,6 +83,3 @@ DbryEditArea* find_edit_area_at_point(Point screen_point);
 
 // After a change of the view state: lays out and redraws.
 void redraw_edit_area(DbryEditArea& area);
-
-// The brush has another size or shape.
-void invalidate_brush_ghost();

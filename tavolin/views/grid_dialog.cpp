@@ -1,4 +1,4 @@
-#include "tavolin/views/grid_dialog.h"
+#include "tavolin/upcalls/grid_dialog.h"
 
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/dialogs/dialog_handler.h"

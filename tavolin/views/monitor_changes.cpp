@@ -2,7 +2,7 @@
 
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/upcalls/document_windows.h"
 
 void follow_monitors()

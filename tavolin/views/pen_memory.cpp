@@ -9,7 +9,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/views/pen_tracker.h"
+#include "tavolin/upcalls/pen_tracker.h"
 #include "tavolin/views/tools/tool_holder.h"
 
 #include <algorithm>

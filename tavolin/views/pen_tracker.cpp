@@ -1,4 +1,4 @@
-#include "tavolin/views/pen_tracker.h"
+#include "tavolin/upcalls/pen_tracker.h"
 
 #include "bristlon/shared/fixed_math.h"
 #include "nxcore/tablet/tablet.h"

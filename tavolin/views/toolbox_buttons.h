@@ -15,6 +15,4 @@ std::wstring tool_name_by_index(int16_t button);
 
 // A double click is the short way to what a tool is mostly used for, such as showing the whole picture.
 void double_click_tool(ToolKind kind);
-void double_click_toolbox_button(int16_t button);
-void double_click_tool_by_name(ConstPascal name);
 void create_double_click_responders(); // start-up step: for the layouts that name them

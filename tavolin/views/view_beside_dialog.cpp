@@ -1,4 +1,4 @@
-#include "tavolin/views/view_beside_dialog.h"
+#include "tavolin/upcalls/view_beside_dialog.h"
 
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
@@ -7,7 +7,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/space_bar.h"
 #include "tavolin/views/tools/tool_holder.h"

@@ -19,6 +19,7 @@
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/rectangle_dialog.h"
 #include "tavolin/document/ruler_guides.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/jpeg_options.h"

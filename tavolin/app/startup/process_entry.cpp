@@ -10,13 +10,13 @@
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/start_sequence.h"
-#include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/messages/messaging.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/upcalls/quitting.h"
+#include "tavolin/upcalls/window_procedures.h"
 
 #include <omp.h>
 

@@ -1,4 +1,4 @@
-#include "tavolin/app/startup/workspaces.h"
+#include "tavolin/upcalls/workspaces.h"
 
 #include "platform/toolbox/paths.h"
 #include "tavolin/app/startup/painters_contents.h"

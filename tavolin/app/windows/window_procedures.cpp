@@ -1,4 +1,4 @@
-#include "tavolin/app/windows/window_procedures.h"
+#include "tavolin/upcalls/window_procedures.h"
 
 #include "mvxtheme/theme.h"
 #include "platform/drawing/theme.h"

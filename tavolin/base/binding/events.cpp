@@ -1,6 +1,6 @@
 #include "tavolin/base/binding/events.h"
 
-#include "tavolin/base/binding/palette_object_proxy.h"
+#include "tavolin/upcalls/interface_proxies.h"
 
 #include <vector>
 

@@ -96,7 +96,7 @@ public:
 
     void Register(EventResponder* responder);
     void Unregister(EventResponder* responder);
-    // Null when nobody has the name. A name may also declare its responder; see palette_object_proxy.h.
+    // Null when nobody has the name. A name may also declare its responder; see upcalls/interface_proxies.h.
     EventResponder* Find(const std::string& name) const;
 
 private:

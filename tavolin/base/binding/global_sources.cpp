@@ -1,7 +1,7 @@
 #include "tavolin/base/binding/global_sources.h"
 
+#include "tavolin/base/binding/data_formatters.h"
 #include "tavolin/base/binding/source_registry.h"
-#include "tavolin/framework/services/data_formatters.h"
 
 class NativePicture;
 

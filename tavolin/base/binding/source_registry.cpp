@@ -1,7 +1,8 @@
 #include "tavolin/base/binding/source_registry.h"
 
-#include "tavolin/base/binding/palette_object_proxy.h"
+#include "tavolin/base/binding/automatic_source.h"
 #include "tavolin/base/binding/preference_file.h"
+#include "tavolin/upcalls/interface_proxies.h"
 
 namespace DataBinding
 {

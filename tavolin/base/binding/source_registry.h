@@ -19,7 +19,7 @@ public:
     void Unregister(INamedDataSource* source);
 
     // Null when nobody has the name. A name may also declare its source; see automatic_source.h and
-    // palette_object_proxy.h. Throws BadConversion
+    // upcalls/interface_proxies.h. Throws BadConversion
     // when such a name holds a default that is no value.
     IDataSource* Find(const std::string& name);
     IDataSource* Find(const std::wstring& name);

@@ -16,7 +16,3 @@ bool check_name_length(const std::wstring& name, size_t most = short_name_length
 
 // The same in a dialog of one's own: item 3 holds the name, of at most 31 characters.
 std::optional<std::string> name_entry_dialog(const std::string& name, int16_t dialog);
-
-// In pixels of the current document, inside of it. `by_size`: the dialog asks for height and width in place of bottom
-// and right; the user may switch.
-std::optional<Rect> rectangle_dialog(const Rect& rect, bool& by_size);

@@ -6,11 +6,11 @@
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/regions.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/user_abort.h"
+#include "tavolin/upcalls/starting.h"
 
 #include <algorithm>
 #include <string>

@@ -6,7 +6,7 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/windows/program_windows.h"
-#include "tavolin/document/canvas.h"
+#include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
 
@@ -98,10 +98,8 @@ Rect MonitorManager::MainMonitorRect()
     RECT frame = {};
     GetWindowRect(program_windows().main, &frame);
     Rect shown = to_toolbox(frame);
-    const canvas* const document = current_document();
-    if (document && document->window) {
-        const Rect window = (*document->window->strucRgn)->bounds;
-        SectRect(&shown, &window, &shown);
+    if (const Rect* const window = current_document_place()) {
+        SectRect(&shown, window, &shown);
     } else {
         shown = to_toolbox({frame.left, frame.top, frame.left + corner_width, frame.top + corner_height});
     }

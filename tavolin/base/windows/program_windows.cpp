@@ -10,12 +10,12 @@
 #include "platform/toolbox/resources.h"
 #include "platform/windows/dialogs.h"
 #include "platform/windows/window.h"
-#include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
-#include "tavolin/welcome/splash_screen.h"
+#include "tavolin/upcalls/starting.h"
+#include "tavolin/upcalls/window_procedures.h"
 
 #include <algorithm>
 #include <cstdio>

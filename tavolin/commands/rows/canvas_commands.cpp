@@ -15,8 +15,8 @@
 #include "tavolin/painting/impasto.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/rotation.h"
+#include "tavolin/upcalls/grid_dialog.h"
 #include "tavolin/views/annotate_dialog.h"
-#include "tavolin/views/grid_dialog.h"
 #include "tavolin/views/guides.h"
 #include "tavolin/views/rulers.h"
 

@@ -1,4 +1,5 @@
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/brush_steps.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colour_set_opening.h"
@@ -8,7 +9,6 @@
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/printable_colours.h"
-#include "tavolin/commands/brush_steps.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/io/print/separation_tables.h"
 

@@ -1,7 +1,7 @@
+#include "tavolin/brushes/brush_steps.h"
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/commands/brush_steps.h"
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/view_commands.h"
 #include "tavolin/document/canvas_grid.h"

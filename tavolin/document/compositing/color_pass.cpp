@@ -282,9 +282,3 @@ Point& layer_drag_offset()
     static Point offset = {};
     return offset;
 }
-
-uint32_t& view_background_color()
-{
-    static uint32_t color = 0x606060;
-    return color;
-}

@@ -2,7 +2,8 @@
 
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/document/compositing/tile_compositing.h"
-#include "tavolin/document/compositing/view_mapping.h"
+#include "tavolin/document/document_view.h"
+#include "tavolin/document/view_mapping.h"
 
 struct picture;
 
@@ -21,6 +22,3 @@ void composite_depth_pass(picture& shown, const view_band& band);
 
 // Where selected layers are shown while they are dragged.
 Point& layer_drag_offset();
-
-// What surrounds the picture in its view, 0x00RRGGBB.
-uint32_t& view_background_color();

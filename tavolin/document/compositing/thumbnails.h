@@ -2,6 +2,9 @@
 
 #include "platform/drawing/bitmap.h"
 
+#include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/upcalls/document_looks.h"
+
 #include <cstdint>
 #include <memory>
 
@@ -35,3 +38,12 @@ std::unique_ptr<CThumbnail> new_document_thumbnail();                   // with 
 std::unique_ptr<CThumbnail> new_layer_thumbnail(const cruiser& object); // null for groups
 std::unique_ptr<CThumbnail> new_mask_thumbnail(const mask_channel& channel);
 std::unique_ptr<CThumbnail> new_layer_mask_thumbnail(const layer_mask_channel& mask);
+
+// --- Kept with their documents (see thumbnail_cache.h)
+
+// The picture of a layer or of the document's own pixels, of a mask, of the whole document; made when it is missing.
+// Null for groups.
+const NativeBitmap* get_layer_thumbnail(canvas& document, const cruiser& object, int16_t size);
+const NativeBitmap* get_user_mask_thumbnail(canvas& document, const mask_channel& channel, int16_t size);
+const NativeBitmap* get_layer_mask_thumbnail(canvas& document, const layer_mask_channel& mask, int16_t size);
+void remake_thumbnails(canvas& document); // after its colours are shown in another way

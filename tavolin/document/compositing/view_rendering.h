@@ -1,7 +1,9 @@
 #pragma once
 
 #include "bristlon/host/picture.h"
+
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/upcalls/document_looks.h"
 
 #include <span>
 
@@ -16,11 +18,8 @@ bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle up
 // The same for parts of the window, such as scrolling uncovers.
 bool render_window_rects(DocumentView* view, std::span<const Rect> areas);
 
-bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle update_region = nullptr);
-
-// Asks for a later redraw of a rectangle of a picture, or of all of it.
-void invalidate_picture_rect(picture_record* target, const Rect* rect);
-void invalidate_in_view(canvas& document, const Rect& area); // for whoever told the layers that follow it himself
+// Asks for a later redraw: for whoever told the layers that follow it himself.
+void invalidate_in_view(canvas& document, const Rect& area);
 
 // Whether views that show a picture reduced average its pixels; a preference.
 bool& averaged_zoomed_out_views();

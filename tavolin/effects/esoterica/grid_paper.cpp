@@ -3,7 +3,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/scripts/settings_commands.h"
-#include "tavolin/views/grid_dialog.h"
+#include "tavolin/upcalls/grid_dialog.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,7 +3,6 @@
 #include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/views/edit_area.h"
 
 namespace
 {
@@ -15,8 +14,8 @@ constexpr int16_t tool_cursor = 2;
 PictureDialog::PictureDialog(int16_t dialog, canvas& document)
     : EffectDialog(dialog, nullptr, EffectTarget(document, document, document.Whole())),
       m_document(document),
-      m_overlay([this](const DbryEditArea& area) {
-          if (area.GetPicture() != &m_document)
+      m_overlay([this](const canvas& shown) {
+          if (&shown != &m_document)
               return;
           const ClipScope picture(m_document.view_state.visible_rect);
           DrawOverPicture();

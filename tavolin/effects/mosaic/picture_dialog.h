@@ -1,8 +1,8 @@
 #pragma once
 
 #include "tavolin/effects/effect_dialog.h"
-#include "tavolin/views/dialog_overlay.h"
-#include "tavolin/views/view_beside_dialog.h"
+#include "tavolin/upcalls/dialog_overlay.h"
+#include "tavolin/upcalls/view_beside_dialog.h"
 
 struct canvas;
 

@@ -3,12 +3,12 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/data/presets_serializer.h"
 #include "tavolin/framework/widgets/preset_control.h"
 #include "tavolin/interface/palette_object.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "tavolin/base/binding/data_formatters.h"
 #include "tavolin/framework/core/attribute_binding.h"
-#include "tavolin/framework/services/data_formatters.h"
 
 #include <functional>
 #include <map>

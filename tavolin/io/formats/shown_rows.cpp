@@ -1,8 +1,8 @@
 #include "tavolin/io/formats/shown_rows.h"
 
+#include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/io/document_progress.h"
 
 #include "riplib/picture_database.h"
 

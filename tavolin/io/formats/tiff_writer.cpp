@@ -1,6 +1,6 @@
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/io/document_progress.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/shown_rows.h"

@@ -9,7 +9,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
@@ -22,6 +22,7 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/ended_pictures.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
@@ -178,6 +179,11 @@ movie::movie(std::unique_ptr<FrameStack> stack, int shown)
 }
 
 movie::~movie() = default;
+
+void delete_movie(movie* released)
+{
+    delete released;
+}
 
 movie* current_movie()
 {

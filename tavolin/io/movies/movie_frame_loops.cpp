@@ -1,14 +1,15 @@
 #include "tavolin/io/movies/movie_commands.h"
+#include "tavolin/upcalls/brush_feedback.h"
 
 #include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/io/document_progress.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_dialogs.h"
 #include "tavolin/io/movies/movie_navigation.h"
@@ -25,7 +26,6 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/views/edit_area.h"
 
 #include <algorithm>
 

@@ -6,9 +6,9 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/views/edit_area.h"
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"

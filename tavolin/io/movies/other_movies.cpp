@@ -1,14 +1,14 @@
 #include "tavolin/io/movies/movie_exchange.h"
 
 #include "platform/media/movies.h"
+#include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/io/document_progress.h"
 #include "tavolin/io/file_messages.h"
-#include "tavolin/io/files/file_dialogs.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
 

@@ -1,8 +1,8 @@
 #include "tavolin/io/print/eps_preview.h"
 
+#include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/resampling.h"
-#include "tavolin/io/document_progress.h"
 #include "tavolin/io/formats/tiff_fields.h"
 #include "tavolin/io/print/composited_rows.h"
 

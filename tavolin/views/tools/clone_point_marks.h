@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 
 namespace Tools
 {

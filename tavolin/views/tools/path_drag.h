@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/selection/selection_paths.h"
-#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 
 #include <optional>
 

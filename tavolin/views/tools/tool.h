@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/views/document_mouse_event.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 
 #include <memory>
 

@@ -1,4 +1,4 @@
-#include "tavolin/framework/services/data_formatters.h"
+#include "tavolin/base/binding/data_formatters.h"
 
 #include <cmath>
 #include <numbers>

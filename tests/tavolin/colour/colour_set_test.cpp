@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "tavolin/base/files/dialog_locations.h"
 #include "tavolin/colour/colour_set_file.h"
-#include "tavolin/io/files/dialog_locations.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include <algorithm>

@@ -1,9 +1,8 @@
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
-#include "tavolin/commands/menu_commands.h"
-#include "tavolin/commands/menu_texts.h"
 #include "tavolin/document/guide_changes.h"
 #include "tavolin/interface/object_registry.h"
 #include "tavolin/interface/palette_object.h"
@@ -11,6 +10,7 @@
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/palettes/composition_items.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/menu_commands.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "tavolin/commands/registered_menus.h"
-#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/interface/palette_object.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_bindings.h"
 #include "tavolin/upcalls/ui_conditions.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 
 #include "tavolin/colour/profile_dialogs.h"
 #include "tavolin/document/canvas_grid.h"
-#include "tavolin/views/grid_dialog.h"
+#include "tavolin/upcalls/grid_dialog.h"
 
 namespace
 {

@@ -2,10 +2,10 @@
 
 #include "tavolin/base/content/features.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/liquid_ink_layer.h"

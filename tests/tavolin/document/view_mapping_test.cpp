@@ -1,4 +1,4 @@
-#include "tavolin/document/compositing/view_mapping.h"
+#include "tavolin/document/view_mapping.h"
 
 namespace
 {

@@ -2,10 +2,10 @@
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/surface/quick_warp.h"
 #include "tavolin/effects/surface/warp_fields.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 

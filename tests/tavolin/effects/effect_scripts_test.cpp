@@ -3,7 +3,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/undo/undo_commands.h"
 
 namespace

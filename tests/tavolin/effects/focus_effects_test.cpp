@@ -3,12 +3,12 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/focus/blur_path.h"
 #include "tavolin/effects/multi_scale_filter.h"
 #include "tavolin/effects/smart_blur.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"

@@ -4,10 +4,10 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/random_numbers.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/effects/esoterica/auto_veldrin.h"
 #include "tavolin/effects/esoterica/sphere_points.h"
 #include "tavolin/layers/alignment.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/transforms/quad_mapping.h"
 #include "tavolin/undo/undo_commands.h"
 

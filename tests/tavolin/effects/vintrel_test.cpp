@@ -5,7 +5,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 

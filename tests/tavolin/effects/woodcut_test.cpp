@@ -5,8 +5,8 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/colour/colour_set.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/effects/effect_target.h"
-#include "tavolin/layers/current_layer.h"
 
 namespace
 {

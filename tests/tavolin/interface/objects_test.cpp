@@ -1,6 +1,6 @@
-#include "tavolin/base/binding/palette_object_proxy.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/palette_object_proxy.h"
 
 using namespace DataBinding;
 

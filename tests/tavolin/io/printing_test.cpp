@@ -1,6 +1,7 @@
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -13,7 +14,6 @@
 #include "tavolin/io/print/printable_colours.h"
 #include "tavolin/io/print/printing.h"
 #include "tavolin/io/print/separation_tables.h"
-#include "tavolin/layers/current_layer.h"
 #include "tests/platform/temporary_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 

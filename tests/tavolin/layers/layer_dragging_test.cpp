@@ -5,10 +5,10 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/fills/fill_selection.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"

@@ -2,7 +2,7 @@
 
 #include "tests/tavolin/document/document_fixture.h"
 
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/undo/undo_commands.h"

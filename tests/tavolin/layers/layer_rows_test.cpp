@@ -1,8 +1,8 @@
 #include "tavolin/layers/layer_rows.h"
 
-#include "tavolin/document/compositing/thumbnail_cache.h"
+#include "tavolin/document/compositing/thumbnails.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/new_layers.h"

@@ -2,7 +2,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/undo/undo_commands.h"

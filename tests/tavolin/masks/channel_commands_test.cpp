@@ -2,9 +2,9 @@
 
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/masks/generated_masks.h"
 #include "tavolin/masks/mask_commands.h"
 #include "tavolin/selection/colour_select.h"

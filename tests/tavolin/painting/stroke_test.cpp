@@ -1,7 +1,7 @@
 #include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
+#include "tavolin/brushes/brush_steps.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/commands/brush_steps.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/painting/paint_target.h"

@@ -1,7 +1,7 @@
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/liquid_ink_layer.h"

@@ -1,5 +1,5 @@
 #include "tavolin/base/binding/data_source.h"
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/layers_panel.h"
 #include "tests/tavolin/document/document_fixture.h"

@@ -2,10 +2,10 @@
 
 #include "platform/drawing/theme.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/interface/thumb_list_settings.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/event_loop.h"

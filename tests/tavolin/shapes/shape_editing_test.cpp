@@ -1,6 +1,6 @@
 #include "platform/toolbox/events.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/selection.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"

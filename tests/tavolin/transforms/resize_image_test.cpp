@@ -1,9 +1,9 @@
 #include "tavolin/transforms/resize_image.h"
 
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_dialog.h"

@@ -4,7 +4,7 @@
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/window_placing.h"
 

@@ -1,11 +1,11 @@
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
-#include "tavolin/app/windows/window_procedures.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/window_procedures.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 

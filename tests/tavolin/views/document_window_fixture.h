@@ -7,8 +7,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/pen_tracker.h"
 #include "tavolin/views/document_window.h"
-#include "tavolin/views/pen_tracker.h"
 #include "tests/tavolin/painting/painter.h"
 
 // A white document of 600 by 300 pixels in a window that fills a screen of its own.

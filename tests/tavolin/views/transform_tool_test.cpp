@@ -1,9 +1,9 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "platform/toolbox/events.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/layers/current_layer.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/undo_commands.h"

@@ -1,10 +1,13 @@
-#include "tavolin/layers/current_layer.h"
+#include "tavolin/document/current_layer.h"
 
-#include "tavolin/cloning/clone_source.h"
-#include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/upcalls/command_scope.h"
+#include "tavolin/upcalls/drawn_layers.h"
+#include "tavolin/upcalls/tracing_paper.h"
+
+#include <utility>
 
 bool set_current_layer(canvas* document, cruiser* wanted)
 {
@@ -30,4 +33,12 @@ cruiser* current_layer_or_canvas()
 {
     canvas* document = current_document();
     return document && document->current_layer ? document->current_layer : document;
+}
+
+void unselect_all_layers(canvas* document)
+{
+    for_each_layer_and_group_in(*document, [document](cruiser& object) {
+        if (std::exchange(object.selected, false))
+            update_plugin_layers_rect(document, &object, nullptr, true, true);
+    });
 }

@@ -1,8 +1,8 @@
-#include "tavolin/io/files/file_dialogs.h"
+#include "tavolin/base/files/file_dialogs.h"
 
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/program_windows.h"
-#include "tavolin/io/file_type_table.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>

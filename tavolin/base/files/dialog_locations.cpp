@@ -1,8 +1,8 @@
-#include "tavolin/io/files/dialog_locations.h"
+#include "tavolin/base/files/dialog_locations.h"
 
 #include "platform/settings/folders.h"
 #include "tavolin/base/content/contents_manager.h"
-#include "tavolin/io/files/string_map.h"
+#include "tavolin/base/files/string_map.h"
 
 #include <algorithm>
 #include <iterator>

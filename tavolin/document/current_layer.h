@@ -9,3 +9,5 @@ bool set_current_layer(canvas* document, cruiser* wanted);
 
 // The current document's current layer, else the document; null when none is open.
 cruiser* current_layer_or_canvas();
+
+void unselect_all_layers(canvas* document);

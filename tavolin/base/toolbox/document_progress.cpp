@@ -1,4 +1,4 @@
-#include "tavolin/io/document_progress.h"
+#include "tavolin/base/toolbox/document_progress.h"
 
 #include "tavolin/base/texts/string_lists.h"
 

@@ -1,4 +1,4 @@
-#include "tavolin/commands/menu_texts.h"
+#include "tavolin/base/texts/menu_texts.h"
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/texts/string_table.h"

@@ -1,4 +1,4 @@
-#include "tavolin/io/file_type_table.h"
+#include "tavolin/base/files/file_type_table.h"
 
 #include "tavolin/base/content/features.h"
 

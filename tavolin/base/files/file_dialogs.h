@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/types.h"
 #include "platform/windows/dialogs.h"
-#include "tavolin/io/files/dialog_locations.h"
+#include "tavolin/base/files/dialog_locations.h"
 
 #include <string>
 #include <vector>

@@ -2,7 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/types.h"
-#include "tavolin/io/file_types.h"
+#include "tavolin/base/files/file_types.h"
 
 #include <span>
 #include <vector>

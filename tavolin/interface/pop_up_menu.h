@@ -1,10 +1,11 @@
 #pragma once
 
-#include "platform/toolbox/types.h"
-#include "tavolin/framework/services/menu.h"
+#include "platform/toolbox/menus.h"
+
+#include <string>
 
 // A menu that appears at a place of the screen, as long as it is needed.
-class PopUpMenu : public Framework::Menu
+class PopUpMenu
 {
 public:
     PopUpMenu();
@@ -12,6 +13,7 @@ public:
     PopUpMenu(const PopUpMenu&) = delete;
     PopUpMenu& operator=(const PopUpMenu&) = delete;
 
+    MenuHandle GetHandle() const { return m_menu; }
     int16_t Count() const;
     void Add(const std::wstring& text);
     void AddLine();
@@ -21,4 +23,7 @@ public:
 
     // The chosen item, or 0. One of them may lie under the pointer at first.
     int16_t Choose(Point screen_point, int16_t under_pointer = 0) const;
+
+private:
+    const MenuHandle m_menu;
 };

@@ -1,6 +1,5 @@
-#include "tavolin/document/compositing/thumbnail_cache.h"
-
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
@@ -47,48 +46,10 @@ const NativeBitmap* get_document_thumbnail(canvas& document, int16_t size)
 {
     if (!document.thumbnails)
         return nullptr;
-    std::unique_ptr<CThumbnail>& thumbnail = document.thumbnails->documents[size];
+    std::shared_ptr<CThumbnail>& thumbnail = document.thumbnails->documents[size];
     if (!thumbnail)
         thumbnail = new_document_thumbnail();
     return thumbnail->GetPicture(size, document);
-}
-
-CThumbnail* thumbnail_cache_find(const ThumbnailCache& cache, const void* object, int16_t size)
-{
-    const auto sizes = cache.objects.find(object);
-    if (sizes == cache.objects.end())
-        return nullptr;
-    const auto found = sizes->second.find(size);
-    return found == sizes->second.end() ? nullptr : found->second.get();
-}
-
-bool thumbnail_is_missing(const ThumbnailCache& cache, const void* object, int16_t size)
-{
-    return object && !thumbnail_cache_find(cache, object, size);
-}
-
-void thumbnail_cache_insert(ThumbnailCache& cache, std::unique_ptr<CThumbnail> thumbnail, const void* object,
-                            int16_t size)
-{
-    cache.objects[object].try_emplace(size, std::move(thumbnail));
-}
-
-void thumbnail_cache_remove(ThumbnailCache& cache, const void* object)
-{
-    const auto sizes = cache.objects.find(object);
-    if (sizes != cache.objects.end())
-        sizes->second.clear();
-}
-
-void thumbnail_cache_clear(ThumbnailCache& cache)
-{
-    cache.documents.clear();
-}
-
-void thumbnail_cache_clear_all(ThumbnailCache& cache)
-{
-    cache.objects.clear();
-    cache.documents.clear();
 }
 
 void remake_thumbnails(canvas& document)
@@ -97,11 +58,4 @@ void remake_thumbnails(canvas& document)
         thumbnail_cache_clear_all(*document.thumbnails);
     for (const int16_t list : {objects::layer_list, objects::mask_list})
         RedrawObjects(list, false);
-}
-
-void forget_thumbnails(const void* object)
-{
-    for (canvas* document : existing_documents())
-        if (document->thumbnails)
-            thumbnail_cache_remove(*document->thumbnails, object);
 }

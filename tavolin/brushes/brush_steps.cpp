@@ -1,4 +1,4 @@
-#include "tavolin/commands/brush_steps.h"
+#include "tavolin/brushes/brush_steps.h"
 
 #include "platform/windows/messages.h"
 #include "tavolin/base/binding/click_responder.h"

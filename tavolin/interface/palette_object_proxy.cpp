@@ -1,11 +1,11 @@
-#include "tavolin/base/binding/palette_object_proxy.h"
+#include "tavolin/interface/palette_object_proxy.h"
 
 #include "platform/windows/input.h"
 #include "tavolin/base/binding/declared_names.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/commands/menu_commands.h"
-#include "tavolin/views/toolbox_buttons.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/menu_commands.h"
 
 namespace DataBinding
 {

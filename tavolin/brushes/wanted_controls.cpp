@@ -1,4 +1,4 @@
-#include "tavolin/brushes/creator/wanted_controls.h"
+#include "tavolin/brushes/wanted_controls.h"
 
 #include "tavolin/interface/object_ids.h"
 

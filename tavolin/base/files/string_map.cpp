@@ -1,4 +1,4 @@
-#include "tavolin/io/files/string_map.h"
+#include "tavolin/base/files/string_map.h"
 
 namespace DataBinding
 {

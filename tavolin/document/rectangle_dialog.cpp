@@ -1,5 +1,5 @@
+#include "tavolin/document/rectangle_dialog.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
-#include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/item_numbers.h"

@@ -4,6 +4,7 @@
 #include "tavolin/base/binding/events.h"
 #include "tavolin/interface/object_registry.h"
 #include "tavolin/interface/palette_object.h"
+#include "tavolin/upcalls/interface_proxies.h"
 
 #include <memory>
 #include <string>
@@ -11,14 +12,6 @@
 // Lets layouts bind to interface objects and menu commands that know nothing of named values.
 namespace DataBinding
 {
-
-// "proxy <TYPE> update-category='OBJECT' function='COMMAND' default=VALUE;" makes a source that shows and sets the
-// value of an interface object, and runs a command when it changes. The type is bool, short, Fixed or pascal_string.
-// Null for other names; throws BadConversion for a default that is no value.
-IDataSource* find_proxy_source(const std::string& name);
-
-// "proxy: function='COMMAND';" makes a responder that runs the command when it is clicked. Null for other names.
-EventResponder* find_event_proxy(const std::string& name);
 
 // An interface object whose value is that of a source. It runs its command when the value changes or it is clicked.
 class PaletteObjectProxy final : public palette_obj, public IDataListener, public EventResponder

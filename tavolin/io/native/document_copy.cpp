@@ -1,0 +1,16 @@
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+
+#include <sstream>
+
+canvas* canvas::Duplicate()
+{
+    document_write_options options;
+    options.with_preview = false;
+    std::stringstream file;
+    if (write_riff_document(file, *this, options) != 0)
+        return nullptr;
+    file.seekg(0);
+    return read_riff_document(file, "", {});
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "bristlon/host/picture.h"
+#include "platform/toolbox/quickdraw.h"
+
+#include <cstdint>
+
+class NativeBitmap;
+struct canvas;
+
+// Whoever changes a document asks for a new look of it.
+
+// Later, of a rectangle of a picture, or of all of it.
+void invalidate_picture_rect(picture_record* target, const Rect* rect);
+
+// Now. `update_region`, in window coordinates, limits it further. True: it could not be drawn.
+bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle update_region = nullptr);
+
+// A small picture that fits a square; null when memory runs out.
+const NativeBitmap* get_document_thumbnail(canvas& document, int16_t size);

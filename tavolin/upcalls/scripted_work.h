@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+struct ScriptPlaybackNode;
+
+// What recording and playing ask of those whose work scripts hold.
+
+// --- A recording begins with what a script needs to know to paint as the painter does now.
+void record_opening_state();
+void record_current_colors();
+
+// --- Ends what a playback has begun; also for one that stops in the middle.
+void stroke_end_playback(ScriptPlaybackNode& node);
+
+// Scripts that play onto a movie (see io/movies/played_movies.h).
+bool begin_played_movie(ScriptPlaybackNode& node); // the document becomes a movie; false, after a message: it cannot
+bool step_played_movie(ScriptPlaybackNode& node);  // if it is time
+void finish_played_movie(const ScriptPlaybackNode& node);
+
+// --- Looks are scripts, in a library of their own: a resource file; -1 when none is open.
+int16_t look_library_refnum();
+bool has_look(const std::string& name);
