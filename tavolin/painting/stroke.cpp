@@ -19,6 +19,7 @@
 #include "tavolin/painting/stroke_feedback.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -226,7 +227,6 @@ void stroke_finish()
         keep_captured_stroke();
     if (tiles_without_undo_copy() > 0)
         show_alert_message(kNoUndoCopy);
-    finish_undo_step();
-    update_last_effect_items();
+    finish_painting();
     stroke.active = false;
 }

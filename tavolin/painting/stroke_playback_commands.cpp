@@ -1,4 +1,5 @@
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/undo/document_change.h"
 
 #include "bristlon/store/methods.h"
 #include "tavolin/painting/ink_eraser.h"
@@ -147,7 +148,7 @@ void play_stroke_at_click(const BrushSavePnt& point, bool centred)
 {
     put_click({point, centred}, record_script_bytes);
     paint_at_point(point, centred, {.check_abort = true});
-    finish_undo_step();
+    finish_painting();
 }
 
 void start_stroke_recording()

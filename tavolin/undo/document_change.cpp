@@ -78,3 +78,9 @@ void DocumentChange::TakeBack()
     publish_undo_state();
     tell_everybody();
 }
+
+void finish_painting()
+{
+    finish_undo_step();
+    update_last_effect_items();
+}

@@ -42,3 +42,7 @@ private:
     std::optional<Rect> m_area;
     bool m_is_open = true, m_is_drawn = false;
 };
+
+// Painting does without the scope: each dab is drawn and told while the pen moves. This completes its step; lists
+// follow in the next quiet moment, so that the next stroke begins at once.
+void finish_painting();

@@ -1,4 +1,5 @@
 #include "tavolin/io/movies/movie_commands.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/brush_feedback.h"
 
 #include "bristlon/shared/random.h"
@@ -7,8 +8,6 @@
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_dialogs.h"
@@ -23,7 +22,6 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/selection/selection_shapes.h"
-#include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -76,11 +74,10 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
         has_source = clone_source_follow(has_source); // told once
         if (!has_source && needs_clone_source)
             break;
+        DocumentChange in_frame(document);
         const bool goes_on = change(frame);
-        finish_undo_step();
-        canvas_render_rect(&document, nullptr);
+        in_frame.Finish(); // also what a broken off change has done so far
         update_all_windows();
-        mark_document_modified(&document, true);
         if (!movie_store_current_frame(&shown) || !goes_on)
             break;
         paper.Move();
