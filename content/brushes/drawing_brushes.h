@@ -12,48 +12,50 @@ inline const ShippedBrush pencils[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.18f;
+         b.opacity = 0.28f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.55f);
+         catch_grain(b, 0.95f);
          swell(b, 0.6f);
      }},
-    {"2B Pencil", 1.8f,
+    {"2B Pencil", 2.2f,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.3f;
+         b.opacity = 0.4f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.65f);
-         swell(b, 0.7f);
+         catch_grain(b, 0.95f);
+         swell(b, 0.6f);
      }},
     {"Hard Pencil", 1.1f,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.24f;
+         b.opacity = 0.25f;
          b.opacity_animator = by_pressure;
          b.advance = 0.15f;
-         catch_grain(b, 0.5f);
+         catch_grain(b, 0.8f);
      }},
     {"Soft Graphite", 6,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.16f;
+         b.opacity = 0.08f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          catch_grain(b, 1);
          swell(b, 0.5f);
      }},
-    {"Colored Pencil", 2.6f,
+    {"Colored Pencil", 2.4f,
      [](BrushVariant& b) {
          b.pen_type = GrainPenSubtractive;
-         b.opacity = 0.1f;
+         b.profile = DabProfile::Pencil;
+         b.opacity = 0.2f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.6f);
+         catch_grain(b, 0.95f);
+         swell(b, 0.7f);
      }},
 };
 
@@ -111,70 +113,68 @@ inline const ShippedBrush pens[] = {
 inline const ShippedBrush chalks[] = {
     {"Blackboard Chalk", 9,
      [](BrushVariant& b) {
+         crumble(b, 0.7f, 2.5f);
          b.pen_type = GrainBandpassOpacity;
-         b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.5f;
+         b.opacity = 0.35f;
          b.advance = 0.15f;
-         touch_grain(b, 0.06f, 0.12f);
+         touch_grain(b, 0.07f, 0.13f);
      }},
     {"Soft Pastel", 13,
      [](BrushVariant& b) {
+         crumble(b, 0.6f, 2);
          b.pen_type = GrainPenOpacity;
-         b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.25f;
+         b.opacity = 0.35f;
          b.opacity_animator = by_pressure;
          b.advance = 0.14f;
          catch_grain(b, 1);
      }},
     {"Oil Pastel", 10,
      [](BrushVariant& b) {
+         crumble(b, 0.8f, 3);
          b.pen_type = GrainPenOpacity;
-         b.profile = DabProfile::Trapezoid;
          b.opacity = 0.6f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.1f;
+         b.advance = 0.06f;
          b.resat = 0.55f;
          b.bleed = 0.45f;
-         catch_grain(b, 0.85f);
+         catch_grain(b, 0.95f);
      }},
     {"Willow Charcoal", 10,
      [](BrushVariant& b) {
+         crumble(b, 0.75f, 2);
          b.pen_type = GrainBandpassOpacity;
-         b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.3f;
+         b.opacity = 0.25f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
-         flatten(b, 0.4f, 60);
-         touch_grain(b, 0.05f, 0.12f);
+         touch_grain(b, 0.07f, 0.16f);
      }},
     {"Wax Crayon", 8,
      [](BrushVariant& b) {
-         b.pen_type = GrainBandpassSubtractive;
-         b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.16f;
+         crumble(b, 0.7f, 2);
+         b.pen_type = GrainBandpassOpacity;
+         b.opacity = 0.35f;
          b.opacity_animator = by_pressure;
          b.advance = 0.16f;
-         b.v_jitter = 0.04f;
-         touch_grain(b, 0.07f, 0.14f);
+         touch_grain(b, 0.08f, 0.14f);
      }},
 };
 
 inline const ShippedBrush markers[] = {
     {"Felt Tip", 4,
      [](BrushVariant& b) {
-         b.pen_type = GrainMarkerSubtractive;
+         b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.8f;
+         b.opacity = 0.92f;
          b.grain = 0.2f;
          b.advance = 0.08f;
      }},
     {"Chisel Marker", 11,
      [](BrushVariant& b) {
-         b.pen_type = GrainMarkerSubtractive;
+         b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.6f;
+         b.opacity = 0.85f;
          b.grain = 0.3f;
-         b.advance = 0.08f;
+         b.advance = 0.06f;
          flatten(b, 0.35f, 50);
      }},
     {"Highlighter", 12,

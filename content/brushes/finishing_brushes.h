@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <random>
+#include <vector>
 
 // Brushes for what is there already, and those that paint with more than a colour.
 
@@ -41,8 +42,7 @@ inline const ShippedBrush blenders[] = {
      [](BrushVariant& b) {
          b.pen_type = Drop;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.6f;
-         b.opacity_animator = by_pressure;
+         b.opacity = 0; // nothing but what is there
          b.advance = 0.1f;
          b.resat = 0;
      }},
@@ -50,7 +50,7 @@ inline const ShippedBrush blenders[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDrop;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.7f;
+         b.opacity = 0;
          b.advance = 0.1f;
          b.resat = 0;
          catch_grain(b, 0.6f);
@@ -122,39 +122,66 @@ inline const ShippedBrush cloners[] = {
     {"Bristle Cloner", 14,
      [](BrushVariant& b) {
          b.dab_type = DabType::CamelHair;
-         b.feature_size = 1.1f;
+         b.feature_size = 1.6f;
          b.clone_sample = true;
          b.opacity = 0.8f;
+         b.v_jitter = 0.1f;
          b.resat = 0.5f;
          b.bleed = 0.4f;
          swell(b, 0.5f);
      }},
 };
 
-// A sponge from the sea: rounded pores of many sizes in a ragged disc.
+// Random heights from -1 to 1 that repeat across the picture, in bumps of so many pixels.
+inline std::vector<double> soft_noise(int side, int bumps, std::mt19937& random)
+{
+    std::vector<double> heights(size_t(side * side));
+    for (double& height : heights)
+        height = double(random() % 2001) / 1000 - 1;
+    for (const int step : {1, side, 1, side}) { // means of neighbours across and down
+        std::vector<double> means(heights.size());
+        for (int i = 0; i < side * side; ++i)
+            for (int j = 0; j < bumps; ++j)
+                means[size_t(i)] +=
+                    heights[size_t(step == 1 ? i / side * side + (i + j) % side : (i + j * side) % (side * side))];
+        heights = means;
+    }
+    const double most = *std::ranges::max_element(heights);
+    for (double& height : heights)
+        height /= most;
+    return heights;
+}
+
+// A sponge from the sea: lobes and pores of several sizes in a ragged disc.
 inline CapturedDab sponge_dab()
 {
-    constexpr int side = 72, pores = 70;
+    constexpr int side = 96;
     std::mt19937 random(11);
-    const auto between = [&](double least, double most) {
-        return least + (most - least) * double(random() % 1000) / 999;
-    };
+    const std::vector<double> pores = soft_noise(side, 3, random), lobes = soft_noise(side, 9, random);
     CapturedDab dab = {std::vector<uint8_t>(side * side), side, side};
-    const auto stamp = [&](double x, double y, double radius, double value) {
-        for (int v = 0; v < side; ++v) {
-            for (int h = 0; h < side; ++h) {
-                const double inside = std::clamp(radius + 0.5 - std::hypot(h - x, v - y), 0.0, 1.0);
-                uint8_t& pixel = dab.pixels[size_t(v * side + h)];
-                pixel = uint8_t(pixel + (value - pixel) * inside);
-            }
-        }
-    };
-    for (int i = 0; i < pores; ++i) {
-        const double angle = between(0, 2 * std::numbers::pi);
-        const double distance = side * 0.4 * std::sqrt(between(0, 1));
-        const double x = side / 2.0 + distance * std::cos(angle), y = side / 2.0 + distance * std::sin(angle);
-        stamp(x, y, between(2, 5), 255);
-        stamp(x + between(-5, 5), y + between(-5, 5), between(1, 3), 0);
+    for (int i = 0; i < side * side; ++i) {
+        const double from_middle = std::hypot(i % side - side / 2.0, i / side - side / 2.0) / (side / 2.0);
+        const double touches = pores[size_t(i)] + 0.8 * lobes[size_t(i)] + 0.25 - 1.6 * std::pow(from_middle, 4);
+        dab.pixels[size_t(i)] = uint8_t(255 * std::clamp(from_middle < 0.96 ? 4 * touches : 0, 0.0, 1.0));
+    }
+    return dab;
+}
+
+// A leaf with its stalk to the left; the light shines through along the midrib and the veins.
+inline CapturedDab leaf_dab()
+{
+    constexpr int side = 64;
+    CapturedDab dab = {std::vector<uint8_t>(side * side), side, side};
+    for (int i = 0; i < side * side; ++i) {
+        const double along = (i % side + 0.5) / side * 2 - 1, across = std::abs((i / side + 0.5) / side * 2 - 1);
+        const double part = (along + 0.7) / 1.65; // of the blade
+        const double half_width =
+            part > 0 && part < 1 ? 0.4 * std::pow(std::sin(std::numbers::pi * std::pow(part, 0.75)), 1.2) : 0;
+        const double inside = std::clamp((half_width - across) * side / 2, 0.0, 1.0);
+        const double vein = std::fmod(part * 6 - across * 5 + 10, 1.0);
+        const double thin = across < 0.03 ? 0.45 : vein < 0.16 ? 0.75 : 1;
+        const double stalk = along < -0.6 && along > -0.95 ? std::clamp((0.05 - across) * side / 2, 0.0, 1.0) : 0;
+        dab.pixels[size_t(i)] = uint8_t(255 * std::max(inside * thin, stalk));
     }
     return dab;
 }
@@ -163,10 +190,9 @@ inline const ShippedBrush effects[] = {
     {"Sea Sponge", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::Captured;
-         b.opacity = 0.5f;
-         b.opacity_animator = by_pressure;
-         b.advance = 0.8f;
-         b.v_jitter = 0.08f;
+         b.opacity = 0.7f;
+         b.advance = 0.9f;
+         b.v_jitter = 0.06f;
          b.delta_angle = float(std::numbers::pi);
          b.min_angle = float(std::numbers::pi / 6);
          b.angle_animator = ExpressionSource::Random;
@@ -189,17 +215,20 @@ inline const ShippedBrush effects[] = {
          b.radius_animator = ExpressionSource::Random;
          b.min_radius_fraction = 0.3f;
      }},
-    {"Leaves", 9,
+    {"Leaves", 12,
      [](BrushVariant& b) {
-         b.profile = DabProfile::Trapezoid;
-         b.advance = 0.9f;
-         b.jitter = 2;
+         b.dab_type = DabType::Captured;
+         b.advance = 0.8f;
+         b.jitter = 1.5f;
          b.h_jitter = 0.05f;
-         b.v_jitter = 0.2f;
-         flatten(b, 0.3f, 0);
-         b.delta_angle = float(std::numbers::pi);
+         b.v_jitter = 0.15f;
+         b.radius_animator = ExpressionSource::Random;
+         b.min_radius_fraction = 0.5f;
+         b.delta_angle = float(2 * std::numbers::pi);
+         b.min_angle = float(std::numbers::pi / 12);
          b.angle_animator = ExpressionSource::Random;
-     }},
+     },
+     leaf_dab},
 };
 
 // Whatever the nozzle holds, from a few pictures to a thicket.

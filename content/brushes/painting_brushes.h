@@ -69,24 +69,23 @@ inline const ShippedBrush oils[] = {
     {"Palette Knife", 16,
      [](BrushVariant& b) {
          b.dab_type = DabType::PaletteKnife;
-         b.feature_size = 0.35f;
-         b.angle_animator = ExpressionSource::Rotation;
-         b.base_angle = float(std::numbers::pi / 4);
+         b.feature_size = 0.25f;
+         b.angle_animator = ExpressionSource::Angle;
          b.resat = 0.7f;
          b.bleed = 0.15f;
          b.v_jitter = 0.05f;
+         stand_out(b, 0.2f);
+         b.plow = 0.3f;
      }},
     {"Thick Impasto", 13,
      [](BrushVariant& b) {
-         bristles(b, 0.5f, 9);
-         b.advance = 0.08f;
-         b.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
-         b.depth = 2;
+         bristles(b, 0.5f, 5);
+         b.advance = 0.03f;
+         stand_out(b, 1.5f);
          b.depth_animator = by_pressure;
-         b.smoothing = 0;
-         b.plow = 0.2f;
-         b.resat = 0.7f;
-         b.bleed = 0.2f;
+         b.plow = 0.1f;
+         b.resat = 0.6f;
+         b.bleed = 0.3f;
          swell(b, 0.6f);
      }},
 };
@@ -94,11 +93,11 @@ inline const ShippedBrush oils[] = {
 inline const ShippedBrush acrylics[] = {
     {"Opaque Round", 12,
      [](BrushVariant& b) {
-         b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.9f;
-         b.advance = 0.08f;
+         b.dab_type = DabType::CamelHair;
+         grow_hairs(b);
          b.resat = 0.8f;
          b.bleed = 0.2f;
+         b.v_jitter = 0.03f;
          swell(b, 0.4f);
      }},
     {"Opaque Flat", 16,
@@ -120,17 +119,17 @@ inline const ShippedBrush acrylics[] = {
          b.advance = 0.1f;
          catch_grain(b, 0.9f);
      }},
-    {"Rake Brush", 3,
+    {"Rake Brush", 1.6f,
      [](BrushVariant& b) {
          b.stroke_type = StrokeType::Rake;
-         b.njitter = 10;
-         b.bristle_scale = 4;
+         b.njitter = 14;
+         b.bristle_scale = 5;
          b.contact_angle = 1.57f;
          b.pressure_radius = true;
          b.opacity = 0.8f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
-         b.v_jitter = 0.05f;
+         b.advance = 0.1f;
+         b.v_jitter = 0.06f;
      }},
 };
 
@@ -138,51 +137,54 @@ inline const ShippedBrush watercolours[] = {
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.15f;
-         b.opacity_animator = by_pressure;
+         b.opacity = 0.08f;
          lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.15f;
-         b.opacity_animator = by_pressure;
+         b.opacity = 0.08f;
          lie_flat(b);
          lie_across(b);
      }},
-    // Its colour gathers at the edges while it dries.
+    // So much water that it creeps along the grain.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.25f;
-         b.opacity_animator = by_pressure;
+         b.opacity = 0.1f;
          lie_flat(b);
-         b.capillary_factor = 0.01f;
+         b.wetness = 60;
+         b.evaporation_threshold = 0.25f;
+         b.diffusion_amount = 0.3f;
+         b.capillary_factor = 0.002f;
          swell(b, 0.5f);
      }},
     {"Scraped Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorPaletteKnife;
-         b.feature_size = 1.4f;
          b.angle_animator = ExpressionSource::Angle;
-         b.opacity = 0.3f;
-         flow_softly(b);
+         b.opacity = 0.22f;
+         lie_flat(b);
+         b.diffusion_amount = 0.1f;
      }},
     {"Splatter Water", 30,
      [](BrushVariant& b) {
-         b.dab_type = DabType::WaterColorBristleSpray;
-         b.feature_size = 5;
-         b.opacity = 0.3f;
-         b.flow = 60;
+         b.dab_type = DabType::WaterColorAirbrush;
+         b.opacity = 0.8f;
+         lie_flat(b);
+         b.wetness = 6;
+         b.flow = 3;
+         drop_all_sizes(b, 5);
      }},
     {"Water Spray", 30,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorAirbrush;
-         b.feature_size = 2.4f;
-         b.opacity = 0.3f;
+         b.opacity = 0.5f;
+         lie_flat(b);
+         b.wetness = 8;
          b.flow = 20;
-         b.dry_rate = 0.2f;
+         drop_all_sizes(b, 2.2f);
      }},
 };
 
@@ -214,20 +216,20 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = DigitalWetDiffuseSubtractive;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.08f;
+         b.opacity = 0.06f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.2f;
-         b.post_diffuse = 10;
-         catch_grain(b, 0.25f);
+         b.advance = 0.12f;
+         b.post_diffuse = 6;
+         catch_grain(b, 0.4f);
          swell(b, 0.5f);
      }},
     {"Glaze", 24,
      [](BrushVariant& b) {
-         b.pen_type = Subtractive;
+         b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.03f;
-         b.opacity_animator = by_pressure;
-         b.advance = 0.25f;
+         b.opacity = 0.42f;
+         b.grain = 0;
+         b.advance = 0.06f;
          swell(b, 0.5f);
      }},
     {"Lift Out", 14,
@@ -326,17 +328,20 @@ inline const ShippedBrush liquid_inks[] = {
     {"Ink Drops", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkAirbrush;
-         pour(b);
-         b.feature_size = 5;
-         b.flow = 4;
+         b.bristle_fraction = 1;
+         b.smoothness = 0.15f;
+         b.volume = 1.5f;
+         b.random_volume = 0;
+         b.flow = 2;
+         drop_all_sizes(b, 6);
      }},
     {"Ink Spray", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkAirbrush;
-         pour(b);
-         b.feature_size = 3;
          b.smoothness = 0.2f;
-         b.volume = 0.5f;
-         b.flow = 12;
+         b.volume = 1.5f;
+         b.random_volume = 0;
+         b.flow = 14;
+         drop_all_sizes(b, 2.2f);
      }},
 };

@@ -122,6 +122,13 @@ inline void bristles(BrushVariant& brush, float thickness, float scale)
     brush.rand_rad = 1;
 }
 
+// A dry stick: its crumbs leave streaks along the way.
+inline void crumble(BrushVariant& brush, float thickness, float scale)
+{
+    bristles(brush, thickness, scale);
+    brush.profile = DabProfile::Trapezoid;
+}
+
 // Hairs grow with the brush, or a large one would need too many.
 inline void grow_hairs(BrushVariant& brush)
 {
@@ -138,32 +145,43 @@ inline void lie_across(BrushVariant& brush)
     brush.angle_animator = ExpressionSource::Angle;
 }
 
-// A wash: an even colour with a clear edge.
+// A wash: an even colour that gathers along the edge while the water dries. The edge stays where it is only because
+// a pixel gives less water to its neighbour than evaporates there.
 inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
-    brush.min_feature_map = 2.3f; // so that a large brush is no darker
-    brush.max_feature_map = 20;
-    brush.wetness = 90;
+    brush.min_feature_map = 1.3f;
+    brush.max_feature_map = 20; // so that a large brush is no darker
+    brush.wetness = 24;
     brush.dry_rate = 0;
-    brush.evaporation_threshold = 1;
-    brush.diffusion_amount = 0.6f;
+    brush.evaporation_threshold = 0.1f;
+    brush.diffusion_amount = 0.2f;
     brush.capillary_factor = 0;
-    brush.pickup = 0.3f;
-}
-
-// Water that carries the colour a little way and leaves it evenly.
-inline void flow_softly(BrushVariant& brush)
-{
-    brush.wetness = 200;
-    brush.dry_rate = 0.1f;
-    brush.diffusion_amount = 0.5f;
+    brush.grain_soak_in = 0.5f;
+    brush.pickup = 0.5f;
 }
 
 // An airbrush goes on spraying while the hand rests.
 inline void keep_spraying(BrushVariant& brush)
 {
     brush.continuous_time_deposition = true;
+}
+
+// A few large drops among many small ones.
+inline void drop_all_sizes(BrushVariant& brush, float largest)
+{
+    brush.use_feature_map = false;
+    brush.feature_size = largest;
+    brush.min_feature_size = 0.15f;
+    brush.feature_size_animator = ExpressionSource::Random;
+}
+
+// Paint that lies thick enough to cast a shadow.
+inline void stand_out(BrushVariant& brush, float depth)
+{
+    brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
+    brush.depth = depth;
+    brush.smoothing = 0.5f;
 }
 
 inline void spray_pictures(BrushVariant& brush)

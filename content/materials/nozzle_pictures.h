@@ -83,9 +83,9 @@ inline void draw_leaf(Graphics& cell, std::mt19937& random)
     cell.StrokePath(blade, {dark, 0.03f, true, {}});
     cell.StrokePath(Path().MoveTo(-0.98f, 0).CurveTo(-0.4f, 0, 0.3f, bend / 2, 0.86f, bend),
                     {0x90402C14, 0.05f, true, {}});
-    for (float at = -0.45f; at < 0.6f; at += 0.25f)
+    for (float at = -0.45f; at < 0.4f; at += 0.25f)
         for (const float side : {-1.0f, 1.0f})
-            cell.Line(at, bend * 0.2f, at + 0.2f, bend * 0.3f + side * wide * 0.6f, {dark, 0.025f, true, {}});
+            cell.Line(at, bend * 0.2f, at + 0.2f, bend * 0.3f + side * wide * 0.5f, {dark, 0.025f, true, {}});
 }
 
 inline void draw_blossom(Graphics& cell, std::mt19937& random)

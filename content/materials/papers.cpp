@@ -196,7 +196,7 @@ std::vector<Paper> shipped_papers()
 {
     const double turn = 2 * std::acos(-1.0);
     return {
-        {"Basic Paper", sum({{1, bumps(1, 1.3)}, {0.45, bumps(2, 3)}, {0.25, bumps(3, 9)}}), 58, 0},
+        {"Basic Paper", sum({{1, bumps(1, 1.3)}, {0.45, bumps(2, 3)}, {0.25, bumps(3, 9)}}), 50, 0},
         {"Hot Pressed", sum({{1, bumps(4, 1.6)}, {0.5, bumps(5, 4)}}), 24, 0.3},
         {"Cold Pressed", sum({{1, bumps(6, 4.5)}, {0.7, pebbles(7, 9)}, {0.5, bumps(8, 1.8)}}), 46, 0.05},
         {"Rough Watercolor",

@@ -65,6 +65,13 @@ int lerp_times_16(const pixel_quad& quad, int shift, int rounding)
     return left + ((quad.fx * (right - left) + rounding * 16) >> 15);
 }
 
+// To the nearest value: paint that is smeared is read between pixels again and again, and would change its hue.
+uint32_t nearest_channel(const pixel_quad& quad, int shift)
+{
+    constexpr int almost_half = 7;
+    return uint32_t((lerp_times_16(quad, shift, 1024) + almost_half) >> 4) << shift;
+}
+
 // The colours of a 2 x 2 square that count: a clear pixel takes that of its neighbour.
 class ClearAwareQuad
 {
@@ -193,10 +200,11 @@ uint32_t sample_picture_bilinear_clear(const picture_record* source, Fixed x, Fi
 {
     const pixel_quad quad = gather_quad_fixed(*source, kPixelDatabase, x, y);
     const ClearAwareQuad coloured(quad, clear_value(source));
-    const pixel_quad& taken = coloured.get();
-    const uint32_t colour =
-        coloured.HasColour() ? lerp_pixel_quad(taken.row0, taken.row1, taken.fx, taken.fy) & 0x00FFFFFF : 0;
-    return colour | uint32_t(lerp_channel(quad.row0, quad.row1, quad.fx, quad.fy, transparency)) << transparency;
+    uint32_t pixel = nearest_channel(quad, transparency);
+    if (coloured.HasColour())
+        for (const int shift : {red, green, blue})
+            pixel |= nearest_channel(coloured.get(), shift);
+    return pixel;
 }
 
 void sample_picture_bilinear_rgb12(const picture_record* source, Fixed x, Fixed y, int16_t out[3])

@@ -106,6 +106,16 @@ TEST_F(PictureSampling, ClearPixelsGiveNoColour)
     EXPECT_NE(sample_picture_bilinear(picture.get(), 1 << 16, centre) & 0xFFFFFF, red);
 }
 
+TEST_F(PictureSampling, PaintKeepsItsHueWhereverItIsRead)
+{
+    const Owned<layer> picture(new_layer(1, 2, 0));
+    const uint32_t row[] = {0x00646464, 0x0067635A};
+    picture->pixels->pb_put(0, 0, 2, row);
+    constexpr Fixed part = 0x4800; // a little more than a quarter of the way
+    EXPECT_EQ(sample_picture_bilinear_clear(picture.get(), centre + part, centre), 0x00656461u);
+    EXPECT_EQ(sample_picture_bilinear_clear(picture.get(), centre + 0x10000 - part, centre), 0x0066635Du);
+}
+
 TEST_F(PictureSampling, DryPaintReadsAsClearWhite)
 {
     const Owned<layer> picture(new_layer(2, 2, 0));
