@@ -1,5 +1,6 @@
 #include "platform/settings/settings_file.h"
 
+#include "platform/toolbox/damaged_files.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/text.h"
 
@@ -146,8 +147,10 @@ SettingsFile SettingsFile::Read(const std::string& path)
     int number = 0;
     for (std::string line; std::getline(stream, line);) {
         ++number;
-        if (!line.empty() && !read_line(line, file))
-            std::fprintf(stderr, "%s:%d: this setting cannot be read\n", path.c_str(), number);
+        if (line.empty() || read_line(line, file))
+            continue;
+        file.is_whole = false;
+        std::fprintf(stderr, "%s:%d: this setting cannot be read\n", path.c_str(), number);
     }
     return file;
 }
@@ -160,6 +163,8 @@ bool SettingsFile::Write(const std::string& path) const
         for (const NamedValue& value : key.values)
             text += quoted(value.name) + "=" + write_value(value.value) + "\n";
     }
+    if (!is_whole)
+        keep_damaged_file(path);
     FileReplacement replacement(path);
     replacement.Write({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
     return replacement.Finish();

@@ -28,8 +28,10 @@ struct SettingsFile {
     };
 
     std::vector<Key> keys;
+    bool is_whole = true;
 
-    // A line that cannot be read is left out, with a word on stderr.
+    // A line that cannot be read is left out, with a word on stderr. Writing keeps a file with such lines under a
+    // second name.
     static SettingsFile Read(const std::string& path);
     bool Write(const std::string& path) const;
 

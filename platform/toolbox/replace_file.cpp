@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
+#include <filesystem>
+#include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -15,7 +17,9 @@ namespace
 
 constexpr size_t kBufferedBytes = 1 << 20;
 constexpr size_t kLongestPart = 200; // of the name; file systems take 255 bytes
+constexpr std::string_view kUnfinished = ".unfinished-";
 constexpr char kRandomPart[] = "XXXXXX";
+constexpr size_t kRandomLength = sizeof kRandomPart - 1;
 
 // A link leads to the file that is meant.
 std::string real_path(const std::string& path)
@@ -40,23 +44,27 @@ std::string unfinished_name(const std::string& path)
     while (length < name.size() && (name[length] & 0xC0) == 0x80)
         --length; // inside a character
     name.resize(length);
-    return "." + name + ".unfinished-";
+    return "." + name + std::string(kUnfinished);
 }
 
 // A program that was killed leaves its file, but no lock on it.
+void remove_if_abandoned(const std::string& path)
+{
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+    if (file < 0)
+        return;
+    if (flock(file, LOCK_EX | LOCK_NB) == 0)
+        unlink(path.c_str());
+    close(file);
+}
+
 void remove_abandoned_files(const std::string& folder, const std::string& beginning)
 {
     DIR* const directory = opendir(folder.c_str());
     while (const dirent* const entry = directory ? readdir(directory) : nullptr) {
         const std::string name = entry->d_name;
-        if (!name.starts_with(beginning) || name.size() != beginning.size() + sizeof kRandomPart - 1)
-            continue;
-        const int file = open((folder + name).c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
-        if (file < 0)
-            continue;
-        if (flock(file, LOCK_EX | LOCK_NB) == 0)
-            unlink((folder + name).c_str());
-        close(file);
+        if (name.starts_with(beginning) && name.size() == beginning.size() + kRandomLength)
+            remove_if_abandoned(folder + name);
     }
     if (directory)
         closedir(directory);
@@ -78,6 +86,21 @@ int open_nameless_file(const std::string& folder)
 }
 
 } // namespace
+
+void remove_abandoned_replacements(const std::string& folder)
+{
+    namespace fs = std::filesystem;
+    std::error_code error;
+    constexpr auto options = fs::directory_options::skip_permission_denied;
+    for (fs::recursive_directory_iterator entry(folder, options, error), end; !error && entry != end;
+         entry.increment(error)) {
+        const std::string name = entry->path().filename();
+        const size_t ending = kUnfinished.size() + kRandomLength;
+        if (name.starts_with('.') && name.size() > ending &&
+            name.compare(name.size() - ending, kUnfinished.size(), kUnfinished) == 0)
+            remove_if_abandoned(entry->path());
+    }
+}
 
 FileReplacement::FileReplacement(const std::string& path) : m_path(real_path(path))
 {

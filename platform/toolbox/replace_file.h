@@ -28,3 +28,6 @@ private:
     bool m_good = true;
     std::string m_waiting;
 };
+
+// What programs that were killed meanwhile have left in a folder and below it.
+void remove_abandoned_replacements(const std::string& folder);

@@ -5,6 +5,7 @@
 #include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/texts/xml_tree.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_selection.h"
@@ -138,10 +139,8 @@ bool BLTrackerBuddy::Load()
     items.clear();
     const std::wstring path = FilePath();
     const bool read = !path.empty() && TrackerListReader(items).Read(path);
-    if (!read && !path.empty()) { // if it is there, the next list is not written over it
-        std::error_code missing;
-        std::filesystem::rename(to_path(path), to_path(path + L".damaged"), missing);
-    }
+    if (!read && !path.empty())
+        set_damaged_aside(path); // if it is there, the next list is not written over it
     Changed();
     return read;
 }

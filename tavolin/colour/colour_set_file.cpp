@@ -5,6 +5,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_substitution.h"
 #include "tavolin/base/texts/string_table.h"
@@ -14,7 +15,6 @@
 #include <cctype>
 #include <charconv>
 #include <cstdio>
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -245,10 +245,8 @@ void open_current_color_set()
     if (!read)
         return;
     if (read->wrong_line != 0) { // what stands behind it would be gone with the next change
-        std::error_code error;
-        std::filesystem::copy_file(to_path(path), to_path(path + L".before"),
-                                   std::filesystem::copy_options::overwrite_existing, error);
-        tell_wrong_line(*read);
+        keep_damaged_content(to_path(path));
+        write_color_set_file(read->set, path);
     }
     use_color_set(std::move(read->set));
 }

@@ -53,6 +53,18 @@ TEST(FileReplacement, LeavesNothingBehindWhenTheProgramIsKilled)
     EXPECT_EQ(files_in(folder), 2);
 }
 
+TEST(FileReplacement, LeavesOfKilledProgramsGoFromAWholeTree)
+{
+    const TemporaryFolder folder;
+    std::filesystem::create_directories(folder / "Brushes/Oils");
+    for (const char* name :
+         {"Brushes/Oils/.CategoryData.xml.unfinished-123456", ".unfinished-123456", "a.unfinished-123456"})
+        std::ofstream(folder / name) << "half";
+    remove_abandoned_replacements(folder.Path());
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "Brushes/Oils"));
+    EXPECT_EQ(files_in(folder), 3); // others may call theirs so
+}
+
 TEST(FileReplacement, TakesTheLongestNames)
 {
     const TemporaryFolder folder;

@@ -54,3 +54,19 @@ TEST_F(Settings, ADamagedLineCostsOnlyItself)
     EXPECT_EQ(SettingsKey::Open(HKEY_CURRENT_USER, L"Maker")->ReadNumber(L"Visits"), 12u);
     EXPECT_NE(testing::internal::GetCapturedStderr().find("settings:3"), std::string::npos);
 }
+
+TEST_F(Settings, EveryDamagedFileIsKeptBesideTheNextOne)
+{
+    const std::string path = m_folder / "tavolin/settings";
+    SettingsKey::Create(HKEY_CURRENT_USER, L"Maker")->WriteNumber(L"Visits", 12);
+    testing::internal::CaptureStderr();
+    for (const std::string& kept : {path + ".damaged", path + ".damaged 2"}) {
+        std::ofstream(path) << kept;
+        EXPECT_TRUE(SettingsKey::Create(HKEY_CURRENT_USER, L"Maker")->WriteNumber(L"Visits", 13));
+        std::string line;
+        EXPECT_TRUE(std::getline(std::ifstream(kept), line));
+        EXPECT_EQ(line, kept);
+    }
+    testing::internal::GetCapturedStderr();
+    EXPECT_EQ(SettingsKey::Open(HKEY_CURRENT_USER, L"Maker")->ReadNumber(L"Visits"), 13u);
+}

@@ -21,10 +21,8 @@
 #include "tavolin/base/binding/global_sources.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/contents_manager.h"
-#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/messages/messaging.h"
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -60,7 +58,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <utility>
 
 namespace
 {
@@ -176,16 +173,6 @@ bool show_program()
     return true;
 }
 
-bool tell_damaged_contents()
-{
-    std::wstring names;
-    for (const std::wstring& file : std::exchange(damaged_contents(), {}))
-        names += L"\n" + file;
-    if (!names.empty())
-        show_message_box(StringTable::Instance().Lookup(L"Message Boxes", L"Damaged Files") + names);
-    return true;
-}
-
 bool show_splash_screen()
 {
     constexpr int16_t titles = 400, starting_text = 222;
@@ -232,7 +219,6 @@ constexpr StartStep start_steps[] = {
     {restore_medium},
     {create_pen_tablet},
     {show_program},
-    {tell_damaged_contents},
     {tell_refused_plugins},
     {tell_interface},
     {start_messaging},

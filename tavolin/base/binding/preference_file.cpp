@@ -4,6 +4,7 @@
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/binding/xml_document.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 
 #include <filesystem>
 #include <map>
@@ -53,7 +54,6 @@ struct DataSourceSerializer::Document {
     }
 
     pugi::xml_document xml;
-    bool damaged = false; // the file on disk is worth keeping aside
 };
 
 DataSourceSerializer& DataSourceSerializer::ForFile(const std::wstring& path)
@@ -85,8 +85,8 @@ DataSourceSerializer::DataSourceSerializer(const std::wstring& path)
     std::error_code error;
     if (read_xml_document(m_path, m_document->xml) || !std::filesystem::exists(m_path, error))
         return;
+    keep_damaged_content(m_path);
     // The value where the damage begins may be half a value.
-    m_document->damaged = true;
     pugi::xml_node root = m_document->xml.child(kRoot);
     root.remove_child(root.last_child());
 }
@@ -127,11 +127,7 @@ void DataSourceSerializer::WriteList(const std::string& name, const std::vector<
 
 bool DataSourceSerializer::Write()
 {
-    if (m_document->damaged)
-        keep_damaged_file(m_path);
-    const bool written = write_xml_document(m_path, m_document->xml);
-    m_document->damaged &= !written;
-    return written;
+    return write_xml_document(m_path, m_document->xml);
 }
 
 bool preferences_available()

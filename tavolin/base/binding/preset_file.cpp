@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/binding/xml_document.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 
 #include <filesystem>
 
@@ -36,7 +37,6 @@ struct PresetFile::Document {
     }
 
     pugi::xml_document xml;
-    bool damaged = false; // the file on disk is worth keeping aside
 };
 
 PresetFile& PresetFile::ForGroup(const std::string& group)
@@ -56,14 +56,17 @@ PresetFile::PresetFile(const std::string& path, const std::string& shipped_path,
 {
     pugi::xml_document& xml = m_document->xml;
     std::error_code error;
+    bool damaged = false;
     if (std::filesystem::exists(path, error))
-        m_document->damaged = !read_xml_document(path, xml);
+        damaged = !read_xml_document(path, xml);
     else if (!shipped_path.empty())
         read_xml_document(shipped_path, xml);
+    if (damaged)
+        keep_damaged_content(path);
     pugi::xml_node root = xml.child(root_name);
     if (!root)
         root = xml.append_child(root_name);
-    if (m_document->damaged)
+    if (damaged)
         root.remove_child(root.last_child()); // where the damage begins may be half a preset
     if (!root.attribute(id_name))
         root.append_attribute(id_name).set_value(group.c_str());
@@ -76,11 +79,7 @@ bool PresetFile::Write()
 {
     std::error_code error;
     std::filesystem::create_directories(std::filesystem::path(m_path).parent_path(), error);
-    if (m_document->damaged)
-        keep_damaged_file(m_path);
-    const bool written = write_xml_document(m_path, m_document->xml);
-    m_document->damaged &= !written;
-    return written;
+    return write_xml_document(m_path, m_document->xml);
 }
 
 std::vector<std::wstring> PresetFile::GetPresetNames() const

@@ -2,7 +2,6 @@
 
 #include "platform/toolbox/replace_file.h"
 
-#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <sstream>
@@ -25,17 +24,6 @@ bool read_xml_document(const std::string& path, pugi::xml_document& document)
 {
     constexpr unsigned kEverything = (pugi::parse_full | pugi::parse_ws_pcdata_single) & ~pugi::parse_eol;
     return bool(document.load_file(path.c_str(), kEverything));
-}
-
-// The first name stays until the new file takes its place, which may fail.
-void keep_damaged_file(const std::string& path)
-{
-    const std::string aside = path + ".damaged";
-    std::error_code error;
-    std::filesystem::remove(aside, error);
-    std::filesystem::create_hard_link(std::filesystem::canonical(path, error), aside, error);
-    if (error)
-        std::filesystem::rename(path, aside, error);
 }
 
 bool write_xml_document(const std::string& path, const pugi::xml_document& document)

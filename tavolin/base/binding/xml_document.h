@@ -10,9 +10,6 @@ namespace DataBinding
 // damage is in the document.
 bool read_xml_document(const std::string& path, pugi::xml_document& document);
 
-// For a damaged file that is about to be replaced: it stays under a second name.
-void keep_damaged_file(const std::string& path);
-
 // Beside the file, then a rename.
 bool write_xml_document(const std::string& path, const pugi::xml_document& document);
 

@@ -5,6 +5,7 @@
 #include "platform/settings/registry.h"
 #include "platform/toolbox/files.h"
 #include "platform/toolbox/paths.h"
+#include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/resources.h"
 
 #include <cstdlib>
@@ -69,9 +70,16 @@ fs::path program_folder()
     return fs::read_symlink("/proc/self/exe", error).parent_path();
 }
 
+// Empty where the user has no place for data: a relative path would lead anywhere.
+fs::path data_folder(const char* name)
+{
+    const fs::path data = to_path(user_folder(FolderId::local_data));
+    return data.empty() ? data : data / to_path(program_folder_name) / name;
+}
+
 fs::path workspaces_folder()
 {
-    return to_path(user_folder(FolderId::local_data)) / to_path(program_folder_name) / "Workspaces";
+    return data_folder("Workspaces");
 }
 
 std::wstring with_separator(const fs::path& folder)
@@ -152,23 +160,6 @@ int16_t open_resource_file_once(const std::wstring& path, Err& error)
 }
 
 } // namespace
-
-std::vector<std::wstring>& damaged_contents()
-{
-    static std::vector<std::wstring> files;
-    return files;
-}
-
-bool set_damaged_aside(const std::wstring& path)
-{
-    fs::path aside = to_path(path);
-    aside += ".damaged";
-    std::error_code error;
-    fs::rename(to_path(path), aside, error);
-    if (!error)
-        damaged_contents().push_back(to_wide(aside));
-    return !error;
-}
 
 bool is_plain_name(const std::wstring& name)
 {
@@ -283,11 +274,11 @@ std::wstring ContentsManager::GetFolderPath(FolderKind kind) const
     case FolderKind::Framework:
         return with_separator(program_folder() / "Resources" / "11.2" / "Framework");
     case FolderKind::Support:
-        return made_folder(to_path(user_folder(FolderId::local_data)) / to_path(program_folder_name) / "Support");
+        return made_folder(data_folder("Support"));
     case FolderKind::Workspaces:
         return made_folder(workspaces_folder());
     case FolderKind::User:
-        return made_folder(workspaces_folder() / to_path(workspace));
+        return workspaces_folder().empty() ? std::wstring() : made_folder(workspaces_folder() / to_path(workspace));
     case FolderKind::Documents:
         return with_separator(user_folder(FolderId::documents));
     }
@@ -341,6 +332,7 @@ int16_t main_resource_file()
 bool contents_start_check(bool reset_workspace)
 {
     ContentsManager& manager = GetContentsManager();
+    remove_abandoned_replacements(workspaces_folder());
     if (reset_workspace && !manager.SetWorkspaceAside())
         return true;
     const std::wstring user = manager.GetFolderPath(FolderKind::User);

@@ -8,3 +8,8 @@ std::vector<std::wstring>& damaged_contents();
 
 // The file stays, under another name, and is told with the others. False: it stands where it was.
 bool set_damaged_aside(const std::wstring& path);
+
+// The same for a file whose readable part is written over it later.
+void keep_damaged_content(const std::string& path);
+
+void tell_damaged_contents(); // those that were found since the last call

@@ -47,6 +47,7 @@ TEST_F(Contents, SetsDamagedSettingsAsideAndBeginsNewOnes)
     const std::wstring path = settings.GetPath();
     settings.Close();
     Write(path, std::string(300, 'x'));
+    damaged_contents().clear();
     ASSERT_EQ(settings.Open(), 0);
     EXPECT_NE(settings.GetRefNum(), -1);
     EXPECT_EQ(Read(path + L".damaged"), std::string(300, 'x'));
