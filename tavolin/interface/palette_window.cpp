@@ -12,6 +12,7 @@
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
@@ -71,9 +72,9 @@ PaletteWindow::PaletteWindow() : record(std::make_unique<Record>(*this))
     attach_window(*record, window);
 }
 
-void PaletteWindow::RestDuringDialogs()
+void PaletteWindow::RestDuringDialogs(bool rests)
 {
-    record->flags |= kRestsDuringDialogs;
+    record->flags = (record->flags & ~kRestsDuringDialogs) | (rests ? uint32_t(kRestsDuringDialogs) : 0);
 }
 
 PaletteWindow::~PaletteWindow()
@@ -179,7 +180,8 @@ PaletteWindow* PaletteWindow::PaletteAt(Point screen_point)
     WindowPtr window = nullptr;
     MacFindWindow(screen_point, &window);
     auto* const record = dynamic_cast<Record*>(window_kind_rec(window));
-    return record ? &record->palette : nullptr;
+    const bool rests = record && record->HasFlag(kRestsDuringDialogs) && menu_bar_is_modal();
+    return record && !rests ? &record->palette : nullptr;
 }
 
 PaletteItem* PaletteWindow::ItemAtScreenPoint(Point screen_point) const

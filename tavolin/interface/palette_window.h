@@ -36,7 +36,7 @@ protected:
         return added;
     }
 
-    void RestDuringDialogs(); // for one that changes the document, which the dialog works on
+    void RestDuringDialogs(bool rests = true); // for one that changes the document, which the dialog works on
     void Clear(); // takes all items away; they live as long as the palette, since one of them may have asked for it
 
     virtual bool Scroll(int /*rows*/) { return false; } // false: what lies under the mouse scrolls

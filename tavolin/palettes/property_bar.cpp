@@ -44,6 +44,13 @@ public:
 
 PropertyBar* bar = nullptr;
 
+// By what is selected there, not only by the tool.
+bool changes_document(PropertySection section)
+{
+    using enum PropertySection;
+    return section == ShapeSelection || section == PathAdjuster || section == Text || section == Transform;
+}
+
 } // namespace
 
 PropertyBar::PropertyBar() : listener(listen_to_brush_selection([this] { Rearrange(); }))
@@ -81,6 +88,7 @@ int PropertyBar::WidthFor(int) const
 int16_t PropertyBar::ShowSection(int16_t wanted)
 {
     const int16_t before = std::exchange(section, wanted);
+    RestDuringDialogs(changes_document(PropertySection(wanted)));
     if (before != wanted)
         Rearrange();
     return before;

@@ -267,6 +267,7 @@ SketchPadPalette::SketchPadPalette()
           Add(button("DeleteLayer", L"Remove Page", act_settled<[] { get_sketchbook().RemoveCurrentPage(true); }>))},
       m_follower(std::make_unique<Follower>(*this))
 {
+    RestDuringDialogs();
 }
 
 SketchPadPalette::~SketchPadPalette() = default;
