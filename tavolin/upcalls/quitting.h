@@ -12,7 +12,7 @@ bool quit_was_agreed();
 bool save_application_state();
 
 // The same without a word, and without a change to what the user works with: for quiet moments, and for ends that come
-// from outside.
-void keep_settings();
+// from outside. False: they could not be written.
+bool keep_settings();
 
 void app_shutdown();

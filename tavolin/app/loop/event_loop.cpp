@@ -6,6 +6,7 @@
 #include "tavolin/app/loop/idle_work.h"
 #include "tavolin/app/loop/picture_errors.h"
 #include "tavolin/app/recovery/recovery.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/base/windows/window_kinds.h"
@@ -167,8 +168,11 @@ void idle_pass(const EventRecord& event, IdleState* idle)
         sync_clipboard_from_system();
     }
     answer_other_programs();
-    if (!is_document_busy())
+    if (!is_document_busy()) {
         tell_picture_errors();
+        tell_missing_recovery_copies();
+        tell_damaged_contents();
+    }
     open_dropped_files();
     publish_undo_state(); // steps may have been given up for memory
     if (!idle || is_document_busy())

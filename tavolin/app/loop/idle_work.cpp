@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/base/content/preference_record.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/upcalls/quitting.h"
 
@@ -22,7 +23,11 @@ bool keep_changed_settings(uint32_t last_action)
     static uint32_t action_before = 0, kept_at = 0;
     if (last_action == action_before || TickCount() - kept_at < pause)
         return false;
-    keep_settings();
+    static bool was_told = false;
+    const bool kept = keep_settings();
+    if (!kept && !was_told)
+        message_box_by_key("Settings Not Kept");
+    was_told = !kept;
     action_before = last_action;
     kept_at = TickCount();
     return true;

@@ -14,6 +14,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/lost_pixels.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/kept_rows.h"
@@ -31,6 +32,8 @@
 #include <thread>
 #include <utility>
 
+#include <unistd.h>
+
 namespace fs = std::filesystem;
 
 namespace
@@ -42,8 +45,8 @@ struct RecoveryCopy {
     uint64_t change = 0; // the document's last one that the copy holds
     fs::path file;
     bool is_whole = true;
-    fs::path whole_file;                            // an older copy, where this one lacks pixels that were lost
-    std::optional<Clock::time_point> missing_since; // a change that the copy does not hold
+    fs::path whole_file = {};                            // an older copy, where this one lacks pixels that were lost
+    std::optional<Clock::time_point> missing_since = {}; // a change that the copy does not hold
 };
 
 struct Recovery {
@@ -54,6 +57,7 @@ struct Recovery {
     int last_number = 0;
     Clock::time_point next_copy = {}, last_press = {};
     bool waits_for_pause = false;
+    bool is_without_copies = false, was_told = false; // no place took the last one
 };
 
 struct UserGoesOn {
@@ -67,9 +71,18 @@ Recovery& recovery()
     return state;
 }
 
-fs::path copies_folder()
+// Below a folder of the user's that may be missing.
+fs::path below(const fs::path& folder, const fs::path& path)
 {
-    return to_path(user_folder(FolderId::local_data)) / "tavolin" / "Recovery";
+    return folder.empty() ? folder : folder / path;
+}
+
+// The best first. The second outlives a restart of the computer, the last may lie on another disk, or in memory.
+std::vector<fs::path> places_for_copies()
+{
+    const std::string shared_name = "tavolin-recovery-" + std::to_string(getuid());
+    return {below(to_path(user_folder(FolderId::local_data)), "tavolin/Recovery"), fs::path("/var/tmp") / shared_name,
+            below(to_path(user_folder(FolderId::temporary)), shared_name)};
 }
 
 fs::path recovered_documents_folder()
@@ -79,7 +92,7 @@ fs::path recovered_documents_folder()
     std::wstring name = texts.Lookup(L"Folder Names", L"RecoveredFilesFolder");
     if (const size_t at = name.find(place); at != std::wstring::npos)
         name.replace(at, std::size(place) - 1, texts.Lookup(L"Branding", L"AppName"));
-    return to_path(user_folder(FolderId::documents)) / to_path(name);
+    return below(to_path(user_folder(FolderId::documents)), to_path(name));
 }
 
 bool is_copied(const canvas& document)
@@ -305,13 +318,60 @@ bool copy_document(canvas& document, void (*at_each_step)(), bool memory_is_soun
     return true;
 }
 
-std::wstring names_of(const std::vector<fs::path>& files)
+// A place that does not take the copy leaves it to the next. What was coded for the one before lies there, too.
+bool copy_document_somewhere(canvas& document, void (*at_each_step)(), bool memory_is_sound = true)
+{
+    Recovery& state = recovery();
+    while (true) {
+        try {
+            if (copy_document(document, at_each_step, memory_is_sound))
+                return true;
+        } catch (const DiskIsFull&) {
+        }
+        state.rows.clear();
+        if (!state.folder->MoveOn())
+            return false;
+    }
+}
+
+std::wstring names_of(const std::vector<fs::path>& files, std::string (*name)(const fs::path&))
 {
     constexpr size_t most = 12;
     std::wstring names;
     for (size_t i = 0; i < std::min(files.size(), most); ++i)
-        names += L"\n" + to_wide(files[i].stem());
+        names += L"\n" + to_wide(name(files[i]));
     return files.size() > most ? names + L"\n…" : names;
+}
+
+bool shall_open(const wchar_t* question, const std::wstring& names)
+{
+    constexpr int yes = 1;
+    const std::wstring text = StringTable::Instance().Lookup(L"Message Boxes", question);
+    return show_message_box(text + L"\n" + names, MessageBoxType::YesNo) == yes;
+}
+
+// Straight from the folder of the lost program. It has no file yet, and its copy serves until it has one.
+bool open_copy(const fs::path& copy)
+{
+    const std::string name = rescued_name(copy) + ".rif";
+    const canvas* const before = current_document();
+    document_opening opening;
+    opening.path = TNxStringUTF8(to_wide(copy));
+    opening.add_recent = false;
+    if (!open_and_show_document(opening) || current_document() == before)
+        return false;
+    canvas& document = *current_document();
+    document.SetFilePath(TNxStringUTF8(user_folder(FolderId::documents) + L"/" + to_wide(name)));
+    document.from_file = false;
+    mark_document_modified(&document, true);
+    Recovery& state = recovery();
+    const fs::path own = state.folder->Path() / copy_name(++state.last_number, name);
+    std::error_code error;
+    if (!state.folder->Path().empty())
+        fs::rename(copy, own, error);
+    if (!state.folder->Path().empty() && !error)
+        state.copies[&document] = {.change = document.last_change, .file = own};
+    return true;
 }
 
 } // namespace
@@ -320,7 +380,7 @@ void register_documents_recovery()
 {
     if (!feature_enabled("DocumentsRecovery"))
         return;
-    recovery().folder = std::make_unique<RecoveryFolder>(copies_folder());
+    recovery().folder = std::make_unique<RecoveryFolder>(places_for_copies());
     when_display_is_lost([] {
         save_recovered_documents();
         keep_settings();
@@ -353,17 +413,25 @@ bool write_recovery_copy(uint64_t newest_change)
     state.waits_for_pause = false;
     bool copied = false;
     try {
-        copied = copy_document(*document, waiting < last_patience ? give_way_to_user : leave_room_for_saving);
+        copied = copy_document_somewhere(*document, waiting < last_patience ? give_way_to_user : leave_room_for_saving);
     } catch (const UserGoesOn&) {
         const auto end = Clock::now();
         state.next_copy = end + (end - start) * share_when_broken_off;
         return true;
-    } catch (const DiskIsFull&) {
     }
+    state.is_without_copies = !copied;
     const auto end = Clock::now();
     state.next_copy = end + (copied ? std::clamp<Clock::duration>((end - start) * share, least_pause, longest_pause)
                                     : pause_after_failure);
     return true;
+}
+
+void tell_missing_recovery_copies()
+{
+    Recovery& state = recovery();
+    if (state.is_without_copies && !std::exchange(state.was_told, true))
+        message_box_by_key("No Recovery Copies");
+    state.was_told &= state.is_without_copies;
 }
 
 bool recovery_copy_waits()
@@ -378,7 +446,7 @@ void save_recovered_documents(bool memory_is_sound)
     for (canvas* const document : open_documents()) {
         try {
             if (document->modified && !is_copied(*document))
-                copy_document(*document, nullptr, memory_is_sound);
+                copy_document_somewhere(*document, nullptr, memory_is_sound);
         } catch (const std::exception&) {
             // The others may still be copied.
         }
@@ -389,16 +457,21 @@ bool open_recovered_documents()
 {
     if (!recovery().folder)
         return false;
-    const std::vector<fs::path> files = collect_lost_copies(copies_folder(), recovered_documents_folder());
-    if (files.empty())
-        return false;
-    constexpr int yes = 1;
-    const std::wstring question = StringTable::Instance().Lookup(L"Message Boxes", L"Open Recovered Documents");
-    if (show_message_box(question + L"\n" + names_of(files), MessageBoxType::YesNo) != yes)
-        return false;
+    const fs::path target = recovered_documents_folder();
+    std::vector<fs::path> moved, left;
+    for (const fs::path& place : places_for_copies()) {
+        const LostCopies found = collect_lost_copies(place, target);
+        moved.insert(moved.end(), found.moved.begin(), found.moved.end());
+        left.insert(left.end(), found.left.begin(), found.left.end());
+    }
     bool any = false;
-    for (const fs::path& file : files)
-        any |= open_document_by_path(to_wide(file));
+    if (!moved.empty() && shall_open(L"Open Recovered Documents",
+                                     names_of(moved, [](const fs::path& file) { return file.stem().string(); })))
+        for (const fs::path& file : moved)
+            any |= open_document_by_path(to_wide(file));
+    if (!left.empty() && shall_open(L"Open Copies Of Documents", names_of(left, rescued_name)))
+        for (const fs::path& copy : left)
+            any |= open_copy(copy);
     return any;
 }
 

@@ -13,12 +13,14 @@ void register_documents_recovery(); // first of all; does nothing in editions wi
 bool write_recovery_copy(uint64_t newest_change = UINT64_MAX);
 bool recovery_copy_waits(); // for the next pause, which should be noticed soon
 
+void tell_missing_recovery_copies(); // once, when no place takes them
+
 // At once, for whatever changed since its last copy; the program is about to end. Where its memory cannot be trusted,
 // earlier copies stay beside the new ones.
 void save_recovered_documents(bool memory_is_sound = true);
 
-// Start-up step: moves what a lost program left into the user's documents, and offers to open it. True when a document
-// was opened.
+// Start-up step: moves what a lost program left into the user's documents, or leaves it where it is when these cannot
+// be written, and offers to open it. True when a document was opened.
 bool open_recovered_documents();
 
 void forget_recovery_copies(); // nothing is left to lose

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <ctime>
 #include <string_view>
+#include <utility>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -89,6 +90,13 @@ bool move_file(const fs::path& from, const fs::path& to)
     return true;
 }
 
+// In places where everybody writes another user may have taken the name.
+bool is_own(const fs::path& folder)
+{
+    struct stat status = {};
+    return lstat(folder.c_str(), &status) == 0 && status.st_uid == getuid();
+}
+
 std::vector<fs::path> files_in(const fs::path& folder)
 {
     std::error_code error;
@@ -102,53 +110,82 @@ std::vector<fs::path> files_in(const fs::path& folder)
 
 } // namespace
 
-RecoveryFolder::RecoveryFolder(const fs::path& parent)
+RecoveryFolder::RecoveryFolder(const std::vector<fs::path>& parents)
 {
-    std::error_code error;
-    fs::create_directories(parent, error);
-    std::string pattern = (parent / "XXXXXX").string();
-    if (!mkdtemp(pattern.data()))
-        return;
-    path = pattern;
-    lock = take_lock(path);
+    for (const fs::path& parent : parents)
+        places.push_back({parent});
+    if (!Make(places.front()))
+        MoveOn();
 }
 
 RecoveryFolder::~RecoveryFolder()
 {
-    if (lock >= 0)
-        close(lock);
+    for (const Place& place : places)
+        if (place.lock >= 0)
+            close(place.lock);
+}
+
+bool RecoveryFolder::Make(Place& place)
+{
+    if (place.parent.empty() || !place.path.empty())
+        return !place.path.empty();
+    std::error_code error;
+    fs::create_directories(place.parent, error);
+    std::string pattern = (place.parent / "XXXXXX").string();
+    if (!is_own(place.parent) || !mkdtemp(pattern.data()))
+        return false;
+    place.lock = take_lock(pattern);
+    place.path = pattern;
+    return true;
+}
+
+bool RecoveryFolder::MoveOn()
+{
+    while (++current < places.size())
+        if (Make(places[current]))
+            return true;
+    current = 0;
+    Make(places[current]);
+    return false;
 }
 
 void RecoveryFolder::Remove()
 {
     std::error_code error;
-    if (!path.empty())
-        fs::remove_all(path, error);
-    path.clear();
+    for (Place& place : places)
+        if (!place.path.empty())
+            fs::remove_all(std::exchange(place.path, {}), error);
 }
 
-std::vector<fs::path> collect_lost_copies(const fs::path& parent, const fs::path& target)
+std::string rescued_name(const fs::path& copy)
 {
-    std::vector<fs::path> collected;
+    return time_stamp(copy) + document_name_of(copy);
+}
+
+LostCopies collect_lost_copies(const fs::path& parent, const fs::path& target)
+{
+    LostCopies found;
     std::error_code error;
+    if (!is_own(parent))
+        return found;
     for (const fs::directory_entry& folder : fs::directory_iterator(parent, error)) {
         const int lock = folder.is_directory(error) ? take_lock(folder.path()) : -1;
         if (lock < 0)
             continue;
-        bool emptied = true;
+        const size_t left_before = found.left.size();
         for (const fs::path& copy : files_in(folder.path())) {
             fs::create_directories(target, error);
-            const fs::path place = free_name(target, time_stamp(copy) + document_name_of(copy));
-            if (move_file(copy, place))
-                collected.push_back(place);
+            const fs::path place = free_name(target, rescued_name(copy));
+            if (!target.empty() && move_file(copy, place))
+                found.moved.push_back(place);
             else
-                emptied = false;
+                found.left.push_back(copy);
         }
-        if (emptied)
+        if (found.left.size() == left_before)
             fs::remove_all(folder.path(), error);
         close(lock);
     }
-    return collected;
+    return found;
 }
 
 fs::path copy_name(int number, const std::string& document_name)

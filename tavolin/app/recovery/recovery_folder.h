@@ -4,27 +4,45 @@
 #include <string>
 #include <vector>
 
-// Where the copies lie: a folder for each running program, which holds a lock on it until it ends in any way.
+// Where the copies lie: a folder for each running program, which holds a lock on it until it ends in any way. It is
+// made in the first of some places that can be written.
 class RecoveryFolder
 {
 public:
-    explicit RecoveryFolder(const std::filesystem::path& parent);
+    explicit RecoveryFolder(const std::vector<std::filesystem::path>& parents);
     ~RecoveryFolder(); // leaves the copies for the next start
     RecoveryFolder(const RecoveryFolder&) = delete;
     RecoveryFolder& operator=(const RecoveryFolder&) = delete;
 
-    const std::filesystem::path& Path() const { return path; } // empty when it could not be made
-    void Remove();                                             // with all that is in it
+    const std::filesystem::path& Path() const { return places[current].path; } // empty: no place can be written
+
+    // This place does not take a copy: the next one shall. What is there stays. False: none is left, and the first has
+    // its turn again.
+    bool MoveOn();
+    void Remove(); // with all that is in it
 
 private:
-    std::filesystem::path path;
-    int lock = -1;
+    struct Place {
+        std::filesystem::path parent, path = {};
+        int lock = -1;
+    };
+
+    static bool Make(Place& place);
+
+    std::vector<Place> places;
+    size_t current = 0;
 };
 
-// Copies of programs that ended without removing them, moved into `target` under the time of the copy and the
-// document's name. Equal names are numbered; a copy that cannot be moved stays for the next time.
-std::vector<std::filesystem::path> collect_lost_copies(const std::filesystem::path& parent,
-                                                       const std::filesystem::path& target);
+// Copies of programs that ended without removing them.
+struct LostCopies {
+    std::vector<std::filesystem::path>
+        moved; // under the time of the copy and the document's name; equal ones are numbered
+    std::vector<std::filesystem::path> left; // which could not be moved: they stay for the next time
+};
+LostCopies collect_lost_copies(const std::filesystem::path& parent, const std::filesystem::path& target);
+
+// "2026-03-03 14-05 Harbour", by the time and the name of a copy.
+std::string rescued_name(const std::filesystem::path& copy);
 
 // The name of a copy, which tells the document's; `number` sets copies of equal names apart.
 std::filesystem::path copy_name(int number, const std::string& document_name);

@@ -138,15 +138,15 @@ bool save_application_state()
     return true;
 }
 
-void keep_settings()
+bool keep_settings()
 {
-    save_current_color_set();
+    const bool colours = save_current_color_set();
     save_state_of_work();
     save_current_grid();
     if (main_resource_file() != -1)
         UpdateResFile(main_resource_file());
     DataBinding::DataSourceRegistry::Instance().WriteAll();
-    DataBinding::DataSourceSerializer::WriteAll();
+    return DataBinding::DataSourceSerializer::WriteAll() && colours;
 }
 
 void app_shutdown()

@@ -33,23 +33,56 @@ struct Recovery : testing::Test {
 TEST_F(Recovery, FindsTheCopiesOfALostProgramUnderTheirNames)
 {
     {
-        const RecoveryFolder lost(copies);
+        const RecoveryFolder lost({copies});
         write(lost.Path() / copy_name(1, "Harbour.png"));
         write(lost.Path() / copy_name(2, "Harbour.png"));
         write(lost.Path() / copy_name(3, "a/b"));
     }
-    const auto found = collect_lost_copies(copies, documents);
+    const auto found = collect_lost_copies(copies, documents).moved;
     EXPECT_EQ(names_behind_time(found), (std::vector<std::string>{"Harbour.png 2.rif", "Harbour.png.rif", "a-b.rif"}));
     EXPECT_TRUE(fs::is_empty(copies));
 }
 
 TEST_F(Recovery, LeavesTheCopiesOfARunningProgram)
 {
-    RecoveryFolder running(copies);
+    RecoveryFolder running({copies});
     write(running.Path() / copy_name(1, "Harbour"));
-    EXPECT_TRUE(collect_lost_copies(copies, documents).empty());
+    EXPECT_TRUE(collect_lost_copies(copies, documents).moved.empty());
     running.Remove();
     EXPECT_TRUE(fs::is_empty(copies));
+}
+
+TEST_F(Recovery, KeepsCopiesWhereItCan)
+{
+    write(scratch.path / "file");
+    const fs::path no_place = scratch.path / "file" / "copies", other_copies = scratch.path / "other";
+    RecoveryFolder folder({no_place, copies, fs::path(), other_copies});
+    EXPECT_EQ(folder.Path().parent_path(), copies);
+    EXPECT_TRUE(folder.MoveOn());
+    EXPECT_EQ(folder.Path().parent_path(), other_copies);
+    EXPECT_FALSE(folder.MoveOn());
+    EXPECT_TRUE(folder.Path().empty());
+    EXPECT_TRUE(folder.MoveOn());
+    EXPECT_EQ(folder.Path().parent_path(), copies);
+    folder.Remove();
+    EXPECT_TRUE(fs::is_empty(copies) && fs::is_empty(other_copies));
+}
+
+TEST_F(Recovery, LeavesCopiesThatDocumentsDoNotTake)
+{
+    write(scratch.path / "file");
+    fs::path copy;
+    {
+        const RecoveryFolder lost({copies});
+        copy = lost.Path() / copy_name(1, "Harbour");
+        write(copy);
+    }
+    for (const fs::path& no_place : {fs::path(), scratch.path / "file" / "documents"}) {
+        const LostCopies found = collect_lost_copies(copies, no_place);
+        EXPECT_TRUE(found.moved.empty());
+        EXPECT_EQ(found.left, std::vector{copy});
+    }
+    EXPECT_EQ(collect_lost_copies(copies, documents).moved.size(), 1u);
 }
 
 TEST(RecoveryCopies, AreNamedLikeTheDocumentHoweverOftenItWasRescued)
