@@ -3,6 +3,7 @@
 #include "bristlon/store/clone.h"
 #include "bristlon/store/clone_mapping.h"
 #include "bristlon/store/clone_rows.h"
+#include "bristlon/store/clone_view.h"
 #include "riplib/picture_database.h"
 
 #include <algorithm>
@@ -24,6 +25,8 @@ void sample_source(picture_record* source, int64_t h, int64_t v, uint32_t* pixel
         *pixel |= no_pixel;
         return;
     }
+    if (sample_clone_view(h, v, pixel))
+        return;
     uint32_t top[2], bottom[2];
     int16_t across, down;
     host.get_bilinear_neighbours(source, kPixelDatabase, Fixed(h), Fixed(v), top, bottom, &across, &down);

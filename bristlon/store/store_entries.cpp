@@ -6,6 +6,7 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/clone_dab.h"
+#include "bristlon/store/clone_view.h"
 #include "bristlon/store/depth_level.h"
 #include "bristlon/store/filtered_grain.h"
 #include "bristlon/store/row_procedures.h"
@@ -135,6 +136,7 @@ void store_cloned(const DabMask* mask, Point where, picture_record* target, Brus
     update_paper_offset();
     if (misses_picture(mask->RectAt(where), *target) || !gather_clone_source(*mask, where, *target, *state))
         return;
+    const CloneView view(mask->RectAt(where), *target);
     walk(mask, mask->RectAt(where), target, state, op, callback);
 }
 
@@ -230,6 +232,7 @@ void store_level_with_well(const DabMask* mask, Point where, const Fixed*, pictu
     update_clone_offsets(where, true);
     update_paper_offset();
     if (!misses_picture(mask->RectAt(where), *target) && gather_clone_source(*mask, where, *target, *state)) {
+        const CloneView view(mask->RectAt(where), *target);
         depth_source = color_source; // colours decide on the depth here
         walk(mask, mask->RectAt(where), target, state, TileOp::Depth, store_depth_tile);
     }

@@ -4,6 +4,8 @@
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/painting/engine_state.h"
 
 namespace
@@ -35,35 +37,64 @@ struct ClonedStroke : Painter, testing::WithParamInterface<CloneCase> {
         clone_points() = {};
         release_cruiser(source);
     }
+
+    // Of a stroke from the first clone point to the second.
+    uint32_t MiddleOfStroke(BrushVariant brush)
+    {
+        const CloneCase& clone = GetParam();
+        const auto in_document = [&](Point place) {
+            return Point{int16_t(place.v * clone.scale + 60), int16_t(place.h * clone.scale + 80)};
+        };
+        brush.clone_type = clone.type;
+        brush.radius = 6;
+        current_variant() = brush;
+        apply_chosen_variant(false);
+        EXPECT_EQ(clone_points().point_count, clone.points);
+
+        constexpr Point corners[] = {{100, 100}, {100, 200}, {180, 200}, {180, 100}};
+        for (int i = 0; i < clone.points; ++i)
+            add_clone_point(corners[i]);
+        for (int i = 0; i < clone.points; ++i)
+            set_next_clone_destination(in_document(corners[i]));
+
+        const Point from = in_document(corners[0]), to = in_document(corners[1]);
+        Stroke({At(from.h, from.v), At((from.h + to.h) / 2, from.v), At(to.h, to.v)});
+        return Pixel((from.h + to.h) / 2, from.v);
+    }
+
     canvas* const source = picture_of_places();
 };
 
+void expect_place(uint32_t colour, int h, int v)
+{
+    EXPECT_NEAR(int(colour >> 16 & 0xFF), h / 4, 3);
+    EXPECT_NEAR(int(colour >> 8 & 0xFF), v / 2, 3);
+}
+
 TEST_P(ClonedStroke, BringsTheColoursOfTheMatchingPlaces)
 {
-    const CloneCase& clone = GetParam();
-    const auto in_document = [&](Point place) {
-        return Point{int16_t(place.v * clone.scale + 60), int16_t(place.h * clone.scale + 80)};
-    };
     BrushVariant brush = PlainBrush();
-    brush.clone_type = clone.type;
     brush.clone_sample = true;
-    brush.radius = 6;
-    current_variant() = brush;
-    apply_chosen_variant(false);
-    ASSERT_EQ(clone_points().point_count, clone.points);
+    expect_place(MiddleOfStroke(brush), 150, 100);
+}
 
-    constexpr Point corners[] = {{100, 100}, {100, 200}, {180, 200}, {180, 100}};
-    for (int i = 0; i < clone.points; ++i)
-        add_clone_point(corners[i]);
-    for (int i = 0; i < clone.points; ++i)
-        set_next_clone_destination(in_document(corners[i]));
+TEST_P(ClonedStroke, TakesPixelsOfAPattern)
+{
+    source->wrap_on = true;
+    BrushVariant brush = PlainBrush();
+    brush.pen_type = PaintMethod::CloneOpacity;
+    expect_place(MiddleOfStroke(brush), 150, 100);
+}
 
-    const Point from = in_document(corners[0]), to = in_document(corners[1]);
-    Stroke({At(from.h, from.v), At((from.h + to.h) / 2, from.v), At(to.h, to.v)});
-
-    const uint32_t middle = Pixel((from.h + to.h) / 2, from.v);
-    EXPECT_NEAR(int(middle >> 16 & 0xFF), 150 / 4, 3);
-    EXPECT_NEAR(int(middle >> 8 & 0xFF), 100 / 2, 3);
+TEST_P(ClonedStroke, TakesTheSourceAsItLooksWithItsLayers)
+{
+    layer* const above = new_layer(source->height, source->width, 0x0020C0);
+    above->bounds = source->Whole();
+    above->opacity = 0xFFFF;
+    list_append(&source->members, above);
+    BrushVariant brush = PlainBrush();
+    brush.pen_type = PaintMethod::CloneOpacity;
+    EXPECT_EQ(MiddleOfStroke(brush), 0x0020C0u);
 }
 
 INSTANTIATE_TEST_SUITE_P(
