@@ -126,6 +126,16 @@ uint32_t mapped_clone_color(float x, float y)
                              : host.sample_image_bilinear(source, there[0], there[1]);
 }
 
+uint32_t sample_source_frame(float down, float across, float halvings, uint32_t fallback)
+{
+    const picture_record* source = context.clone_source();
+    if (!(halvings > 0) || !source || !source->attachment || !source->attachment->HasLevels())
+        return sample_source_image(down, across, fallback);
+    constexpr Fixed middle = 0x8000; // of a pixel, from where reduced copies count
+    return source->attachment->Sample(to_fixed(across * float(source->width)) - middle,
+                                      to_fixed(down * float(source->height)) - middle, to_fixed(halvings), 0);
+}
+
 uint32_t sample_source_image(float down, float across, uint32_t fallback)
 {
     picture_record* source = context.clone_source();

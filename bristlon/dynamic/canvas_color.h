@@ -33,6 +33,9 @@ uint32_t mapped_clone_color(float x, float y);
 // The clone source as a pattern, from 0 to 1 down and across; `fallback` without one.
 uint32_t sample_source_image(float down, float across, uint32_t fallback);
 
+// The same for a pattern that is painted smaller: `halvings` times half as large.
+uint32_t sample_source_frame(float down, float across, float halvings, uint32_t fallback);
+
 // The colour changed as the variant's colour variability says.
 uint32_t vary_color(uint32_t color);
 

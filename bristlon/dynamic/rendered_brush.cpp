@@ -76,12 +76,21 @@ void lay_by_method(const PaintedTile& tile, int h, int v, uint32_t color, uint8_
     store_chain.row(run, state);
 }
 
+// How often the pattern is halved in a ribbon of that width.
+float halvings_at(float half_width)
+{
+    const picture_record* source = variant().brush_source >= BrushSource::Pattern ? context.clone_source() : nullptr;
+    return source ? std::max(std::log2(float(source->height) / (2 * half_width)), 0.0f) : 0;
+}
+
 // One triangle of the ribbon, ready to fill.
 class RibbonFill
 {
 public:
     RibbonFill(const RibbonTriangle& triangle, const RibbonSegment& segment)
-        : corners_(triangle.corners), ends_(segment)
+        : corners_(triangle.corners),
+          ends_(segment),
+          halvings_{halvings_at(segment.from.half_width), halvings_at(segment.to.half_width)}
     {
         std::ranges::sort(corners_, {}, [](const RibbonCorner& corner) { return corner.at.y; });
         const RibbonPoint a = corners_[1].at - corners_[0].at, b = corners_[2].at - corners_[0].at;
@@ -142,6 +151,9 @@ private:
                        ribbon_weight(1 - std::abs(2 * across - 1), half_width);
         const float pattern = std::lerp(ends_.from.pattern, ends_.to.pattern, along);
         const float repeated = pattern - std::floor(pattern);
+        const auto sample = [&](uint32_t fallback) {
+            return sample_source_frame(across, repeated, std::lerp(halvings_[0], halvings_[1], along), fallback);
+        };
         const uint32_t own = blend_pixels_clamped_f(ends_.from.color, ends_.to.color, along);
         uint32_t color = own;
         switch (variant().brush_source) {
@@ -154,14 +166,14 @@ private:
             color = gradient_at(repeated);
             break;
         case BrushSource::Pattern:
-            color = sample_source_image(across, repeated, own);
+            color = sample(own);
             break;
         case BrushSource::PatternWithMask:
-            color = sample_source_image(across, repeated, own);
+            color = sample(own);
             weight *= float(255 - (color >> 24)) / 255;
             break;
         case BrushSource::PatternOpacity:
-            weight *= float(255 - (sample_source_image(across, repeated, 0) & 0xFF)) / 255;
+            weight *= float(255 - (sample(0) & 0xFF)) / 255;
             if (tile.kind() == PaintedTile::Kind::Pixels && method_lays_masks())
                 return lay_by_method(tile, h, v, own, uint8_t(std::clamp(weight, 0.0f, 1.0f) * 255));
             break;
@@ -171,6 +183,7 @@ private:
 
     std::array<RibbonCorner, 3> corners_; // from top to bottom
     RibbonSegment ends_;
+    std::array<float, 2> halvings_; // of the pattern, at both ends
     float along_by_x_ = 0, along_by_y_ = 0, across_by_x_ = 0, across_by_y_ = 0;
 };
 
