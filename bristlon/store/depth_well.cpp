@@ -34,9 +34,7 @@ uint32_t* cell_at(std::vector<uint32_t>& cells, int v, int h)
 
 bool fits(const Rect& reach)
 {
-    const Rect& whole = *context.well_buff_rect;
-    return reach.top >= whole.top && reach.left >= whole.left && reach.bottom <= whole.bottom &&
-           reach.right <= whole.right;
+    return lies_within(reach, *context.well_buff_rect);
 }
 
 void read_depth(const Rect& area, uint32_t* cells)
@@ -76,6 +74,11 @@ void pixel_well_depth_init(Point point)
 
 namespace bristlon
 {
+
+bool depth_well_is_outgrown(const DabMask& dab)
+{
+    return !lies_within(dab.RectAt({0, 0}), well.valid);
+}
 
 void depth_well_before_dab(Point where, const DabMask& dab)
 {

@@ -19,22 +19,24 @@ using namespace bristlon;
 namespace
 {
 
-// Where the well fills itself from, when the user chose a place.
+// Where in the document the well fills itself from, when the user chose a place.
 struct LoadingPoint {
     Point where = {};
     bool armed = false;
 };
 LoadingPoint loading;
 
+Point in_stroke_layer(Point in_document)
+{
+    if (paints_document())
+        return in_document;
+    const picture_record& layer = *context.stroke_layer();
+    return {int16_t(in_document.v - layer.origin_v), int16_t(in_document.h - layer.origin_h)};
+}
+
 int well_stride()
 {
     return context.well_buff_rect->right - context.well_buff_rect->left;
-}
-
-bool fits_well(const Rect& area)
-{
-    const Rect& well = *context.well_buff_rect;
-    return area.top >= well.top && area.left >= well.left && area.bottom <= well.bottom && area.right <= well.right;
 }
 
 // The cell of the well that a dab's corner falls on.
@@ -169,7 +171,7 @@ void multi_color_loading_setup(Point point)
 void pixel_well_init(Point point)
 {
     if (use_multi_color_loading() && loading.armed)
-        point = loading.where;
+        point = in_stroke_layer(loading.where);
     if (!ready_buffers() || buffers.well_color.empty())
         return;
     read_canvas(moved(*context.well_buff_rect, point.h, point.v), buffers.well_color.data(), well_stride());
@@ -214,8 +216,10 @@ void well_before_dab(Point where, const DabMask& dab)
         return;
     if (clones() && !context.clone_source())
         return;
-    if (!fits_well(dab.RectAt({0, 0})))
+    if (!lies_within(dab.RectAt({0, 0}), *context.well_buff_rect))
         return host.show_alert_message(alert_dab_too_large);
+    if (use_pixel_well_depth() && depth_well_is_outgrown(dab))
+        loading.armed = false; // such a dab needs paint that was not loaded
     color_source = {well_cell(buffers.well_color, dab), well_stride(), area};
     if (variant().bleed > 0)
         read_canvas(area, well_cell(buffers.well_pickup, dab), well_stride());

@@ -8,6 +8,11 @@
 namespace bristlon
 {
 
+inline bool lies_within(const Rect& area, const Rect& whole)
+{
+    return area.top >= whole.top && area.left >= whole.left && area.bottom <= whole.bottom && area.right <= whole.right;
+}
+
 // Reads a rectangle that may reach beyond a picture: there, the nearest pixels of the picture go on.
 // `read(v, h, count, row)` gets rows and columns of the picture; rows of `pixels` are `stride` apart.
 template <class Read>

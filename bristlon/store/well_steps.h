@@ -19,4 +19,7 @@ void well_after_dab();
 void depth_well_before_dab(Point where, const DabMask& dab);
 void depth_well_after_dab(const DabMask& dab);
 
+// The dab reaches farther than the last one, from where the brush carries no depths yet.
+bool depth_well_is_outgrown(const DabMask& dab);
+
 } // namespace bristlon
