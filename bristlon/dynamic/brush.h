@@ -53,11 +53,13 @@ struct CBrush {
     virtual void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel);
     virtual void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first,
                           bool sample_only, bool option_key) = 0;
-    virtual void EndStroke(TNxRect& dirty) = 0; // leaves what is still to be reported
+    virtual void Touch(const BrushTrackingState&) {} // before the end of a stroke that went nowhere
+    virtual void EndStroke(TNxRect& dirty) = 0;      // leaves what is still to be reported
 
     virtual uint32_t GetColor() const;
     virtual void ResetColors() {}
     virtual void Rebuild() {} // the geometry alone
+    virtual void SetSeed(int32_t) {} // where the noise of brushes begins that have their own
 
     // The steps of a standard StrokeTo.
     virtual void PreparePoints(const BrushTrackingState*, const BrushTrackingState*, bool) {}

@@ -69,8 +69,10 @@ namespace bristlon
 void create_dynamic_brushes()
 {
     shared_record.random.state = random_state();
-    for (size_t place = 0; place < brush_table.brushes.size(); ++place)
+    for (size_t place = 0; place < brush_table.brushes.size(); ++place) {
         brush_table.brushes[place] = brush_kinds[place].make(int(place), shared_record);
+        brush_table.brushes[place]->SetSeed(shared_record.random.state);
+    }
     *context.dynamic_brush_slot = &shared_record;
     *context.dynamic_brush_table = &brush_table;
 }

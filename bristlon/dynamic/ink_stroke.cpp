@@ -327,6 +327,14 @@ std::vector<InkStamp>& room_for_stamps()
 
 } // namespace
 
+float ink_stamp_radius(const BrushBristle& bristle)
+{
+    constexpr float usual_fraction = 0.0129852f, smallest = 0.01f;
+    const BrushVariant& brush = variant();
+    const float fraction = brush.bristle_fraction > 0 ? brush.bristle_fraction : usual_fraction;
+    return std::max(brush.feature_size * fraction * bristle.size_factor, smallest);
+}
+
 InkStroke::InkStroke(const CBrush& brush) : brush_(brush), stamps_(std::move(room_for_stamps()))
 {
     stamps_.clear();
@@ -383,10 +391,8 @@ void InkStroke::Follow(const BrushBristle& bristle, InkTrail& trail, const Brush
     const float pressure = float(current.point->pressure) / 65536;
     const float dx = bristle.x - trail.x, dy = bristle.y - trail.y;
     const float length = std::sqrt(dx * dx + dy * dy);
-    constexpr float usual_fraction = 0.0129852f, smallest = 0.01f, smallest_spacing = 1.0f / 64;
-    const float fraction = brush.bristle_fraction > 0 ? brush.bristle_fraction : usual_fraction;
-    const float size = std::max(brush.feature_size * fraction * bristle.size_factor, smallest);
-    constexpr float closest_softening = 1;
+    const float size = ink_stamp_radius(bristle);
+    constexpr float smallest_spacing = 1.0f / 64, closest_softening = 1;
     const float spacing = std::max(brush.advance * size, softens ? closest_softening : smallest_spacing);
 
     BrushSavePnt point = *current.point;

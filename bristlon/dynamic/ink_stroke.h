@@ -15,6 +15,9 @@ struct InkTrail {
     float spacing = 0; // pixels
 };
 
+// Radius of the stamps that a bristle lays, pixels.
+float ink_stamp_radius(const BrushBristle& bristle);
+
 // One round stamp on a layer of liquid ink, with a soft edge, or a line of them.
 struct InkStamp {
     float x = 0, y = 0;

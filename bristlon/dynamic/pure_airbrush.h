@@ -11,5 +11,6 @@ public:
     void Reload() override {}
     void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool sample_only,
                   bool option_key) override;
+    void Touch(const BrushTrackingState& at) override { StrokeTo(&at, &at, false, false, false); }
     void EndStroke(TNxRect&) override {}
 };

@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 using namespace bristlon;
 
@@ -32,6 +33,7 @@ struct DynamicStep {
     BrushSavePnt point;
     BrushTrackingState state;
     BrushSavePnt stepped_at;
+    bool has_stepped = false;
 
     void MoveTo(const BrushSavePnt& to, Fixed distance, Fixed step_x, Fixed step_y)
     {
@@ -182,6 +184,7 @@ void start_dynamic_stroke(const BrushSavePnt& point, const StrokeParams& params,
     set_depth_amount(expressed(variant().depth, depth_expression(), dynamic_step.state));
     brush->BeginStroke(context.stroke_layer(), context.stroke_document(), *context.paint_target_node);
     dynamic_step.stepped_at = point;
+    dynamic_step.has_stepped = false;
     brush->StrokeTo(nullptr, &dynamic_step.state, true, false, option_key);
 }
 
@@ -197,6 +200,7 @@ void continue_dynamic_stroke(const BrushSavePnt& point, Fixed length, const Segm
     if (way / 65536.0 > variant().radius * 0.25 * variant().boost || variant().continuous_time_deposition) {
         brush->StrokeTo(&dynamic_step.state, &state, false, false, option_key);
         dynamic_step.stepped_at = point;
+        dynamic_step.has_stepped = true;
     }
     dynamic_step.MoveTo(moved, length, steps.x, steps.y);
 }
@@ -306,12 +310,16 @@ void Bristlon_brush_draw_end()
         return stroke_hooks.draw_end();
     if (!paints_prebuilt_dabs()) {
         if (CBrush* brush = dynamic_brush()) {
+            if (!std::exchange(dynamic_step.has_stepped, true))
+                brush->Touch(dynamic_step.state);
             TNxRect dirty = TNxRect::kInvalid;
             brush->EndStroke(dirty);
             CBrush::Update(dirty, true);
         }
         return;
     }
+    if (variant().stroke_type == StrokeType::Rake)
+        rake_draw_end();
     picture_record* layer = context.stroke_layer();
     if (is_marker_method(variant().pen_type) && layer && layer->digital_wet)
         layer->digital_wet->DryMarker(layer);

@@ -19,7 +19,9 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <span>
+#include <utility>
 
 using namespace bristlon;
 
@@ -32,6 +34,7 @@ constexpr Fixed smallest_spacing = fixed_one / 64;
 std::array<bristle, 30> rake_bristles;
 Fixed rake_direction, last_direction;
 BrushSavePnt last_point;
+std::optional<StrokeParams> resting; // the stroke's, until it moves
 
 std::span<bristle> bristles_in_use()
 {
@@ -360,10 +363,12 @@ void bristlon::rake_first_point(const BrushSavePnt& point, const StrokeParams& p
     }
     stroke.dab_matrix = dab_forward_transform;
     last_point = point;
+    resting = params;
 }
 
 void bristlon::rake_next_point(const BrushSavePnt& point, const StrokeParams& params)
 {
+    resting.reset();
     const int64_t farthest = 2 * int64_t(distance(last_point, point));
     const RakePose pose = pose_at(point, turn_rake(*params.direction));
     for (bristle& each : bristles_in_use()) {
@@ -383,4 +388,18 @@ void bristlon::rake_next_point(const BrushSavePnt& point, const StrokeParams& pa
         each.previous = each.current;
     }
     last_point = point;
+}
+
+void bristlon::rake_draw_end()
+{
+    const std::optional<StrokeParams> params = std::exchange(resting, {});
+    if (!params)
+        return;
+    const RakePose pose = pose_at(last_point, 0);
+    for (bristle& each : bristles_in_use()) {
+        place_bristle(each, last_point, pose);
+        each.previous = each.current;
+        if (each.current.touching)
+            lay_first_dab(each, *params);
+    }
 }

@@ -35,5 +35,6 @@ namespace bristlon
 // A stroke of several bristles side by side, each laying prebuilt dabs.
 void rake_first_point(const BrushSavePnt& point, const StrokeParams& params);
 void rake_next_point(const BrushSavePnt& point, const StrokeParams& params);
+void rake_draw_end(); // a stroke that went nowhere leaves one dab of each bristle
 
 } // namespace bristlon

@@ -173,6 +173,23 @@ TEST(Rake, AddsFaintDabsUpToAnEvenLine)
     EXPECT_LT(lightest - darkest, 40u);
 }
 
+TEST(Rake, LeavesADabOfEachBristleWhereItOnlyComesDown)
+{
+    SmallHost host(200, 200);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.stroke_type = StrokeType::Rake;
+    brush.radius = 2;
+    brush.bristle_scale = 10;
+    brush.contact_angle = 1.5f;
+    brush.njitter = 10;
+    host.Use(brush);
+    host.Stroke({SmallHost::At(100, 100)});
+    int tracks = 0;
+    for (int y = 1; y < 200; ++y)
+        tracks += host.Pixel(100, y) != 0xFFFFFF && host.Pixel(100, y - 1) == 0xFFFFFF;
+    EXPECT_GE(tracks, 3);
+}
+
 TEST(Rake, PaintsBySpeedWhateverCameBefore)
 {
     SmallHost host(400, 100);

@@ -112,6 +112,83 @@ TEST(BristleBrush, MarksTheShortestStrokes)
         }
 }
 
+TEST(DynamicBrushes, ThatOnlyComeDownLeaveADot)
+{
+    for (const DabType type : {DabType::CamelHair, DabType::Flat, DabType::PaletteKnife, DabType::BristleSpray,
+                               DabType::WaterColorCamelHair, DabType::BlendFlat, DabType::DigitalOilTool}) {
+        SmallHost host(200, 200);
+        BrushVariant brush = brush_of(type, 15);
+        brush.min_radius_fraction = 0.3f;
+        brush.oil_load = 1;
+        host.Use(brush);
+        host.Stroke({SmallHost::At(100, 100)});
+        EXPECT_GT(painted_pixels(host), 5) << int(type);
+    }
+}
+
+TEST(BristleBrush, TakesTheMixersOpacityOnceWhereItOnlyComesDown)
+{
+    const auto darkness = [] {
+        SmallHost host(200, 200);
+        BrushVariant brush = brush_of(DabType::CamelHair, 0.1f);
+        brush.feature_size = 50; // leaves a single bristle
+        host.Use(brush);
+        host.Stroke({SmallHost::At(100.5, 100.5)});
+        uint32_t darkest = 255;
+        for (const uint32_t pixel : host.Pixels())
+            darkest = std::min(darkest, pixel & 0xFF);
+        return 255.0 - darkest;
+    };
+    const double alone = darkness();
+    EXPECT_GT(alone, 50);
+    auto& functions = bristlon::host;
+    const auto mixes = std::exchange(functions.mixer_grid_active, [] { return true; });
+    const auto mixed_color = std::exchange(functions.sample_mixer_grid, [](float, float) { return 0x80000000u; });
+    const double mixed = darkness();
+    functions.mixer_grid_active = mixes;
+    functions.sample_mixer_grid = mixed_color;
+    EXPECT_NEAR(mixed, alone / 2, 3);
+}
+
+TEST(FlatBrush, TurnsOnItsWayAfterACornerAndNotAtOnce)
+{
+    SmallHost host(200, 240);
+    BrushVariant brush = brush_of(DabType::BlendFlat, 20);
+    brush.min_radius_fraction = 0.1f;
+    brush.angle_animator = ExpressionSource::Angle;
+    brush.oil_load = 1;
+    host.Use(brush);
+    host.Stroke({SmallHost::At(40, 50), SmallHost::At(100, 50), SmallHost::At(100, 200)});
+    const auto width_of_row = [&](int v) {
+        int painted = 0;
+        for (int h = 0; h < 200; ++h)
+            painted += host.Pixel(h, v) != paper;
+        return painted;
+    };
+    EXPECT_LT(width_of_row(80), 25);
+    EXPECT_GT(width_of_row(190), 30);
+}
+
+TEST(LiquidInk, OfABrushThatOnlyComesDownLeavesADot)
+{
+    for (const DabType type : {DabType::LiquidInkCamelHair, DabType::LiquidInkFlat, DabType::LiquidInkPaletteKnife}) {
+        SmallHost host(200, 200);
+        picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
+        BrushVariant brush = brush_of(type, 15);
+        brush.liquid_ink_type = LiquidInkType::InkPlusColor;
+        brush.volume = brush.min_volume = 1;
+        brush.feature_size = 4;
+        brush.bristle_fraction = 0.5f;
+        host.Use(brush);
+        host.Stroke({SmallHost::At(100, 100)});
+        float most = 0;
+        for (int v = 80; v < 120; ++v)
+            for (int h = 80; h < 120; ++h)
+                most = std::max(most, std::bit_cast<float>(SmallHost::Pixel(layer.depth_plane, h, v)));
+        EXPECT_GT(most, 0.5f) << int(type);
+    }
+}
+
 TEST(BristleSpray, KeepsItsWidthWhenStraightLinesAreChosenAfterTheBrush)
 {
     SmallHost host(400, 400);
@@ -128,7 +205,7 @@ TEST(BristleSpray, KeepsItsWidthWhenStraightLinesAreChosenAfterTheBrush)
     }
 }
 
-TEST(Airbrush, ThrowsAsManyDropsAsTheFlowSaysButNoneAtTheFirstPoint)
+TEST(Airbrush, ThrowsAsManyDropsAsTheFlowSaysForAStepOrAClick)
 {
     constexpr struct {
         float flow;
@@ -140,10 +217,13 @@ TEST(Airbrush, ThrowsAsManyDropsAsTheFlowSaysButNoneAtTheFirstPoint)
         brush.profile = DabProfile::Trapezoid;
         brush.flow = flow;
         host.Use(brush);
-        host.Stroke({SmallHost::At(150, 150)});
-        EXPECT_EQ(painted_pixels(host), 0);
-        host.Stroke({SmallHost::At(150, 150), SmallHost::At(152, 150)});
-        EXPECT_NEAR(painted_pixels(host), drops, drops > 2 ? 1 : 0) << flow; // two may meet
+        for (const size_t points : {1, 2}) {
+            std::vector<BrushSavePnt> stroke = {SmallHost::At(150, 150), SmallHost::At(152, 150)};
+            stroke.resize(points);
+            host.Stroke(stroke);
+            EXPECT_NEAR(painted_pixels(host), drops, drops > 2 ? 1 : 0) << flow; // two may meet
+            host.Undo();
+        }
     }
 }
 

@@ -22,10 +22,14 @@ float amount_of(uint32_t paint)
     return float(paint >> 24) / 255;
 }
 
-// A pen point between two others, as records hold it.
-BrushSavePnt point_between(const BrushSavePnt& from, const BrushSavePnt& to, double share)
+// Numbers between two pen points, as records hold them.
+struct Mix {
+    double share;
+    int32_t operator()(int32_t from, int32_t to) const { return int32_t(from * (1 - share) + to * share); }
+};
+
+BrushSavePnt point_between(const BrushSavePnt& from, const BrushSavePnt& to, const Mix& mix)
 {
-    const auto mix = [=](int32_t a, int32_t b) { return int32_t(a * (1 - share) + b * share); };
     BrushSavePnt point;
     point.x = mix(from.x, to.x);
     point.y = mix(from.y, to.y);
@@ -36,6 +40,19 @@ BrushSavePnt point_between(const BrushSavePnt& from, const BrushSavePnt& to, dou
     point.wheel = mix(from.wheel, to.wheel);
     point.rotation = mix(from.rotation, to.rotation);
     return point;
+}
+
+// The brush turns on its way from one pen point to the next, and not all at once.
+BrushTrackingState state_between(const BrushTrackingState& from, const BrushTrackingState& to, const Mix& mix)
+{
+    BrushTrackingState state = {nullptr, mix(from.distance, to.distance), mix(from.step_x, to.step_x),
+                                mix(from.step_y, to.step_y)};
+    const bool has_way = (from.step_x != 0 || from.step_y != 0) && (state.step_x != 0 || state.step_y != 0);
+    if (!has_way) { // the stroke began there, or turned back
+        state.step_x = to.step_x;
+        state.step_y = to.step_y;
+    }
+    return state;
 }
 
 } // namespace
@@ -92,7 +109,7 @@ void CBristleBlendBrush::StrokeSegment(const BrushTrackingState* previous, const
     if (steps > 1)
         PaintSubSteps(*previous, *current, int(std::min(steps, most_steps) + 0.5f) + 1, sample_only, dirty);
     else
-        PaintStep(*previous, *current, sample_only, dirty);
+        PaintStep(*previous, *current, *current, sample_only, dirty);
 }
 
 void CBristleBlendBrush::PaintSubSteps(const BrushTrackingState& previous, const BrushTrackingState& current, int count,
@@ -101,26 +118,28 @@ void CBristleBlendBrush::PaintSubSteps(const BrushTrackingState& previous, const
     BrushSavePnt from = *previous.point;
     BrushTrackingState start = previous;
     for (int i = 1; i <= count; ++i) {
-        BrushSavePnt to = point_between(*previous.point, *current.point, double(i) / count);
-        const BrushTrackingState end = {&to, current.distance, current.step_x, current.step_y};
+        const Mix mix = {double(i) / count};
+        BrushSavePnt to = point_between(*previous.point, *current.point, mix);
+        BrushTrackingState end = state_between(previous, current, mix);
+        end.point = &to;
         start.point = &from;
         PreparePoints(&start, &end, false);
         if (tip_.IsInUse())
             tip_.Step(bristles_, end);
-        PaintStep(start, end, sample_only, dirty);
+        PaintStep(start, end, current, sample_only, dirty);
         start = end;
         from = to;
     }
 }
 
 void CBristleBlendBrush::PaintStep(const BrushTrackingState& previous, const BrushTrackingState& current,
-                                   bool sample_only, TNxRect& dirty)
+                                   const BrushTrackingState& way, bool sample_only, TNxRect& dirty)
 {
     MoveBristles(current);
     Clump(point_geometry(current));
     set_depth_amount(expressed(variant().depth, depth_expression(), current));
 
-    const BristleWays ways(*this, bristles_, current);
+    const BristleWays ways(*this, bristles_, way);
     const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
     std::vector<BristleWays::Paint> paints;
     paints.reserve(bristles_.size());

@@ -13,6 +13,7 @@ public:
     void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;
     void StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                        TNxRect& dirty) override;
+    void SetSeed(int32_t seed) override { noise_offset_ = seed; }
 
 private:
     // The variant's oil values, scaled for one step.
@@ -23,8 +24,9 @@ private:
     uint32_t PaintUnder(const bristlon::BrushBristle& bristle) const;
     void PaintSubSteps(const BrushTrackingState& previous, const BrushTrackingState& current, int count,
                        bool sample_only, TNxRect& dirty);
-    void PaintStep(const BrushTrackingState& previous, const BrushTrackingState& current, bool sample_only,
-                   TNxRect& dirty);
+    // `way` tells where the brush really goes, while `current` may still turn.
+    void PaintStep(const BrushTrackingState& previous, const BrushTrackingState& current, const BrushTrackingState& way,
+                   bool sample_only, TNxRect& dirty);
     void Clump(const PointGeometry& pen);
     void MixTrails();
     void ExchangePaint(bristlon::BrushBristle& bristle);

@@ -64,22 +64,29 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     if (bristles_.empty())
         return;
     TNxRect dirty = TNxRect::kInvalid;
-    if (std::exchange(waits_for_way_, false) && !first) // a click never showed one
+    if (!first && !is_down_ && !tip_.IsInUse())
         StartAgain(*previous, *current, option_key);
     PreparePoints(previous, current, option_key);
     last_point_ = *current->point;
     has_moved_ = !first;
     if (first) {
+        is_down_ = false;
         tip_.Begin(bristles_, *current);
-        waits_for_way_ = !tip_.IsInUse() && variant().angle_animator == ExpressionSource::Angle;
     }
+    const bool waits_for_way = first && variant().angle_animator == ExpressionSource::Angle;
     if (tip_.IsInUse())
         PaintWithTip(first ? nullptr : previous, current, sample_only, dirty);
-    else if (first && !waits_for_way_)
-        FirstDab(previous, current);
     else if (!first)
         StrokeSegment(previous, current, sample_only, dirty);
+    else if (!waits_for_way)
+        TouchDown(previous, *current);
     Update(dirty, false);
+}
+
+void CBristleBrush::TouchDown(const BrushTrackingState* previous, const BrushTrackingState& current)
+{
+    FirstDab(previous, &current);
+    is_down_ = true;
 }
 
 // The first point has no direction yet: a brush that lies across its way touches down as the second one shows it.
@@ -87,7 +94,7 @@ void CBristleBrush::StartAgain(const BrushTrackingState& first, const BrushTrack
 {
     const BrushTrackingState start = {first.point, second.distance, second.step_x, second.step_y};
     PreparePoints(nullptr, &start, option_key);
-    FirstDab(nullptr, &start);
+    TouchDown(nullptr, start);
 }
 
 // A tip needs a step to touch down.
@@ -100,7 +107,7 @@ void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const Brush
     case BristleTip::Paint::Nothing:
         break;
     case BristleTip::Paint::FirstDab:
-        FirstDab(previous, current);
+        TouchDown(previous, *current);
         break;
     case BristleTip::Paint::Segment:
         StrokeSegment(previous, current, sample_only, dirty);
@@ -112,7 +119,6 @@ void CBristleBrush::EndStroke(TNxRect& dirty)
 {
     if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : has_moved_))
         MarkTouch();
-    waits_for_way_ = false;
     Reload();
     dirty = TNxRect::kInvalid;
 }
@@ -120,15 +126,20 @@ void CBristleBrush::EndStroke(TNxRect& dirty)
 void CBristleBrush::MarkTouch()
 {
     const BrushTrackingState at = {&last_point_, 0, 0, 0};
-    FirstDab(nullptr, &at);
+    if (!is_down_)
+        TouchDown(nullptr, at);
     if (tip_.IsInUse()) {
         tip_.Press(bristles_, at);
     } else {
         constexpr float dot = 1; // pixels that each bristle marks
         for (BrushBristle& bristle : bristles_)
             bristle.prev_x = bristle.x - dot;
-        for (InkTrail& trail : ink_trails_)
-            trail.x -= trail.spacing;
+        for (size_t i = 0; i < ink_trails_.size(); ++i) { // as much ink as a stroke leaves that passes here
+            const float radius = ink_stamp_radius(bristles_[i]);
+            bristles_[i].x += radius;
+            ink_trails_[i].x -= radius;
+            ink_trails_[i].spacing = 0;
+        }
     }
     TNxRect mark = TNxRect::kInvalid;
     StrokeSegment(&at, &at, false, mark);

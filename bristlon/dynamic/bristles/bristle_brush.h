@@ -54,10 +54,11 @@ private:
     void PaintWithTip(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                       TNxRect& dirty);
     void LayInk(const BrushTrackingState& current, TNxRect& dirty);
+    void TouchDown(const BrushTrackingState* previous, const BrushTrackingState& current); // once a stroke
     void MarkTouch(); // of a brush that only came down
 
     BrushSavePnt last_point_;
-    bool waits_for_way_ = false;                 // nothing has touched down yet
+    bool is_down_ = false;                       // the bristles have their paint
     bool has_moved_ = false;                     // and with that painted
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
 };

@@ -142,6 +142,12 @@ void CDigitalOilTool::EndStroke(TNxRect& dirty)
     trail_.Forget();
 }
 
+void CDigitalOilTool::SetSeed(int32_t seed)
+{
+    rib_.noise_offset = std::max(seed, 0);
+    rib_.reversed = false;
+}
+
 OilPoint CDigitalOilTool::Orientation(const OilPoint& direction) const
 {
     return values_.has_angle ? OilPoint{std::cos(values_.angle), -std::sin(values_.angle)} : direction;

@@ -24,6 +24,7 @@ public:
     void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;
     void StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                        TNxRect& dirty) override;
+    void SetSeed(int32_t seed) override;
 
 private:
     using OilPoint = bristlon::OilPoint;
