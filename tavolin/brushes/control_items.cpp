@@ -9,6 +9,7 @@
 #include "tavolin/interface/pop_up_menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/control_ranges.h"
 #include "tavolin/painting/variant_swap.h"
 
 #include <algorithm>
@@ -31,7 +32,11 @@ protected:
         const bool in_rgb = brush_in_hand().color_variability_type == ColorVariabilityType::RGB;
         return row.title_in_rgb && in_rgb ? control_text(row.title_in_rgb) : SliderItem::Title();
     }
-    NumberScale Scale() const override { return {row.least, row.greatest, row.form}; }
+    NumberScale Scale() const override
+    {
+        const ControlRange range = control_range(row.control);
+        return {range.least, range.greatest, row.form};
+    }
     float Number() const override { return float(brush_control_value(row.control) / 65536.0); }
     void Change(float number) override { set_brush_control(row.control, Fixed(std::lround(number * 65536.0))); }
     void Finish() override { commit_brush_control(row.control); }

@@ -16,7 +16,6 @@ struct SliderRow {
     uint16_t control;
     const wchar_t* title; // the key of its text, as below
     NumberForm form = NumberForm::Percent;
-    float least = 0, greatest = 1;
     int16_t object = kNoObjectId;
     const wchar_t* title_in_rgb = nullptr; // while colours vary in red, green and blue
 };

@@ -15,14 +15,12 @@
 #include "tavolin/plugins/plugin_registry.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace
 {
 
 constexpr int title_height = 28, slider_height = 38, choice_height = 28, check_height = 22, dial_height = 56,
               selector_height = 36, preview_height = 104;
-constexpr float half_turn = std::numbers::pi_v<float>;
 using enum NumberForm;
 
 // Gathers the rows of a section.
@@ -81,7 +79,7 @@ public:
     {
         Choose(expression.control, L"Expression", expression_source_names, expression.object);
         if (expression.direction) {
-            Slider({expression.direction, L"Direction", Percent, 0, 1, expression.direction_object});
+            Slider({expression.direction, L"Direction", Percent, expression.direction_object});
             rows.back().expression = expression.control;
         }
         return Check(expression.invert, L"Invert", expression.invert_object);
@@ -259,12 +257,12 @@ std::vector<ControlRow> size()
         .Add(make_dab_preview(), preview_height)
         .Value({L"Size", Number, 1, 1000, true, [] { return 2 * brush_radius(); },
                 [](float diameter) { set_brush_radius(diameter / 2); }, commit_brush_radius, 80})
-        .Slider({106, L"Min Size", Percent, 0, 1, 81})
-        .Slider({27, L"Size Step", Number, 1.01f, 2, 82})
+        .Slider({106, L"Min Size", Percent, 81})
+        .Slider({27, L"Size Step", Number, 82})
         .Follows({19, 85, 163, 176, 177, 40})
         .Choose(tips())
-        .Slider({103, L"Feature", Number, 0, 20, 47})
-        .Slider({134, L"Min Feature", Percent, 0, 1, 56})
+        .Slider({103, L"Feature", Number, 47})
+        .Slider({134, L"Min Feature", Percent, 56})
         .Follows({82, 93, 156, 164, 165, 33})
         .Take();
 }
@@ -272,10 +270,10 @@ std::vector<ControlRow> size()
 std::vector<ControlRow> spacing()
 {
     return Rows("MenuWindow|ShowHide_Spacing")
-        .Slider({9, L"Spacing", Percent, 0.01f, 2, 154})
-        .Slider({10, L"Min Spacing", Number, 0.1f, 20, 153})
-        .Slider({175, L"Boost", Percent, 0, 1, 15})
-        .Slider({111, L"Points in Curves", Whole, 2, 30, 230})
+        .Slider({9, L"Spacing", Percent, 154})
+        .Slider({10, L"Min Spacing", Number, 153})
+        .Slider({175, L"Boost", Percent, 15})
+        .Slider({111, L"Points in Curves", Whole, 230})
         .Check(109, L"Continuous Time Deposition", 113)
         .Take();
 }
@@ -283,10 +281,10 @@ std::vector<ControlRow> spacing()
 std::vector<ControlRow> angle()
 {
     return Rows("MenuWindow|ShowHide_Angle")
-        .Slider({31, L"Squeeze", Percent, 0.01f, 1, 12})
-        .Slider({28, L"Angle", Degrees, 0, 2 * half_turn, 10})
-        .Slider({29, L"Angle Range", Degrees, 0, half_turn, 11})
-        .Slider({30, L"Angle Step", Degrees, 0, half_turn, 13})
+        .Slider({31, L"Squeeze", Percent, 12})
+        .Slider({28, L"Angle", Degrees, 10})
+        .Slider({29, L"Angle Range", Degrees, 11})
+        .Slider({30, L"Angle Step", Degrees, 13})
         .Follows({24, 90, 152, 156, 157, 29})
         .Take();
 }
@@ -294,21 +292,21 @@ std::vector<ControlRow> angle()
 std::vector<ControlRow> bristle()
 {
     return Rows("MenuWindow|ShowHide_Bristle")
-        .Slider({59, L"Thickness", Percent, 0, 1, 9})
-        .Slider({60, L"Clumpiness", Percent, 0, 1, 5})
-        .Slider({61, L"Hair Scale", Number, 1, 10, 6})
-        .Slider({62, L"Scale/Size", Percent, 0, 1, 8})
+        .Slider({59, L"Thickness", Percent, 9})
+        .Slider({60, L"Clumpiness", Percent, 5})
+        .Slider({61, L"Hair Scale", Number, 6})
+        .Slider({62, L"Scale/Size", Percent, 8})
         .Take();
 }
 
 std::vector<ControlRow> well()
 {
     return Rows("MenuWindow|ShowHide_Well")
-        .Slider({12, L"Resaturation", Percent, 0, 1, 79})
+        .Slider({12, L"Resaturation", Percent, 79})
         .Follows({47, 91, 162, 174, 175, 39})
-        .Slider({13, L"Bleed", Percent, 0, 1, 14})
+        .Slider({13, L"Bleed", Percent, 14})
         .Follows({48, 92, 153, 158, 159, 30})
-        .Slider({44, L"Dryout", Way, 0, 10, 44})
+        .Slider({44, L"Dryout", Way, 44})
         .Check(84, L"Brush Loading", 325)
         .Check(166, L"Load Several Colors", 394)
         .Take();
@@ -317,10 +315,10 @@ std::vector<ControlRow> well()
 std::vector<ControlRow> rake()
 {
     return Rows("MenuWindow|ShowHide_Rake")
-        .Slider({11, L"Bristles", Whole, 2, 30, 7})
-        .Slider({41, L"Contact Angle", Degrees, 0, half_turn, 281})
-        .Slider({42, L"Brush Scale", Percent, 0, 25, 280})
-        .Slider({43, L"Turn Amount", Percent, 0, 2, 284})
+        .Slider({11, L"Bristles", Whole, 7})
+        .Slider({41, L"Contact Angle", Degrees, 281})
+        .Slider({42, L"Brush Scale", Percent, 280})
+        .Slider({43, L"Turn Amount", Percent, 284})
         .Check(38, L"Spread Bristles", 282)
         .Check(39, L"Soften Edge", 283)
         .Take();
@@ -329,7 +327,7 @@ std::vector<ControlRow> rake()
 std::vector<ControlRow> random()
 {
     return Rows("MenuWindow|ShowHide_Random")
-        .Slider({8, L"Jitter", Number, 0, 4, 152})
+        .Slider({8, L"Jitter", Number, 152})
         .Follows({20, 86, 159, 170, 171, 36})
         .Check(45, L"Random Grain", 50)
         .Take();
@@ -338,11 +336,11 @@ std::vector<ControlRow> random()
 std::vector<ControlRow> mouse()
 {
     return Rows("MenuWindow|ShowHide_Mouse")
-        .Slider({99, L"Pressure", Percent, 0, 1, 62})
-        .Slider({100, L"Tilt", Degrees, 0, half_turn / 2, 63})
-        .Slider({101, L"Bearing", Degrees, 0, 2 * half_turn, 61})
-        .Slider({102, L"Wheel", Percent, 0, 1, 64})
-        .Slider({104, L"Damping", Percent, 0, 1, 24})
+        .Slider({99, L"Pressure", Percent, 62})
+        .Slider({100, L"Tilt", Degrees, 63})
+        .Slider({101, L"Bearing", Degrees, 61})
+        .Slider({102, L"Wheel", Percent, 64})
+        .Slider({104, L"Damping", Percent, 24})
         .Take();
 }
 
@@ -357,8 +355,8 @@ std::vector<ControlRow> cloning()
         .Check(18, L"Clone Color", 326)
         .Choose(clone_types())
         .Check(46, L"Random Clone Source", 100)
-        .Slider({14, L"Clone Jitter", Whole, 0, 50, 98})
-        .Slider({15, L"How Often", Whole, 0, 15, 101})
+        .Slider({14, L"Clone Jitter", Whole, 98})
+        .Slider({15, L"How Often", Whole, 101})
         .Check(clone_switch(L"Obey Source Selection", CloneFlags::CloneObeySourceSelection, set_obey_source_selection,
                             242))
         .Check(clone_switch(L"Copy Source Selection", CloneFlags::CloneCopySourceSelection, set_copy_source_selection,
@@ -372,10 +370,10 @@ std::vector<ControlRow> impasto()
     return Rows("MenuWindow|ShowHide_Impasto")
         .Choose(draw_to())
         .Choose(120, L"Depth Method", impasto_depth_method_names, 215)
-        .Slider({112, L"Depth", Percent, 0, 3, 214})
+        .Slider({112, L"Depth", Percent, 214})
         .Follows({114, 115, 155, 162, 163, 32})
-        .Slider({113, L"Smoothing", Percent, 0, 1, 219})
-        .Slider({123, L"Plow", Percent, 0, 1, 220})
+        .Slider({113, L"Smoothing", Percent, 219})
+        .Slider({123, L"Plow", Percent, 220})
         .Check(121, L"Invert Paper", 217)
         .Check(122, L"Negative Depth", 218)
         .Take();
@@ -391,17 +389,17 @@ std::vector<ControlRow> image_hose()
         .Check(117, L"Invert", 239)
         .Choose(54, L"Rank 3", expression_source_names, 240)
         .Check(118, L"Invert", 241)
-        .Slider({161, L"Direction", Percent, 0, 1, 38})
+        .Slider({161, L"Direction", Percent, 38})
         .Take();
 }
 
 std::vector<ControlRow> airbrush()
 {
     return Rows("MenuWindow|ShowHide_Airbrush")
-        .Slider({95, L"Spread", Degrees, 0, half_turn / 2, 85})
-        .Slider({96, L"Min Spread", Percent, 0, 1, 58})
-        .Slider({97, L"Flow", Whole, 1, 1200, 48})
-        .Slider({98, L"Min Flow", Percent, 0, 1, 57})
+        .Slider({95, L"Spread", Degrees, 85})
+        .Slider({96, L"Min Spread", Percent, 58})
+        .Slider({97, L"Flow", Whole, 48})
+        .Slider({98, L"Min Flow", Percent, 57})
         .Follows({83, 94, 157, 166, 167, 34})
         .Take();
 }
@@ -409,14 +407,14 @@ std::vector<ControlRow> airbrush()
 std::vector<ControlRow> water()
 {
     return Rows("MenuWindow|ShowHide_Water")
-        .Slider({142, L"Wetness", Whole, 0, 1000, 90})
-        .Slider({143, L"Pickup", Percent, 0, 1, 76})
-        .Slider({144, L"Dry Rate", Percent, 0, 1, 45})
-        .Slider({145, L"Evaporation Threshold", Percent, 0, 1, 46})
-        .Slider({146, L"Diffusion Amount", Percent, 0, 1, 28})
-        .Slider({147, L"Capillary Factor", Number, 0, 0.1f, 20})
-        .Slider({148, L"Grain Soak In", Percent, 0, 1, 51})
-        .Slider({149, L"Wind Force", Percent, 0, 1, 27})
+        .Slider({142, L"Wetness", Whole, 90})
+        .Slider({143, L"Pickup", Percent, 76})
+        .Slider({144, L"Dry Rate", Percent, 45})
+        .Slider({145, L"Evaporation Threshold", Percent, 46})
+        .Slider({146, L"Diffusion Amount", Percent, 28})
+        .Slider({147, L"Capillary Factor", Number, 20})
+        .Slider({148, L"Grain Soak In", Percent, 51})
+        .Slider({149, L"Wind Force", Percent, 27})
         .Add(make_wind_dial(), dial_height)
         .Check(150, L"Accurate Diffusion", 25)
         .Check(167, L"Delay Diffusion", 26)
@@ -427,36 +425,36 @@ std::vector<ControlRow> liquid_ink()
 {
     return Rows("MenuWindow|ShowHide_Liquid_Ink")
         .Choose(133, L"Ink Type", liquid_ink_type_names, 52, 1)
-        .Slider({130, L"Smoothness", Percent, 0, 1, 83})
-        .Slider({131, L"Volume", Percent, 0, 1, 89})
-        .Slider({132, L"Min Volume", Percent, 0, 1, 59})
+        .Slider({130, L"Smoothness", Percent, 83})
+        .Slider({131, L"Volume", Percent, 89})
+        .Slider({132, L"Min Volume", Percent, 59})
         .Follows({135, 136, 164, 178, 179, 41})
-        .Slider({138, L"Random Size", Percent, 0, 1, 77})
-        .Slider({137, L"Random Volume", Percent, 0, 1, 78})
-        .Slider({139, L"Bristle Fraction", Percent, 0, 1, 16})
-        .Slider({140, L"Random Bristle Volume", Percent, 0, 1, 18})
-        .Slider({141, L"Random Bristle Size", Percent, 0, 1, 17})
+        .Slider({138, L"Random Size", Percent, 77})
+        .Slider({137, L"Random Volume", Percent, 78})
+        .Slider({139, L"Bristle Fraction", Percent, 16})
+        .Slider({140, L"Random Bristle Volume", Percent, 18})
+        .Slider({141, L"Random Bristle Size", Percent, 17})
         .Take();
 }
 
 std::vector<ControlRow> digital_watercolor()
 {
     return Rows("MenuWindow|S_H_Digital_Watercolor")
-        .Slider({49, L"Diffusion", Whole, 0, 20, 344})
-        .Slider({16, L"Wet Fringe", Percent, 0, 1, 345})
+        .Slider({49, L"Diffusion", Whole, 344})
+        .Slider({16, L"Wet Fringe", Percent, 345})
         .Take();
 }
 
 std::vector<ControlRow> artists_oils()
 {
     return Rows("MenuWindow|ShowHide_Artists'_Oils")
-        .Slider({168, L"Load", Percent, 0, 1, 66})
-        .Slider({169, L"Viscosity", Percent, 0, 1, 67})
-        .Slider({170, L"Blend", Percent, 0, 1, 68})
-        .Slider({174, L"Wetness", Percent, 0, 1, 72})
-        .Slider({171, L"Bristles", Percent, 0, 1, 69})
-        .Slider({172, L"Clumpiness", Percent, 0, 1, 70})
-        .Slider({173, L"Trail-off", Percent, 0, 1, 71})
+        .Slider({168, L"Load", Percent, 66})
+        .Slider({169, L"Viscosity", Percent, 67})
+        .Slider({170, L"Blend", Percent, 68})
+        .Slider({174, L"Wetness", Percent, 72})
+        .Slider({171, L"Bristles", Percent, 69})
+        .Slider({172, L"Clumpiness", Percent, 70})
+        .Slider({173, L"Trail-off", Percent, 71})
         .Check(176, L"Subtractive Mixing", 73)
         .Check(177, L"Dirty Brush", 74)
         .Take();
@@ -466,9 +464,9 @@ std::vector<ControlRow> color_variability()
 {
     return Rows("MenuWindow|S_H_Color_Variability")
         .Choose(108, L"Colors From", color_variability_type_names, 111)
-        .Slider({35, L"Hue", Percent, 0, 0.5f, 149, L"Red"})
-        .Slider({36, L"Saturation", Percent, 0, 0.5f, 150, L"Green"})
-        .Slider({34, L"Value", Percent, 0, 0.5f, 151, L"Blue"})
+        .Slider({35, L"Hue", Percent, 149, L"Red"})
+        .Slider({36, L"Saturation", Percent, 150, L"Green"})
+        .Slider({34, L"Value", Percent, 151, L"Blue"})
         .Take();
 }
 
@@ -481,26 +479,26 @@ std::vector<ControlRow> deformable_tip()
 {
     return Rows("MenuWindow|ShowHide_Fibrelux")
         .Check(179, L"Deformable Tip", 432)
-        .Slider({180, L"Fanness", Percent, 0.01f, 1, 433})
-        .Slider({181, L"Roundness", Percent, 0.01f, 1, 434})
-        .Slider({182, L"Profile", Percent, 0.01f, 1, 435})
-        .Slider({183, L"Length", Percent, 0.01f, 1, 436})
-        .Slider({184, L"Rigidity", Percent, 0.01f, 1, 437})
-        .Slider({185, L"Friction", Percent, 0.01f, 1, 438})
-        .Slider({186, L"Height", Percent, 0.01f, 1, 439})
+        .Slider({180, L"Fanness", Percent, 433})
+        .Slider({181, L"Roundness", Percent, 434})
+        .Slider({182, L"Profile", Percent, 435})
+        .Slider({183, L"Length", Percent, 436})
+        .Slider({184, L"Rigidity", Percent, 437})
+        .Slider({185, L"Friction", Percent, 438})
+        .Slider({186, L"Height", Percent, 439})
         .Take();
 }
 
 std::vector<ControlRow> hard_media()
 {
     return Rows("MenuWindow|ShowHide_HardMedia")
-        .Slider({187, L"Upright Height", Percent, 0, 1, 481})
-        .Slider({188, L"Tilted Height", Percent, 0, 1, 482})
-        .Slider({189, L"Upright Width", Percent, 0, 1, 483})
-        .Slider({190, L"Tilted Width", Percent, 0, 1, 484})
-        .Slider({191, L"Squeeze Step", Number, 1.01f, 4, 485})
-        .Slider({192, L"Tilt From", Degrees, 0, half_turn / 2, 486})
-        .Slider({193, L"Tilt To", Degrees, 0, half_turn / 2, 487})
+        .Slider({187, L"Upright Height", Percent, 481})
+        .Slider({188, L"Tilted Height", Percent, 482})
+        .Slider({189, L"Upright Width", Percent, 483})
+        .Slider({190, L"Tilted Width", Percent, 484})
+        .Slider({191, L"Squeeze Step", Number, 485})
+        .Slider({192, L"Tilt From", Degrees, 486})
+        .Slider({193, L"Tilt To", Degrees, 487})
         .Take();
 }
 

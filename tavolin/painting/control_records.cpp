@@ -1,8 +1,12 @@
 #include "tavolin/painting/control_records.h"
 
 #include "platform/toolbox/fixed.h"
+#include "tavolin/painting/control_ranges.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
+
+#include <cmath>
 
 namespace
 {
@@ -38,6 +42,19 @@ bool print_value(const ControlRecord& control, Fixed value)
     return script_print_control_value(control.keyword, value, ControlForm(control.form));
 }
 
+void describe_value(const ControlRecord& control, ScriptPosition position)
+{
+    constexpr const char* name = "value";
+    const ControlRange range = control_range(control.id);
+    if (control.form == Form::CheckBox)
+        script_describe_flag(name, position);
+    else if (control.form == Form::PopUp)
+        script_describe_short_pair(name, position, int16_t(range.least), int16_t(range.greatest));
+    else
+        script_describe_long(name, position, Fixed(std::lround(range.least * 65536)),
+                             Fixed(std::lround(range.greatest * 65536)));
+}
+
 } // namespace
 
 bool run_control_command(const ScriptCall& call, const ControlRecord& control, ScriptCommandProc proc,
@@ -59,6 +76,7 @@ bool run_control_command(const ScriptCall& call, const ControlRecord& control, S
         play(value);
         return true;
     case ScriptMode::Describe:
+        describe_value(control, session_tell(*call.session));
         return session_skip_record(*call.session, call.header);
     }
     return false;

@@ -10,6 +10,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
@@ -64,12 +65,15 @@ bool display_command(const ScriptCall& call)
         }
         return true;
     case ScriptMode::Describe:
+        script_describe_flag("visible", session_tell(*call.session));
         return session_skip_record(*call.session, call.header);
     }
     return false;
 }
 
 // --- The lights in scripts
+
+constexpr int16_t full_amount = 200, full = 4096, most_concentration = 255;
 
 struct Lighting {
     int16_t amount = 0, picture = 0, shine = 0, reflection = 0;
@@ -142,12 +146,35 @@ bool get_lighting(ScriptSession& session, Lighting& lighting)
     return true;
 }
 
+// All but the number of lights, by which the record is read.
+void describe_lighting(ScriptSession& session, const Lighting& lighting)
+{
+    const ScriptPosition start = session_tell(session);
+    ScriptPosition position = start;
+    for (const auto& [name, most] :
+         {std::pair("amount", full_amount), {"picture", full}, {"shine", full}, {"refl", full}}) {
+        script_describe_short_pair(name, position, 0, most);
+        position += 2;
+    }
+    position = start + 14;
+    for (size_t light = 0; light < lighting.lights.size(); ++light)
+        for (size_t i = 0; i < light_values.size(); ++i) {
+            const LightValue& value = light_values[i];
+            script_describe_float_pair(value.name, position, value.least, value.most);
+            position += 4;
+            if (i == 0) {
+                script_describe_short_pair("conc", position, 0, most_concentration);
+                position += 2;
+            }
+        }
+}
+
 bool parse_lighting(ScriptTextCursor& text, Lighting& lighting)
 {
-    constexpr int16_t full = 4096;
     int16_t count = 0;
-    if (!text.ReadShort("amount", lighting.amount, 0, 200) || !text.ReadShort("picture", lighting.picture, 0, full) ||
-        !text.ReadShort("shine", lighting.shine, 0, full) || !text.ReadShort("refl", lighting.reflection, 0, full) ||
+    if (!text.ReadShort("amount", lighting.amount, 0, full_amount) ||
+        !text.ReadShort("picture", lighting.picture, 0, full) || !text.ReadShort("shine", lighting.shine, 0, full) ||
+        !text.ReadShort("refl", lighting.reflection, 0, full) ||
         !text.ReadDouble("exposure", lighting.exposure, 0, 2) ||
         !text.ReadShort("nlights", count, 1, CEmap::light_capacity) || !text.ExpectEnd())
         return false;
@@ -159,7 +186,7 @@ bool parse_lighting(ScriptTextCursor& text, Lighting& lighting)
             double value = 0;
             const LightValue& read = light_values[i];
             if (!text.ReadDouble(read.name, value, read.least, read.most) ||
-                (i == 0 && !text.ReadShort("conc", light.concentration, 0, 255)))
+                (i == 0 && !text.ReadShort("conc", light.concentration, 0, most_concentration)))
                 return false;
             light.*read.field = float(value);
         }
@@ -224,8 +251,13 @@ bool lighting_command(const ScriptCall& call)
         return get_lighting(*call.session, lighting) && print_lighting(lighting);
     case ScriptMode::PlayBack:
         return get_lighting(*call.session, lighting) && use_lighting(*current_document(), lighting);
-    case ScriptMode::Describe:
+    case ScriptMode::Describe: {
+        const ScriptPosition start = session_tell(*call.session);
+        if (!get_lighting(*call.session, lighting) || !session_seek(*call.session, start))
+            return false;
+        describe_lighting(*call.session, lighting);
         return session_skip_record(*call.session, call.header);
+    }
     }
     return false;
 }

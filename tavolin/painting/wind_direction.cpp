@@ -5,6 +5,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
 #include <bit>
@@ -58,6 +59,7 @@ bool wind_command(const ScriptCall& call)
         set_wind_direction(direction);
         return true;
     case ScriptMode::Describe:
+        script_describe_float_pair("value", session_tell(*call.session), 0, full_turn);
         return session_skip_record(*call.session, call.header);
     }
     return false;

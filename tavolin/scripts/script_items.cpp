@@ -6,6 +6,7 @@
 #include "tavolin/scripts/script_values.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace
@@ -181,6 +182,8 @@ uint16_t toggle_opened(ScriptBytes& script, ScriptPosition record)
 
 double script_number(const ScriptBytes& script, const ScriptValueDescriptor& value)
 {
+    if (value.kind == ScriptValueKind::Float)
+        return double(std::bit_cast<float>(decode<int32_t>(script, value)));
     switch (stored_type(value.kind)) {
     case ScriptValueType::Shorts:
         return decode<int16_t>(script, value);
@@ -193,6 +196,8 @@ double script_number(const ScriptBytes& script, const ScriptValueDescriptor& val
 
 void set_script_number(ScriptBytes& script, const ScriptValueDescriptor& value, double number)
 {
+    if (value.kind == ScriptValueKind::Float)
+        return encode(script, value, std::bit_cast<int32_t>(float(number)));
     const double stored = std::floor(number * unit_of(value.kind) + 0.5);
     switch (stored_type(value.kind)) {
     case ScriptValueType::Shorts:

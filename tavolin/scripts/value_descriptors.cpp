@@ -182,6 +182,11 @@ void script_describe_fixed230_range(std::string_view name, ScriptPosition positi
     report(name, position, 4, ScriptValueKind::Fraction, least / fraction_one, most / fraction_one);
 }
 
+void script_describe_float_pair(std::string_view name, ScriptPosition position, float least, float most)
+{
+    report(name, position, 4, ScriptValueKind::Float, double(least), double(most));
+}
+
 void script_describe_double_pair(std::string_view name, ScriptPosition position, double least, double most)
 {
     report(name, position, 12, ScriptValueKind::Double, least, most);

@@ -15,6 +15,7 @@ enum class ScriptValueKind : int16_t {
     Long,     // 32 bits
     Fixed,    // 16.16
     Fraction, // 2.30
+    Float,
     Double,
     Colour, // 0x00RRGGBB
     Text,   // its length, then that many bytes
@@ -38,6 +39,7 @@ void script_describe_short_pair(std::string_view name, ScriptPosition position, 
 void script_describe_long_range(std::string_view name, ScriptPosition position, int32_t least = 1, int32_t most = 0);
 void script_describe_long(std::string_view name, ScriptPosition position, Fixed least, Fixed most); // 16.16
 void script_describe_fixed230_range(std::string_view name, ScriptPosition position, int32_t least, int32_t most);
+void script_describe_float_pair(std::string_view name, ScriptPosition position, float least, float most);
 void script_describe_double_pair(std::string_view name, ScriptPosition position, double least, double most);
 void script_describe_action(std::string_view name, ScriptPosition position); // a colour
 void script_describe_bytes(std::string_view name, ScriptPosition position, int32_t size);

@@ -2,6 +2,7 @@
 
 #include "tavolin/brushes/control_sections.h"
 #include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/control_ranges.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,7 +15,7 @@ namespace
 constexpr int16_t mouse_section = 138;
 constexpr float least_radius = 0.5f, greatest_radius = 250;
 
-// The sliders of the brush's controls, which know their ranges.
+// The sliders of the brush's controls.
 const std::vector<SliderRow>& numbers()
 {
     static const std::vector<SliderRow> rows = [] {
@@ -38,16 +39,17 @@ Fixed to_fixed(float value)
 BrushVariant brush_by_chance(const BrushVariant& brush, float strength, std::minstd_rand& chance)
 {
     std::uniform_real_distribution<float> away(-strength, strength);
-    const auto moved = [&](float value, float least, float greatest) {
+    const auto moved = [&](float value, const ControlRange& range) {
+        const auto& [least, greatest] = range;
         return std::clamp(value + away(chance) * (greatest - least), std::min(value, least), std::max(value, greatest));
     };
     BrushVariant varied = brush;
     for (const SliderRow& row : numbers()) {
         const auto value = float(brush_control_value(brush, row.control) / 65536.0);
-        change_brush_control(varied, row.control, to_fixed(moved(value, row.least, row.greatest)));
+        change_brush_control(varied, row.control, to_fixed(moved(value, control_range(row.control))));
     }
-    varied.opacity = moved(brush.opacity, 0.05f, 1);
-    varied.grain = moved(brush.grain, 0, 1);
+    varied.opacity = moved(brush.opacity, {0.05f, 1});
+    varied.grain = moved(brush.grain, {0, 1});
     varied.radius = std::clamp(brush.radius * std::exp(2 * away(chance)), least_radius, greatest_radius);
     return varied;
 }

@@ -58,6 +58,23 @@ TEST(ScriptItems, ShowWhatACommandRecorded)
                                                    "preserve_transparency checked\nundo\n");
 }
 
+TEST(ScriptItems, KnowTheRangesOfBrushControls)
+{
+    session_init();
+    ScriptBytes script = bytes_of("jitter_slider 1.5\ndab_type 3\nrandom_grain checked\nwind_direction 2.5\n");
+    for (const ScriptValueDescriptor& item : script_scan_values(script))
+        toggle_opened(script, item.position);
+    const std::vector<ScriptValueDescriptor> items = script_scan_values(script);
+    ASSERT_EQ(items.size(), 8u);
+    EXPECT_EQ(items[1].least, 0);
+    EXPECT_EQ(items[1].most, 4);
+    EXPECT_EQ(items[3].most, 26);
+    EXPECT_EQ(items[5].kind, ScriptValueKind::Flag);
+    EXPECT_EQ(script_number(script, items[7]), 2.5);
+    set_script_number(script, items[7], 0.25);
+    EXPECT_TRUE(text_of(*read_script_bytes(script)).ends_with("wind_direction 0.250000\n"));
+}
+
 TEST(ScriptItems, ShowAStrokeAsOne)
 {
     session_init();
