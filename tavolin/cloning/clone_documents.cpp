@@ -20,7 +20,7 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/save_format.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/upcalls/command_request.h"
@@ -194,7 +194,7 @@ void quick_clone(QuickClone options)
             return;
         if (options.switch_brush)
             new_tool(ToolKind::Cloner);
-        else if (options.clone_color && !current_variant().clone_sample)
+        else if (options.clone_color && !brush_in_hand().clone_sample)
             toggle_clone_color();
         if (options.tracing_paper)
             toggle_tracing_paper(true);

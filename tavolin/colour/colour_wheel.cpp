@@ -7,7 +7,7 @@
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/wheel_drawing.h"
-#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/variant_swap.h"
 
 #include <algorithm>
 
@@ -43,7 +43,7 @@ void CColorWheelBuddy::Draw(Graphics& graphics, const RECT& place)
     const int size = size_in(place);
     if (!selected || size < 1)
         return;
-    const bool clones_colour = current_variant().clone_sample;
+    const bool clones_colour = brush_in_hand().clone_sample;
     const bool stale = wheel.Width() != size || hue_of(selected->hls) != hue_of(wheel_hls) || grey != clones_colour;
     wheel_hls = selected->hls;
     grey = clones_colour;

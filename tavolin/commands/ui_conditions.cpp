@@ -31,6 +31,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/palettes/info_palette.h"
 #include "tavolin/palettes/palette_table.h"
 #include "tavolin/plugins/dynamic_layers.h"
@@ -347,7 +348,7 @@ Answered ask_brush(int16_t condition)
     case kUsesStrokeData:
         return stroke.use_stroke_data;
     case kUsesCloneColour:
-        return current_variant().clone_sample;
+        return brush_in_hand().clone_sample;
     default:
         return {};
     }

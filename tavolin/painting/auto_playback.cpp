@@ -5,9 +5,11 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 
@@ -96,6 +98,22 @@ bool auto_playback_command(const ScriptCall& call)
 
 const ScriptCommands commands = {auto_playback_command};
 
+void paint_with_brush_in_hand(canvas& document, std::optional<int32_t> count)
+{
+    const ToolVariantInUse in_use;
+    if (!check_stroke_preconditions(count ? StrokeCaller::Script : StrokeCaller::Pen))
+        return;
+    set_pen_type();
+    if (clone_colour_in_use())
+        reset_clone_points();
+    const busy_cursor cursor;
+    DocumentChange change(document);
+    const int32_t painted = paint_strokes(document, count);
+    change.Finish();
+    record_script_header({auto_playback_opcode, 0, 12});
+    record_script_long(painted);
+}
+
 } // namespace
 
 void auto_playback(std::optional<int32_t> count)
@@ -103,15 +121,7 @@ void auto_playback(std::optional<int32_t> count)
     canvas* const document = current_document();
     if (!document)
         return;
-    if (!check_stroke_preconditions(count ? StrokeCaller::Script : StrokeCaller::Pen))
-        return;
-    set_pen_type();
-    if (clone_colour_in_use())
-        reset_clone_points();
-    const busy_cursor cursor;
-    DocumentChange change(*document);
-    const int32_t painted = paint_strokes(*document, count);
-    change.Finish();
-    record_script_header({auto_playback_opcode, 0, 12});
-    record_script_long(painted);
+    begin_ink_eraser();
+    paint_with_brush_in_hand(*document, count);
+    end_ink_eraser();
 }

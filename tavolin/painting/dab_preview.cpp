@@ -22,7 +22,6 @@ constexpr uint32_t white = 0xFFFFFF;
 
 enum class DabPreviewMode { Dab, Sizes, Squeeze };
 DabPreviewMode mode = DabPreviewMode::Dab;
-Fixed shown_zoom = 0x10000;
 
 Fixed current_zoom()
 {
@@ -70,7 +69,7 @@ void cycle_dab_preview_mode()
 
 void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width)
 {
-    const Fixed zoom = shown_zoom = current_zoom();
+    const Fixed zoom = current_zoom();
     std::fill_n(pixels, size_t(height) * size_t(width), white);
     const int16_t row_bytes = int16_t(width * 4);
     const DrawnBrush drawn;
@@ -89,8 +88,6 @@ void draw_dab_preview(uint32_t* pixels, int16_t height, int16_t width)
 void refresh_dab_preview(bool redraw_now)
 {
     invalidate_brush_ghost();
-    if (!brush_outline_differs() && current_zoom() == shown_zoom)
-        return;
     note_brush_outline();
     RedrawObjects(objects::brush_dab_preview, redraw_now);
 }

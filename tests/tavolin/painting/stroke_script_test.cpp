@@ -233,6 +233,23 @@ TEST_F(ScriptedPainter, PaintsTheRecordedStrokeManyTimesAsOneStep)
     recorded_stroke() = {};
 }
 
+TEST_F(ScriptedPainter, PaintsTheRecordedStrokeManyTimesWithTheBrushInHand)
+{
+    start_stroke_recording();
+    Stroke({At(100, 100), At(180, 140)});
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    eraser.radius = 60;
+    const auto painted = [this] { return std::ranges::count(Pixels(*document), 0u); };
+    const auto before = painted();
+    get_variant_swap().Bind(&eraser);
+    auto_playback(40);
+    get_variant_swap().Unbind();
+    EXPECT_LT(painted(), before);
+    recorded_stroke() = {};
+}
+
 TEST_F(ScriptedPainter, PlaysWhatTheProgramPaintedByItself)
 {
     canvas* const source = new_document(300, 600, L"", 0x2060A0, false);
