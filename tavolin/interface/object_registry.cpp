@@ -124,6 +124,12 @@ palette_obj* find_object_by_id(int16_t id)
     return entry == entries().end() || entry->second.objects.empty() ? nullptr : entry->second.objects.front();
 }
 
+int16_t get_object_short_value(int16_t id)
+{
+    const palette_obj* const object = find_object_by_id(id);
+    return object && object->HasShortValue() ? object->GetShortValue() : int16_t(-1);
+}
+
 int16_t FindObjectIdByName(const char* name)
 {
     const auto found =

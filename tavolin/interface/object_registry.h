@@ -9,6 +9,7 @@
 
 void register_interface_object(bool add, int16_t id, palette_obj* object); // not owned
 palette_obj* find_object_by_id(int16_t id);                                // the first, or null
+int16_t get_object_short_value(int16_t id);                                // of the first; -1: it has none
 int16_t FindObjectIdByName(const char* name);                              // kNoObjectId for others
 
 // The value of one object becomes that of whatever a palette shows under this id. False: no palette does.

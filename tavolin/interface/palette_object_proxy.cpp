@@ -1,8 +1,8 @@
 #include "tavolin/interface/palette_object_proxy.h"
 
 #include "platform/windows/input.h"
-#include "tavolin/base/binding/declared_names.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/delimited_values.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/menu_commands.h"
@@ -53,17 +53,17 @@ IDataSource* find_proxy_source(const std::string& name)
 {
     if (!name.starts_with("proxy"))
         return nullptr;
-    const std::string object = delimited_value(name, "update-category='", '\'');
-    const std::string command = delimited_value(name, "function='", '\'');
+    const std::string object = extract_delimited_value(name, "update-category='", '\'');
+    const std::string command = extract_delimited_value(name, "function='", '\'');
     if (object.empty() && command.empty())
         return nullptr;
     const std::string sourceName = "ds-proxy-" + object + "-" + command;
     if (IDataSource* known = DataSourceRegistry::Instance().Find(sourceName))
         return known;
 
-    const std::string text = delimited_value(name, "default=", ';');
+    const std::string text = extract_delimited_value(name, "default=", ';');
     const auto [source, proxy] =
-        make_proxy_source(sourceName, delimited_value(name, "<", '>'), text.empty() ? L"0" : mb_to_w(text));
+        make_proxy_source(sourceName, extract_delimited_value(name, "<", '>'), text.empty() ? L"0" : mb_to_w(text));
     if (!source)
         return nullptr;
     if (!object.empty())
@@ -77,7 +77,8 @@ IDataSource* find_proxy_source(const std::string& name)
 
 EventResponder* find_event_proxy(const std::string& name)
 {
-    const std::string command = name.starts_with("proxy") ? delimited_value(name, "function='", '\'') : std::string();
+    const std::string command =
+        name.starts_with("proxy") ? extract_delimited_value(name, "function='", '\'') : std::string();
     if (command.empty())
         return nullptr;
     const std::string responderName = "event-proxy-" + command;

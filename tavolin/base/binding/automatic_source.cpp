@@ -1,7 +1,7 @@
 #include "tavolin/base/binding/automatic_source.h"
 
-#include "tavolin/base/binding/declared_names.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/delimited_values.h"
 
 #include <set>
 
@@ -29,20 +29,6 @@ IDataSource* make_fixed_source(const std::string& name, const std::wstring& text
 
 } // namespace
 
-std::string delimited_value(const std::string& text, std::string_view key, char end)
-{
-    const size_t found = text.find(key);
-    if (found == text.npos)
-        return {};
-    const size_t start = found + key.size();
-    const size_t stop = text.find(end, start);
-    if (stop == text.npos)
-        return {};
-    const std::string value = text.substr(start, stop - start);
-    const size_t first = value.find_first_not_of(' ');
-    return first == value.npos ? std::string() : value.substr(first, value.find_last_not_of(' ') + 1 - first);
-}
-
 Fixed fixed_from_text(const std::wstring& text)
 {
     return Fixed(ConversionPolicy<float>::FromText(text) * 65536 + 0.5);
@@ -62,13 +48,13 @@ IDataSource* find_automatic_source(const std::string& name)
 {
     if (name.find("automatic") == name.npos)
         return nullptr;
-    const std::string sourceName = delimited_value(name, ">", '=');
+    const std::string sourceName = extract_delimited_value(name, ">", '=');
     if (sourceName.empty())
         return nullptr;
     if (IDataSource* source = DataSourceRegistry::Instance().Find(sourceName))
         return source;
-    const std::string type = delimited_value(name, "<", '>');
-    const std::wstring text = mb_to_w(delimited_value(name, "=", ';'));
+    const std::string type = extract_delimited_value(name, "<", '>');
+    const std::wstring text = mb_to_w(extract_delimited_value(name, "=", ';'));
     if (text.empty())
         return nullptr;
 

@@ -1,6 +1,7 @@
 #include "tavolin/framework/core/unit_value.h"
 
 #include "platform/drawing/theme.h"
+#include "tavolin/base/texts/delimited_values.h"
 #include "tavolin/framework/core/window_areas.h"
 
 #include <algorithm>
@@ -63,21 +64,6 @@ double scaled_length(UnitKind kind, double number)
     return number;
 }
 
-// Between the key and the next ";".
-template <class Text>
-Text find_field(const Text& text, const Text& key)
-{
-    const size_t found = text.find(key);
-    const size_t start = found == text.npos ? text.npos : found + key.size();
-    const size_t end = start == text.npos ? text.npos : text.find(typename Text::value_type(';'), start);
-    if (end == text.npos)
-        return {};
-    const auto space = typename Text::value_type(' ');
-    const Text value = text.substr(start, end - start);
-    const size_t first = value.find_first_not_of(space);
-    return first == value.npos ? Text() : value.substr(first, value.find_last_not_of(space) - first + 1);
-}
-
 constexpr std::pair<const wchar_t*, uint32_t> alignment_words[][5] = {
     {{L"left", TextAlignment::Left}, {L"right", TextAlignment::Right}, {L"h-center", TextAlignment::HorizontalCentre}},
     {{L"top", TextAlignment::Top}, {L"bottom", TextAlignment::Bottom}, {L"v-center", TextAlignment::VerticalCentre}},
@@ -117,12 +103,12 @@ int32_t evaluate_unit_text(const std::wstring& text)
 
 std::wstring field_text(const std::wstring& text, const std::wstring& key)
 {
-    return find_field(text, key);
+    return extract_delimited_value_w(text, key, L';');
 }
 
 std::string field_text(const std::string& text, const std::string& key)
 {
-    return find_field(text, key);
+    return extract_delimited_value(text, key, ';');
 }
 
 Size Size::FromText(const std::wstring& text)

@@ -5,6 +5,7 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "tavolin/base/texts/delimited_values.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/framework/core/window_areas.h"
 #include "tavolin/framework/drawing/captions.h"
@@ -25,12 +26,6 @@ namespace
 constexpr const wchar_t* separator = L"-"; // is not shown
 constexpr int label_height = 15;
 
-std::string trimmed(const std::string& text)
-{
-    const size_t first = text.find_first_not_of(' ');
-    return first == text.npos ? std::string() : text.substr(first, text.find_last_not_of(' ') - first + 1);
-}
-
 std::wstring shown_text(const std::string& text)
 {
     return StringTable::Instance().LookupPath(utf8_to_w(text));
@@ -45,7 +40,8 @@ std::vector<std::wstring> split_items(const std::string& text)
     constexpr const char* separators = ";:,";
     for (size_t at = text.find_first_not_of(separators); at != text.npos;) {
         const size_t end = std::min(text.find_first_of(separators, at), text.size());
-        const std::string item = trimmed(text.substr(at, end - at));
+        std::string item = text.substr(at, end - at);
+        trim_spaces(item);
         if (item.empty())
             break;
         items.push_back(shown_text(item));

@@ -33,6 +33,7 @@ TEST(InterfaceObjects, AreChangedTogether)
     }
     EXPECT_EQ(first.value, 5);
     EXPECT_EQ(find_object_by_id(kTestId), &first);
+    EXPECT_EQ(get_object_short_value(kTestId), -1) << "it has another kind of value";
 }
 
 TEST(InterfaceObjects, HaveNames)
