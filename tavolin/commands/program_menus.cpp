@@ -6,6 +6,7 @@
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/commands/menu_pick.h"
+#include "tavolin/commands/registered_menus.h"
 #include "tavolin/commands/workspace_menu.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/io/document_templates.h"
@@ -60,7 +61,7 @@ bool setup_menus()
 
 void update_menu_items(MenuHandle menu)
 {
-    enable_plugin_items(menu);
+    update_registered_menu(menu);
     const int16_t count = CountMenuItems(menu);
     for (int16_t item = 1; item <= count; ++item) {
         const CommandItem* command = get_menu_item_command(menu, item);

@@ -38,6 +38,12 @@ void bind_items(int16_t menu_id, const RegisteredMenu& registered)
         BindPaletteCommand({menu_id, int16_t(place + 1), nullptr}, registered.names[place]);
 }
 
+void enable_items(const RegisteredMenu& registered, bool on)
+{
+    for (int item = 0; size_t(item) <= registered.names.size(); ++item)
+        (on ? EnableItem : DisableItem)(registered.menu, int16_t(item));
+}
+
 // The command's own key stands beside the item when it needs Ctrl.
 void show_command_key(MenuHandle menu, int16_t item, const std::string& name)
 {
@@ -56,12 +62,19 @@ void reset_menu_registry()
     registered_menus().clear();
 }
 
+void register_menu(MenuHandle menu, std::vector<std::string> names)
+{
+    if (!menu)
+        return;
+    unbind_menu((*menu)->menuID);
+    registered_menus()[(*menu)->menuID] = {menu, std::move(names)};
+}
+
 void register_command_menu(MenuHandle menu)
 {
     if (!menu)
         return;
-    const int16_t id = (*menu)->menuID;
-    RegisteredMenu registered{menu, {}};
+    std::vector<std::string> names;
     for (int16_t item = 1; item <= CountMenuItems(menu); ++item) {
         std::wstring text = get_menu_item_text(menu, item);
         std::string name = w_to_utf8(text);
@@ -69,10 +82,10 @@ void register_command_menu(MenuHandle menu)
             set_menu_item_text(menu, item, text);
             show_command_key(menu, item, name);
         }
-        registered.names.push_back(name);
+        names.push_back(name);
     }
-    bind_items(id, registered);
-    registered_menus()[id] = std::move(registered);
+    register_menu(menu, std::move(names));
+    bind_items((*menu)->menuID, registered_menus()[(*menu)->menuID]);
 }
 
 void unregister_menu(int16_t menu_id)
@@ -118,9 +131,17 @@ std::string registered_command(int16_t menu_id, int16_t item)
 void enable_all_registered_menus(bool on)
 {
     for (const auto& [id, registered] : registered_menus())
-        for (int item = 0; size_t(item) <= registered.names.size(); ++item)
-            (on ? EnableItem : DisableItem)(registered.menu, int16_t(item));
+        enable_items(registered, on);
     redraw_menu_bar_soon();
+}
+
+void update_registered_menu(MenuHandle menu)
+{
+    const RegisteredMenu* const registered = menu ? find_registered_menu((*menu)->menuID) : nullptr;
+    if (!registered)
+        return;
+    enable_items(*registered, true);
+    refresh_menu_state((*menu)->menuID);
 }
 
 void enable_named_menu_items(const std::string& name, MenuHandle menu, bool on)

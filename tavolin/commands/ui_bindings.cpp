@@ -31,9 +31,8 @@ struct UiStates {
     UiStates()
     {
         // These mean nothing before their owners speak.
-        for (const int16_t state :
-             {kLayerLocked, kLayersWindowShown, kSketchPadShown, kPropertyBarShown, kColourSetShown, kHasPrintPreview,
-              kPluginCanRunAgain, kPluginChosen, kClearsNewFrames})
+        for (const int16_t state : {kLayerLocked, kLayersWindowShown, kSketchPadShown, kPropertyBarShown,
+                                    kColourSetShown, kHasPrintPreview, kClearsNewFrames})
             told[size_t(state)] = 2;
         std::fill(told.begin() + kNewFile, told.begin() + kSecondLastEffect + 1, int16_t(2));
         std::fill(told.begin() + kFirstPaletteShown, told.begin() + kLastPaletteShown + 1, int16_t(2));
@@ -176,6 +175,29 @@ void unbind_control(const BoundControl& control)
 void unbind_menu(int16_t menu_id)
 {
     unbind_if([&](const BoundControl& bound) { return !bound.object && bound.menu_id == menu_id; });
+}
+
+void refresh_menu_state(int16_t menu_id)
+{
+    const auto is_wanted = [&](const Binding& binding) {
+        return !binding.control.object && binding.control.menu_id == menu_id;
+    };
+    for (int16_t condition = 0; condition < ui_condition_count; ++condition) {
+        const std::vector<Binding>& bindings = ui_states().bindings[size_t(condition)];
+        const int16_t answer = std::ranges::any_of(bindings, is_wanted) ? query_ui_condition(condition) : int16_t(2);
+        for (const Binding& binding : bindings)
+            if (answer != 2 && is_wanted(binding))
+                apply(binding, condition, answer != 0);
+    }
+}
+
+bool rules_allow(std::span<const UiBindingRule> rules)
+{
+    return std::ranges::none_of(rules, [](const UiBindingRule& rule) {
+        const int16_t answer = query_ui_condition(rule.condition);
+        return (rule.effect == UiEffect::DisableWhen && answer == 1) ||
+               (rule.effect == UiEffect::DisableUnless && answer == 0);
+    });
 }
 
 void enable_named_command(const std::string& name, bool on)

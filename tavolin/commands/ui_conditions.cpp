@@ -35,7 +35,9 @@
 #include "tavolin/palettes/info_palette.h"
 #include "tavolin/palettes/palette_table.h"
 #include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/plugins/host/plugin_commands.h"
 #include "tavolin/plugins/plugin_brushes.h"
+#include "tavolin/plugins/plugin_registry.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/shapes/point_commands.h"
 #include "tavolin/shapes/shape_blends.h"
@@ -354,6 +356,22 @@ Answered ask_brush(int16_t condition)
     }
 }
 
+// The plug-in that was chosen last. A layer has its own, whether that is there or not.
+Answered ask_plugins(int16_t condition, const cruiser* current, bool has_selection)
+{
+    const Plugin* const plugin = last_plugin();
+    switch (condition) {
+    case kPluginCanRunAgain:
+        return plugin && plugin->Can(kChangesLayer) ? int16_t(current || has_selection) : NotApplicable;
+    case kPluginChosen:
+        if (!feature_enabled("Plugins"))
+            return NotApplicable;
+        return plugin || (current && current->type == CruiserType::PlugIn);
+    default:
+        return {};
+    }
+}
+
 Answered ask_palettes(int16_t condition)
 {
     for (const PaletteDescription& palette : palette_table())
@@ -397,7 +415,7 @@ Answered ask_program(int16_t condition)
     case kFullScreen:
         return get_current_edit_area() && full_screen_is_active();
     case kAlternateView:
-        return brush_creator_pad_is_current();
+        return get_current_edit_area() ? int16_t(brush_creator_pad_is_current()) : NotApplicable;
     case kCanPaste:
         return get_clipboard_contents().item || (!feature_enabled("Drafton-UI") && scrap_has_text());
     case kColourInfoShown:
@@ -497,6 +515,9 @@ int16_t answer(int16_t condition)
         return *known;
     bool is_rectangle = false;
     const bool has_selection = document && picture_has_selection(document, &is_rectangle);
+    if (const Answered known =
+            ask_plugins(condition, layer_is_current ? document->current_layer : nullptr, has_selection))
+        return *known;
     if (const Answered known = ask_selection(condition, document, has_selection, is_rectangle, layer_is_current))
         return *known;
     if (!document)

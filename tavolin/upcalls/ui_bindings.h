@@ -31,6 +31,7 @@ void BindPaletteCommand(const BoundControl& control, const std::string& name);
 void bind_control(const BoundControl& control, UiBindingRule rule); // one rule more
 void unbind_control(const BoundControl& control);
 void unbind_menu(int16_t menu_id);
+void refresh_menu_state(int16_t menu_id); // after its items were enabled
 
 // Binds a button as long as it lives: a member of the button's class.
 class CommandBinding
@@ -51,6 +52,9 @@ private:
 void enable_named_command(const std::string& name, bool on);
 
 void enable_all_bound_palette_objects(bool on);
+
+// Whether a control with these rules would be enabled now.
+bool rules_allow(std::span<const UiBindingRule> rules);
 
 // --- The table of commands
 std::span<const UiBindingRule> binding_rules(int command_number);

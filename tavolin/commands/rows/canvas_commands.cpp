@@ -28,12 +28,12 @@ constexpr CommandTableRow rows[] = {
     {"MenuCanvas|90_CCW", no_number, run<rotate_canvas, 90>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|90_CW", no_number, run<rotate_canvas, -90>, when(kDocumentOpen, !kTransformTool)},
     {"MenuCanvas|Arbitrary", no_number, run<rotate_canvas_dialog>, when(kDocumentOpen, !kTransformTool)},
-    {"MenuCanvas|CM_AssignProfile", no_number, run<assign_profile_dialog>, when(kDocumentOpen, !kTransformTool)},
+    {"MenuCanvas|CM_AssignProfile", no_number, run<assign_profile_dialog>, when(kDocumentOpen)},
     {"MenuCanvas|CM_ColorProofingSettings", no_number, run<color_proofing_dialog>},
     {"MenuCanvas|CM_ColorProofingToggle", no_number, run<toggle_color_proofing>,
      when(kDocumentOpen).adjusted(adjust_proofing).even_modal()},
     {"MenuCanvas|CM_ConvertProfile", no_number, run<convert_to_profile_dialog>,
-     when(kDocumentOpen, unless(kDocumentIsMovie), !kTransformTool)},
+     when(kDocumentOpen, unless(kDocumentIsMovie))},
     {"MenuCanvas|Canvas_Size", 45, run<ask_canvas_size>,
      when(kDocumentOpen, unless(kDocumentIsMovie), !kHasCurrentLayer, !kTransformTool)},
     {"MenuCanvas|Clear_Impasto", 57, run<clear_impasto>, when(kDocumentOpen, kHasDepth)},
@@ -74,7 +74,7 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuAnnotations|Annotate", 16, run<run_annotate_dialog>, when(kDocumentOpen)},
     {"MenuAnnotations|Show_Annotations", 519, run<toggle_show_annotations>,
-     when(kDocumentOpen).titled(annotations_menu_text).even_modal()},
+     when(kDocumentOpen).titled(annotations_menu_text)},
 
     {"MenuMovie|Add_Frames", 6, run<add_movie_frames>, when(kDocumentOpen, kDocumentIsMovie)},
     {"MenuMovie|Apply_Script_To_Movie", 21, run<apply_script_to_movie>, when(kDocumentOpen, kDocumentIsMovie)},

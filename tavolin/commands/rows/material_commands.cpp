@@ -38,9 +38,9 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuPatternPal|Add_Image_To_Library", 7, run<add_document_to_patterns_command>, when(kDocumentIsPattern)},
     {"MenuPatternPal|Capture_Pattern", 48, run<capture_pattern_command>, when(kDocumentOpen)},
-    {"MenuPatternPal|Check_Out_Pattern", 52, run<check_out_pattern_command>, when(!kAlternateView)},
+    {"MenuPatternPal|Check_Out_Pattern", 52, run<check_out_pattern_command>, when(unless(kAlternateView))},
     {"MenuPatternPal|Define_Pattern", 96, run<toggle_pattern_command>, when(kDocumentOpen).checked(kDefinesPattern)},
-    {"MenuPatternPal|Make_Fractal_Pattern", 185, run<make_fractal_pattern_command>, when(!kAlternateView)},
+    {"MenuPatternPal|Make_Fractal_Pattern", 185, run<make_fractal_pattern_command>, when(unless(kAlternateView))},
     {"MenuPatternPal|Pattern_Mover", no_number, run<run_library_mover, LibraryKind::Patterns>},
 
     {"MenuGradientsPal|Capture_Gradient", 47, run<capture_gradient_command>,

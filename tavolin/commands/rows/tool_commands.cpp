@@ -59,6 +59,11 @@ void take_up_brush()
     set_brush_line_mode(lines);
 }
 
+void adjust_repeated_plugin(CommandState& state)
+{
+    state.enabled &= last_plugin() != nullptr;
+}
+
 template <Medium value>
 void check_medium(CommandState& state)
 {
@@ -68,7 +73,7 @@ void check_medium(CommandState& state)
 template <Medium value>
 constexpr CommandTableRow medium(const char* key)
 {
-    return {key, no_number, run<take_up_medium, value>, always.adjusted(check_medium<value>)};
+    return {key, no_number, run<take_up_medium, value>, when(kDocumentOpen).adjusted(check_medium<value>)};
 }
 
 constexpr CommandTableRow rows[] = {
@@ -145,7 +150,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnknown|DeleteStroke", 819, run<delete_stroke_item>, always.adjusted(adjust_delete_stroke)},
     {"MenuUnknown|FloaterLayerMaskAttr", 689, run<layer_mask_options_command>, when(!kNoLayerMask)},
     {"MenuUnknown|InvokeCurrentPlugin", 173, run<repeat_last_plugin>,
-     when(kCanPaint, kPluginCanRunAgain, kPluginChosen, !kGroupSelected)},
+     when(kCanPaint, kPluginCanRunAgain, kPluginChosen, !kGroupSelected).adjusted(adjust_repeated_plugin)},
     {"MenuUnknown|OpenDefaultGradLibrary", 231, run<open_default_gradient_library>},
     {"MenuUnknown|OpenBrushLooksLibrary", 223, run<run_open_look_library>},
     {"MenuUnknown|OpenDefaultLooksLibrary", 230, run<open_default_look_library>},

@@ -1,9 +1,12 @@
 #include "tavolin/plugins/host/plugin_commands.h"
 
+#include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/menus.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
+#include "tavolin/commands/registered_menus.h"
+#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/plugin_layer.h"
@@ -16,7 +19,6 @@
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/ui_conditions.h"
 
 #include <algorithm>
 #include <span>
@@ -98,35 +100,25 @@ bool export_document(const Plugin& plugin)
 
 // --- Menus
 
-bool always_offered()
-{
-    return true;
-}
-
-bool document_is_open()
-{
-    return query_ui_condition(kDocumentOpen) == 1;
-}
-
-bool layers_can_be_made()
-{
-    return document_is_open() && query_ui_condition(kGroupSelected) != 1;
-}
-
-bool pixels_can_change()
-{
-    return layers_can_be_made() && query_ui_condition(kCanPaint) == 1 && query_ui_condition(kSeveralLayers) != 1;
-}
+// What greys an item. A layer that takes the place of the current one needs that one besides.
+using enum UiEffect;
+constexpr UiBindingRule with_document[] = {{kDocumentOpen, DisableUnless}};
+constexpr UiBindingRule with_layers[] = {{kDocumentOpen, DisableUnless}, {kGroupSelected, DisableWhen}};
+constexpr UiBindingRule with_pixels[] = {{kDocumentOpen, DisableUnless},
+                                         {kGroupSelected, DisableWhen},
+                                         {kCanPaint, DisableUnless},
+                                         {kSeveralLayers, DisableWhen}};
+constexpr UiBindingRule with_target[] = {
+    {kCanPaint, DisableUnless}, {kHasSelectionOrLayer, DisableUnless}, {kSeveralLayers, DisableWhen}};
 
 struct Offer {
     uint32_t ability;
-    bool (*is_offered)();
+    std::span<const UiBindingRule> rules;
     bool (*run)(const Plugin& plugin);
 };
-constexpr Offer effects[] = {{kFilters, pixels_can_change, run_filter},
-                             {kAcquires, always_offered, acquire},
-                             {kExports, document_is_open, export_document}};
-constexpr Offer layers[] = {{kMakesLayers, layers_can_be_made, make_plugin_layer}};
+constexpr Offer effects[] = {
+    {kFilters, with_pixels, run_filter}, {kAcquires, {}, acquire}, {kExports, with_document, export_document}};
+constexpr Offer layers[] = {{kMakesLayers, with_layers, make_plugin_layer}};
 
 struct PluginMenu {
     const char* key;
@@ -149,6 +141,15 @@ std::vector<Choice> choices_of(const PluginMenu& menu)
     return choices;
 }
 
+std::vector<UiBindingRule> rules_of(const Choice& choice)
+{
+    std::vector<UiBindingRule> rules(choice.offer->rules.begin(), choice.offer->rules.end());
+    const Plugin* const plugin = find_plugin(choice.plugin);
+    if (choice.offer->ability == kMakesLayers && plugin && plugin->Can(kChangesLayer))
+        rules.insert(rules.end(), std::begin(with_target), std::end(with_target));
+    return rules;
+}
+
 Choice& last_choice()
 {
     static Choice last;
@@ -158,12 +159,21 @@ Choice& last_choice()
 void perform(const Choice& choice)
 {
     const Plugin* const plugin = find_plugin(choice.plugin);
-    if (!plugin || !choice.offer->is_offered() || !CommandScope::Settle())
+    if (!plugin || !rules_allow(rules_of(choice)) || !CommandScope::Settle())
         return;
     last_choice() = choice;
-    set_ui_state(kPluginChosen, true);
-    set_ui_state(kPluginCanRunAgain, true);
     choice.offer->run(*plugin);
+}
+
+void register_plugin_menu(MenuHandle menu, const std::vector<Choice>& choices)
+{
+    std::vector<std::string> names;
+    for (const Choice& choice : choices)
+        names.push_back(w_to_utf8(find_plugin(choice.plugin)->title));
+    register_menu(menu, names);
+    for (size_t place = 0; place < choices.size(); ++place)
+        for (const UiBindingRule& rule : rules_of(choices[place]))
+            bind_control({(*menu)->menuID, int16_t(place + 1), nullptr}, rule);
 }
 
 } // namespace
@@ -176,20 +186,11 @@ void build_plugin_menus()
             continue;
         while (CountMenuItems(menu) > 0)
             DeleteMenuItem(menu, CountMenuItems(menu));
-        for (const Choice& choice : choices_of(listed))
+        const std::vector<Choice> choices = choices_of(listed);
+        for (const Choice& choice : choices)
             append_menu_text(menu, find_plugin(choice.plugin)->title);
+        register_plugin_menu(menu, choices);
     }
-}
-
-void enable_plugin_items(MenuHandle menu)
-{
-    const auto* const listed =
-        std::ranges::find_if(menus, [&](const PluginMenu& known) { return find_menu_item(known.key).menu == menu; });
-    if (!menu || listed == std::end(menus))
-        return;
-    int16_t item = 0;
-    for (const Choice& choice : choices_of(*listed))
-        (choice.offer->is_offered() ? EnableItem : DisableItem)(menu, ++item);
 }
 
 bool choose_plugin_item(int16_t menu_id, int16_t item)
@@ -203,6 +204,11 @@ bool choose_plugin_item(int16_t menu_id, int16_t item)
         return false;
     perform(choices[size_t(item - 1)]);
     return true;
+}
+
+const Plugin* last_plugin()
+{
+    return last_choice().offer ? find_plugin(last_choice().plugin) : nullptr;
 }
 
 void repeat_last_plugin()

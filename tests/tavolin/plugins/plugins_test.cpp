@@ -4,6 +4,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/commands/registered_menus.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -16,11 +17,14 @@
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/plugins/dynamic_layers.h"
+#include "tavolin/plugins/host/plugin_commands.h"
 #include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/plugins/plugin_registry.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/ui_conditions.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
@@ -143,6 +147,27 @@ TEST_F(Plugins, LayersBecomeAgainWhatTheyWereMadeFrom)
     EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), colour);
     undo_last(false);
     EXPECT_EQ(document->members.next, static_cast<ListLink*>(made));
+}
+
+TEST_F(Plugins, AreOfferedWhereTheyHaveSomethingToChange)
+{
+    constexpr int16_t menu_id = 901;
+    const MenuHandle menu = NewMenuUnicode(menu_id, L"Layers");
+    set_menu_item("MenuLayers|Dynamic_Plugins", {menu, menu_id});
+    build_plugin_menus();
+    EXPECT_TRUE(choose_plugin_item(menu_id, 1));
+    EXPECT_EQ(document->current_layer, nullptr) << "neither a layer nor a selection";
+    EXPECT_EQ(query_ui_condition(kPluginChosen), 0);
+
+    ASSERT_TRUE(new_layer_in_rect(document, {0, 0, 20, 20}, {.fill = clear_pixel}));
+    EXPECT_TRUE(choose_plugin_item(menu_id, 1));
+    ASSERT_TRUE(document->current_layer);
+    EXPECT_EQ(document->current_layer->type, CruiserType::PlugIn);
+    EXPECT_EQ(query_ui_condition(kPluginChosen), 1);
+    EXPECT_EQ(query_ui_condition(kPluginCanRunAgain), 1);
+    unregister_menu(menu_id);
+    set_menu_item("MenuLayers|Dynamic_Plugins", {});
+    DisposeMenu(menu);
 }
 
 TEST_F(Plugins, LayersComeBackWithTheirDataEvenWithoutThem)
