@@ -83,6 +83,12 @@ FreeTransform::~FreeTransform()
     Hide();
 }
 
+void FreeTransform::KeepSource(bool keep)
+{
+    Hide(); // what was taken out goes back first
+    m_keeps_source = keep;
+}
+
 // --- What is pulled
 
 void FreeTransform::CopyColours(int row, std::vector<uint32_t>& colours, std::vector<uint32_t>& selection) const

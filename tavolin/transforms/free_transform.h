@@ -21,6 +21,8 @@ public:
     FreeTransform& operator=(const FreeTransform&) = delete;
 
     const Rect& Area() const { return m_area; } // that the quads start from
+    bool KeepsSource() const { return m_keeps_source; }
+    void KeepSource(bool keep);
 
     // Both answer what has to be drawn anew.
     Rect Show(const transform_quad& quad);
@@ -46,7 +48,7 @@ private:
 
     canvas& m_document;
     picture& m_target; // the layer, or the document
-    const bool m_keeps_source;
+    bool m_keeps_source;
     const bool m_has_selection;
     const Rect m_area;
 

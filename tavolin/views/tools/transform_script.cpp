@@ -15,16 +15,19 @@ constexpr uint16_t transform_opcode = 346;
 constexpr int32_t record_length = 130;
 constexpr double farthest = 128000;
 
+// The record's option, by its bits.
+enum TransformOption : int16_t { kCentrePlaced = 1, kOfCopy = 2 };
+
 struct TransformRecord {
     quad_point centre;
-    int16_t centre_placed = 0;
+    int16_t option = 0;
     std::array<quad_point, 4> corners;
 
     // In the order of the stream.
     template <class Real, class Short>
     bool ForEach(const Real& real, const Short& number)
     {
-        return real(centre.x) && real(centre.y) && number(centre_placed) &&
+        return real(centre.x) && real(centre.y) && number(option) &&
                std::ranges::all_of(corners, [&](quad_point& corner) { return real(corner.x) && real(corner.y); });
     }
 };
@@ -68,8 +71,8 @@ bool parse_record(const ScriptCall& call)
     TransformRecord record;
     if (!text.ExpectKeyword("center") || !read("x", record.centre.x) || !read("y", record.centre.y))
         return false;
-    if (text.MatchKeyword("option") && !text.ReadShort("", record.centre_placed, 0, 1))
-        record.centre_placed = 1; // the word alone
+    if (text.MatchKeyword("option") && !text.ReadShort("", record.option, 0, kCentrePlaced | kOfCopy))
+        record.option = kCentrePlaced; // the word alone
     for (int i = 0; i < 4; ++i)
         if (!read(corner_name(i, 'x'), record.corners[size_t(i)].x) ||
             !read(corner_name(i, 'y'), record.corners[size_t(i)].y))
@@ -90,8 +93,8 @@ std::string place_text(const std::string& x_name, const std::string& y_name, qua
 bool print_record(const TransformRecord& record)
 {
     std::string line = "transform center " + place_text("x", "y", record.centre);
-    if (record.centre_placed)
-        line += "option 1 ";
+    if (record.option)
+        line += "option " + std::to_string(record.option) + ' ';
     for (int i = 0; i < 4; ++i)
         line += place_text(corner_name(i, 'x'), corner_name(i, 'y'), record.corners[size_t(i)]);
     return script_print_line(line);
@@ -105,10 +108,9 @@ void play_record(const TransformRecord& record)
     transform_quad quad = tool->Quad();
     quad.corners = record.corners;
     quad.centre = record.centre;
-    quad.centre_placed = record.centre_placed != 0;
+    quad.centre_placed = record.option & kCentrePlaced;
     quad_round_corners(quad);
-    tool->ShowQuad(quad);
-    tool->CommitTransform();
+    tool->ApplyRecordedTransform(quad, record.option & kOfCopy);
 }
 
 bool transform_command(const ScriptCall& call)
@@ -138,9 +140,10 @@ const ScriptCommands commands = {transform_command};
 
 } // namespace
 
-void record_transform(const transform_quad& quad)
+void record_transform(const transform_quad& quad, bool of_copy)
 {
-    TransformRecord record = {quad.centre, int16_t(quad.centre_placed), quad.corners};
+    const auto option = int16_t((quad.centre_placed ? kCentrePlaced : 0) | (of_copy ? kOfCopy : 0));
+    TransformRecord record = {quad.centre, option, quad.corners};
     record_script_header({transform_opcode, 0, record_length});
     record.ForEach(
         [](double value) {

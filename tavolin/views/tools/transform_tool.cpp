@@ -254,7 +254,7 @@ bool CTransformTool::Apply()
         ShowQuad(applied);
         return false;
     }
-    record_transform(applied);
+    record_transform(applied, m_transform->KeepsSource());
     const Rect marked = MarkedArea();
     m_transform = nullptr;
     SetChanged(false);
@@ -355,6 +355,16 @@ void CTransformTool::ShowQuad(const transform_quad& quad)
     }
     set_ui_state(kReferencePointMoved, quad.centre_placed);
     Redraw(redrawn);
+}
+
+void CTransformTool::ApplyRecordedTransform(const transform_quad& quad, bool of_copy)
+{
+    if (!m_transform)
+        return;
+    PutBack();
+    m_transform->KeepSource(of_copy);
+    ShowQuad(quad);
+    CommitTransform();
 }
 
 void CTransformTool::DrawFeedback(DbryEditArea& area)

@@ -45,6 +45,7 @@ public:
 
     const transform_quad& Quad() const { return m_quad; }
     void ShowQuad(const transform_quad& quad); // what applying would give
+    void ApplyRecordedTransform(const transform_quad& quad, bool of_copy);
 
 private:
     void Begin();
@@ -86,4 +87,4 @@ void cancel_transform();
 void reset_transform_centre();
 
 // For scripts: writes what was applied.
-void record_transform(const transform_quad& quad);
+void record_transform(const transform_quad& quad, bool of_copy);

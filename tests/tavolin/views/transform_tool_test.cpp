@@ -123,6 +123,30 @@ TEST_F(TransformTool, RecordsWhatItDidForScripts)
     EXPECT_EQ(Bounds().left, 200);
 }
 
+TEST_F(TransformTool, RecordsThatItPulledACopy)
+{
+    new_tool(ToolKind::LayerAdjuster);
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    transform_copy();
+    session->live = true;
+    Drag({110, 110}, {110, 260});
+    commit_transform();
+    session->live = false;
+    EXPECT_EQ(Shown(120, 120) & 0xFFFFFF, red);
+    undo_last(false);
+
+    new_tool(ToolKind::Transform);
+    const auto played = session_reopen(*session);
+    ScriptRecordHeader header;
+    while (session_get_header(*played, header) == ScriptRead::Done && header.opcode != 346)
+        session_skip_record(*played, header);
+    ASSERT_EQ(header.opcode, 346);
+    EXPECT_TRUE(script_opcode(346).proc({.mode = ScriptMode::PlayBack, .session = played.get(), .header = header}));
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(120, 120) & 0xFFFFFF, red) << "where it was";
+    EXPECT_EQ(Shown(270, 120) & 0xFFFFFF, red) << "and beside it";
+}
+
 TEST(TransformDragging, DoesWhatItsModeSays)
 {
     using Grip = TransformDrag::Grip;
