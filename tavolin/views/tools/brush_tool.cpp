@@ -43,7 +43,7 @@ namespace
 constexpr int16_t no_brush_buffers = 11, no_room = 74; // messages
 
 enum BrushCursor : int16_t {
-    kResizeCursor = 2,
+    kCrossCursor = 2,
     kNoPaintCursor = 160,
     kPickCursor = 204,
 };
@@ -234,7 +234,7 @@ void CBrushTool::StartTracking(const DocMouseEvent& event)
     if (!ghost || !ghost->FollowsStroke())
         set_brush_cursor();
     m_tracking = m_between_outlines = true;
-    m_outlines.Begin();
+    m_outlines.Begin(*event.picture);
     Paint(event, m_path.Begin(*event.picture, sample, constrain));
     ReadPen(event);
 }
@@ -258,7 +258,8 @@ void CBrushTool::Paint(const DocMouseEvent& event, BrushSavePnt point)
         }
         point.x = place.x;
         point.y = place.y;
-    }
+    } else
+        m_outlines.Leave();
     if (std::exchange(m_between_outlines, false))
         m_points.Begin(point);
     else
@@ -390,9 +391,10 @@ void CBrushTool::AdjustCursor(const DocMouseEvent& event)
         set_cursor(cursor, true);
     };
     const BrushClick meaning = ClickMeaning(event);
-    ClonePointMarks::Instance().Show(meaning == BrushClick::CloneSource        ? ClonePointMarks::Kind::Source
-                                     : meaning == BrushClick::CloneDestination ? ClonePointMarks::Kind::Destination
-                                                                               : ClonePointMarks::Kind::None);
+    const ClonePointMarks::Kind points = meaning == BrushClick::CloneSource        ? ClonePointMarks::Kind::Source
+                                         : meaning == BrushClick::CloneDestination ? ClonePointMarks::Kind::Destination
+                                                                                   : ClonePointMarks::Kind::None;
+    ClonePointMarks::Instance().Show(points);
     switch (meaning) {
     case BrushClick::Layer:
         plain_cursor(cursor_arrow);
@@ -403,9 +405,11 @@ void CBrushTool::AdjustCursor(const DocMouseEvent& event)
         plain_cursor(kPickCursor);
         return;
     case BrushClick::Resize:
+        plain_cursor(kCrossCursor);
+        return;
     case BrushClick::CloneSource:
     case BrushClick::CloneDestination:
-        plain_cursor(kResizeCursor);
+        plain_cursor(ClonePointMarks::PointAt(event, points) < 0 ? int16_t(kCrossCursor) : cursor_arrow);
         return;
     case BrushClick::Paint:
         break;

@@ -41,12 +41,20 @@ void look_along(const shape& outline, int segment, TNxPoint point, NearestPlace&
 
 } // namespace
 
-void PathSnap::Begin()
+void PathSnap::Begin(const canvas& document)
+{
+    Leave();
+    if (const auto* const current = dynamic_cast<const shape*>(document.current_layer)) {
+        m_recent = current;
+        m_recent_time = TickCount();
+    } else if (TickCount() - m_recent_time > memory)
+        m_recent = nullptr;
+}
+
+void PathSnap::Leave()
 {
     m_shape = nullptr;
     m_segment = -1;
-    if (TickCount() - m_recent_time > memory)
-        m_recent = nullptr;
 }
 
 bool PathSnap::Next(canvas& document, TNxPoint& point)
@@ -54,20 +62,20 @@ bool PathSnap::Next(canvas& document, TNxPoint& point)
     return (m_shape || Find(document, point)) && MoveOntoOutline(point);
 }
 
-// The one that was followed last goes before all others.
+// The one that was followed last goes before all others, then the uppermost.
 bool PathSnap::Find(canvas& document, TNxPoint point)
 {
-    const shape* first = nullptr;
+    const shape* found = nullptr;
     for_each_shape_in(document, [&](shape& object) {
-        if (can_be_hit(object) && point_near_shape_outline(point, object) && (!first || &object == m_recent))
-            first = &object;
+        if (can_be_hit(object) && point_near_shape_outline(point, object) && (!found || found != m_recent))
+            found = &object;
     });
-    m_shape = first;
-    if (first) {
-        m_recent = first;
+    m_shape = found;
+    if (found) {
+        m_recent = found;
         m_recent_time = TickCount();
     }
-    return first;
+    return found;
 }
 
 bool PathSnap::MoveOntoOutline(TNxPoint& point)
@@ -81,7 +89,6 @@ bool PathSnap::MoveOntoOutline(TNxPoint& point)
             look_along(*m_shape, i, point, nearest);
     }
     if (nearest.distance + 0.5 >= shape_preferences().pick_distance) {
-        m_shape = nullptr;
         m_segment = -1;
         return false;
     }

@@ -14,8 +14,9 @@ namespace Tools
 class PathSnap
 {
 public:
-    void Begin();
-    bool Next(canvas& document, TNxPoint& point); // moves it; false: no outline is near
+    void Begin(const canvas& document);
+    bool Next(canvas& document, TNxPoint& point); // moves it; false: the outline is not near
+    void Leave();                                 // the next point may take up another outline
 
 private:
     bool Find(canvas& document, TNxPoint point);
