@@ -27,7 +27,7 @@ private:
     std::vector<std::pair<PaletteItem*, int>> Wanted() const; // with their widths
 
     std::vector<Option> options;
-    std::vector<PaletteItem*> brush_controls; // in the order of brush_control_codes
+    std::vector<PaletteItem*> brush_controls; // in the order of brush_objects
     std::vector<PaletteItem*> dividers;
     int16_t section = int16_t(PropertySection::Brush);
     const int listener;

@@ -1,6 +1,6 @@
 #include "tavolin/views/current_document.h"
-#include "tavolin/cloning/source_image.h"
 
+#include "tavolin/cloning/source_image.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/selection.h"
@@ -15,6 +15,7 @@
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 
@@ -90,6 +91,10 @@ void install_current_picture(canvas* document)
     update_selection_origin_readout(true);
     update_layer_position_readout(true);
     movie_refresh_current_frame();
+    if (document) {
+        const ScriptRecordingPause pause; // a script that changes the document has the tool do it again
+        Tools::current_tool().BeginInDocument(*document);
+    }
 }
 
 void record_change_of_document(const canvas& document)

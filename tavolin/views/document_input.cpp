@@ -5,6 +5,7 @@
 #include "platform/toolbox/text.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/windows/transient_popup.h"
@@ -92,6 +93,13 @@ bool in_tool_area(const DocMouseEvent& event)
     return MacPtInRect(event.WindowPoint(), &area);
 }
 
+// Layouts see by this number that the painter has turned to a document.
+void count_press()
+{
+    if (auto* const count = DataBinding::find_source<int32_t>("painting-focus-count"))
+        count->SetValue(count->GetValue() + 1);
+}
+
 // Translucent palettes under the pointer go while a tool is at work, and come back.
 void let_palettes_make_way(bool works)
 {
@@ -124,6 +132,7 @@ void edit_area_mouse_down(const DocMouseEvent& event)
     close_transient_popup();
     if (current_tool().HasPainted())
         return;
+    count_press();
     BLEventHandler* const pad = event.editArea->GetPadHandler();
     if (pad && pad->MouseDown(event))
         return;

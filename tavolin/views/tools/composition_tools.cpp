@@ -36,12 +36,6 @@ void CGuideTool::AdjustCursor(const DocMouseEvent& event)
     set_cursor(IsShown(*event.picture) ? push : cursor_arrow, true);
 }
 
-// Who takes the tool up wants to see what it moves.
-void CGoldenTool::PrepareForUse()
-{
-    set_divine_proportion_shown(true);
-}
-
 void CGoldenTool::ResetTool()
 {
     reset_divine_proportion();
@@ -55,11 +49,6 @@ bool CGoldenTool::IsShown(const canvas& document) const
 void CGoldenTool::Move(canvas& document, double across, double down) const
 {
     move_divine_proportion(document, across, down);
-}
-
-void CProportionalGridTool::PrepareForUse()
-{
-    set_layout_grid_shown(true);
 }
 
 void CProportionalGridTool::ResetTool()

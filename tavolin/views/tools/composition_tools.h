@@ -28,7 +28,6 @@ class CGoldenTool : public CGuideTool
 {
 public:
     using CGuideTool::CGuideTool;
-    void PrepareForUse() override;
     void ResetTool() override;
 
 protected:
@@ -40,7 +39,6 @@ class CProportionalGridTool : public CGuideTool
 {
 public:
     using CGuideTool::CGuideTool;
-    void PrepareForUse() override;
     void ResetTool() override;
 
 protected:

@@ -172,6 +172,13 @@ void CCropTool::PrepareForUse()
     show_crop_rect(document);
 }
 
+void CCropTool::BeginInDocument(canvas& document)
+{
+    clear_selection(&document);
+    clear_current_layer(&document, false);
+    show_crop_rect(&document);
+}
+
 void CCropTool::Activate(ToolKind)
 {
     redraw_cropped_documents();

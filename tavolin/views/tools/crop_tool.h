@@ -32,6 +32,7 @@ public:
     void CancelStroke() override;
 
     void PrepareForUse() override;
+    void BeginInDocument(canvas& document) override;
     void Activate(ToolKind previous) override;
     void Deactivate(ToolKind next) override;
     void DrawFeedback(DbryEditArea& area) override;

@@ -49,6 +49,12 @@ void CViewTool::CancelStroke()
     CTool::CancelStroke();
 }
 
+void CViewTool::DrawFeedback(DbryEditArea& area)
+{
+    if (m_drag && m_drag->Area() == &area)
+        m_drag->Draw();
+}
+
 std::unique_ptr<ViewDrag> CHandTool::BeginDrag(const DocMouseEvent& event)
 {
     const uint32_t keys = event.ToolModifiers();
@@ -99,16 +105,16 @@ std::unique_ptr<ViewDrag> CMagnifierTool::BeginDrag(const DocMouseEvent& event)
 void CMagnifierTool::AdjustCursor(const DocMouseEvent& event)
 {
     if (!SelectsLayers(event)) {
-        set_cursor(event.ToolModifiers() == optionKey ? kZoomOut : kZoomIn, true);
+        set_cursor(event.modifiers & optionKey ? kZoomOut : kZoomIn, true);
         return;
     }
     layerClickPending = true;
     SetLayerCursor(event);
 }
 
-bool CMagnifierTool::SelectsLayers(const DocMouseEvent& event) const
+bool CMagnifierTool::SelectsLayers(const DocMouseEvent& event)
 {
-    return event.modifiers & cmdKey && !event.editArea->IsBrushCreatorPad();
+    return event.PicksLayer() && !event.editArea->IsBrushCreatorPad();
 }
 
 std::unique_ptr<ViewDrag> CRotateTool::BeginDrag(const DocMouseEvent& event)

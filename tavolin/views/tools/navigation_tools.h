@@ -17,6 +17,7 @@ public:
     void MouseUp(const DocMouseEvent& event) override;
     void CancelStroke() override;
     void Deactivate(ToolKind) override { CancelStroke(); }
+    void DrawFeedback(DbryEditArea& area) override;
 
 protected:
     // Null: the press means nothing more.
@@ -48,7 +49,7 @@ protected:
     std::unique_ptr<ViewDrag> BeginDrag(const DocMouseEvent& event) override;
 
 private:
-    bool SelectsLayers(const DocMouseEvent& event) const;
+    static bool SelectsLayers(const DocMouseEvent& event);
 };
 
 class CRotateTool : public CViewTool

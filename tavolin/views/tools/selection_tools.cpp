@@ -113,8 +113,12 @@ void CSelectingTool::AdjustCursor(const DocMouseEvent& event)
 
 void CMagicWandTool::PrepareForUse()
 {
-    if (canvas* const document = current_document())
-        clear_selection(document);
+    reset_magic_wand();
+}
+
+void CMagicWandTool::BeginInDocument(canvas& document)
+{
+    clear_selection(&document);
     reset_magic_wand();
 }
 

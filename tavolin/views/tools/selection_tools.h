@@ -45,6 +45,7 @@ public:
     void MouseUp(const DocMouseEvent& event) override;
     void CancelStroke() override;
     void PrepareForUse() override;
+    void BeginInDocument(canvas& document) override;
     void DrawFeedback(DbryEditArea& area) override;
 
 private:

@@ -32,13 +32,15 @@ void CTool::MouseUp(const DocMouseEvent&) {}
 
 void CTool::LayerClick(DocMouseEvent event)
 {
-    if (std::exchange(layerClickPending, false))
+    const uint32_t keys = event.ToolModifiers();
+    if (std::exchange(layerClickPending, false) && event.PicksLayer())
         event.modifiers &= ~uint32_t(cmdKey);
-    if (event.ToolModifiers() == (optionKey | shiftKey) && !handle_cursor(event, false)) {
+    else if (keys == (optionKey | shiftKey) && !handle_cursor(event, false)) {
         pick_color_at_click(event, false);
         painted = true;
         return;
-    }
+    } else if (keys == (cmdKey | optionKey | shiftKey) && !handle_cursor(event, false))
+        event.modifiers &= ~tool_modifiers; // as without any
     layer_drag_options options;
     options.copy = event.modifiers & optionKey;
     drag_layers(event.picture, event.ToEventRecord(false), options); // until the release

@@ -47,7 +47,8 @@ public:
     virtual bool Commit() { return true; }
     virtual void Suspend() {}
     virtual void Resume() {}
-    virtual void DocumentSwitched() {}
+    virtual void DocumentSwitched() {}       // away from the current one
+    virtual void BeginInDocument(canvas&) {} // that is current now, with the tool in hand
     virtual void ResetTool() {}
     virtual void CommitTransform() {}
     virtual void CancelTransform() {}

@@ -129,7 +129,9 @@ public:
             zoom_view_about(area, event.WindowPoint(), NextZoom());
     }
 
-    void Cancel() override
+    void Cancel() override { Draw(); }
+
+    void Draw() const override
     {
         if (m_marquee)
             InvertMarquee();

@@ -14,7 +14,9 @@ public:
     virtual ~ViewDrag() = default;
     virtual void Move(const DocMouseEvent& event) = 0;
     virtual void End(const DocMouseEvent& event) = 0;
-    virtual void Cancel() {} // the view stays where it is
+    virtual void Cancel() {}     // the view stays where it is
+    virtual void Draw() const {} // its marks, inverted
+    const DbryEditArea* Area() const { return m_start.editArea; }
 
 protected:
     explicit ViewDrag(const DocMouseEvent& start) : m_start(start) {}

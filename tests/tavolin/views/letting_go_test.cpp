@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/space_bar.h"
@@ -92,6 +93,23 @@ TEST_F(LettingGo, AnyToolSurvivesItsDocumentAndUndo)
         EXPECT_NE(current_document(), closing);
     }
     EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu) << "nothing went on in another document";
+}
+
+TEST_F(LettingGo, TheWandBeginsAnewInAnotherDocument)
+{
+    session_init();
+    select_rectangle(below, {20, 20, 60, 60}, SelectionMode::Replace);
+    new_tool(ToolKind::MagicWand);
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    session->live = true;
+    set_current_picture(below);
+    session->live = false;
+    EXPECT_FALSE(below->selection_active);
+    EXPECT_TRUE(selection_can_return(*below));
+    const auto recorded = session_reopen(*session);
+    ScriptRecordHeader header;
+    ASSERT_EQ(session_get_header(*recorded, header), ScriptRead::Done);
+    EXPECT_EQ(header.opcode, 59) << "the change alone, or a script would end another document's selection";
 }
 
 TEST_F(LettingGo, APolygonStaysWhileThePageIsPushed)

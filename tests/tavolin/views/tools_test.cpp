@@ -1,10 +1,15 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/brush_values.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 
@@ -140,6 +145,52 @@ TEST_F(ToolsInWindow, KeepWhatWasChangedAboutTheirOwnBrushes)
         new_tool(ToolKind::Brush);
     }
     GetContentsManager().CloseAll();
+}
+
+TEST_F(ToolsInWindow, MoveLayersAsWithoutKeysWhileAllThreeAreDown)
+{
+    layer* const object = new_layer_in_rect(document, {100, 100, 150, 200}, {.fill = 0x0000FF});
+    ASSERT_TRUE(object);
+    new_tool(ToolKind::LayerAdjuster);
+    screen.Advance(1000); // no double click with another test's last press
+    for (const int key : {VK_CONTROL, VK_SHIFT, VK_MENU})
+        screen.PressKey(key);
+    Drag({120, 140}, {160, 240});
+    for (const int key : {VK_CONTROL, VK_SHIFT, VK_MENU})
+        screen.ReleaseKey(key);
+    EXPECT_EQ(document->members.next, document->members.prev) << "no copy";
+    EXPECT_NEAR(get_layer_bounds(*object).left, 200, 2);
+}
+
+TEST_F(ToolsInWindow, LeaveNoLineWhereAFrameWasBeforeARedraw)
+{
+    new_tool(ToolKind::Magnifier);
+    const POINT from = OnScreen(100, 100), to = OnScreen(200, 200), on = OnScreen(300, 250);
+    screen.MoveMouse(from.x, from.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse(to.x, to.y);
+    screen.RunUntilIdle();
+    EXPECT_NE(Shown(199, 150), 0xFFFFFFu);
+    document->UpdateView();
+    screen.RunUntilIdle();
+    screen.MoveMouse(on.x, on.y);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(199, 150), 0xFFFFFFu);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+}
+
+TEST_F(ToolsInWindow, ChangeNothingBeforeTheyAreUsed)
+{
+    select_rectangle(document, {50, 200, 150, 300}, SelectionMode::Replace);
+    document->modified = false;
+    const DataBinding::DataSource<int32_t> presses("painting-focus-count", 0);
+    for (const ToolKind kind : {ToolKind::MagicWand, ToolKind::DivineProportion, ToolKind::LayoutGrid, ToolKind::Hand})
+        new_tool(kind);
+    EXPECT_FALSE(document->modified);
+    EXPECT_TRUE(document->selection_active);
+    Click({100, 100});
+    EXPECT_EQ(presses.GetValue(), 1);
 }
 
 TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
