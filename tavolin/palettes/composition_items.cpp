@@ -127,8 +127,8 @@ protected:
     }
 
 private:
-    // Where there is room for it; the property bar has none.
-    bool HasTitle() const { return Place().right - Place().left > theme::scaled(80); }
+    // Where there is room for it; the property bar has little.
+    bool HasTitle() const { return Place().right - Place().left > theme::scaled(colour ? 80 : 40); }
     RECT Box() const
     {
         const RECT& place = Place();
@@ -191,7 +191,7 @@ std::vector<PropertyItem> make_composition_items()
 {
     using Golden = GoldenGridParam;
     using Grid = LayoutGridParam;
-    constexpr int slider = 74, narrow = 58, part = 40, tie = 18, presets = 70;
+    constexpr int slider = 74, narrow = 58, part = 40, tie = 18, presets = 70, shown = 72;
     constexpr NumberScale sizes = {0.1f, 2, NumberForm::Percent}, opacities = {0, 1, NumberForm::Percent};
     constexpr NumberScale angles = {0, full_turn, NumberForm::Degrees}, counts = {1, 50, NumberForm::Whole};
     std::vector<PropertyItem> items;
@@ -200,7 +200,7 @@ std::vector<PropertyItem> make_composition_items()
     };
     const auto golden = [&](int width, auto item) { add(PropertySection::DivineProportion, width, std::move(item)); };
     golden(presets, make_preset_list(CompositionGuide::DivineProportion, objects::golden_presets_popup));
-    golden(tie, std::make_unique<GuideSwitch<Golden>>(L"Shown", objects::enable_golden_section_update, &Golden::shown));
+    golden(shown, std::make_unique<GuideSwitch<Golden>>(L"Shown", objects::enable_golden_section_update, &Golden::shown));
     golden(narrow,
            std::make_unique<GuideSlider<Golden, uint8_t>>(L"Turn", objects::golden_orientation_update,
                                                           NumberScale{0, 7, NumberForm::Whole}, &Golden::orientation));
@@ -220,7 +220,7 @@ std::vector<PropertyItem> make_composition_items()
 
     const auto grid = [&](int width, auto item) { add(PropertySection::LayoutGrid, width, std::move(item)); };
     grid(presets, make_preset_list(CompositionGuide::LayoutGrid, objects::layout_grid_presets_popup));
-    grid(tie, std::make_unique<GuideSwitch<Grid>>(L"Shown", objects::enable_layout_grid_update, &Grid::shown));
+    grid(shown, std::make_unique<GuideSwitch<Grid>>(L"Shown", objects::enable_layout_grid_update, &Grid::shown));
     grid(narrow, std::make_unique<GuideSlider<Grid, int16_t>>(L"Columns", objects::layout_grid_vertical, counts,
                                                               &Grid::vertical_divisions, &Grid::divisions_linked,
                                                               &Grid::horizontal_divisions));

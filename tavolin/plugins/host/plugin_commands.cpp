@@ -6,7 +6,6 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/commands/registered_menus.h"
-#include "tavolin/commands/ui_bindings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/plugin_layer.h"
@@ -19,6 +18,7 @@
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 #include <algorithm>
 #include <span>
