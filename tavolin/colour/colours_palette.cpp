@@ -4,6 +4,7 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/random_numbers.h"
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/colour_readout.h"
 #include "tavolin/colour/colour_sliders.h"
@@ -151,7 +152,7 @@ public:
 
 } // namespace
 
-ColoursPalette::ColoursPalette()
+ColoursPalette::ColoursPalette() : listener(listen_to_brush_selection(redraw_color_objects))
 {
     wheel = Add(std::make_unique<WheelItem>());
     main_swatch = Add(std::make_unique<Swatch>(objects::current_color, true));
@@ -161,6 +162,11 @@ ColoursPalette::ColoursPalette()
     readout = Add(std::make_unique<Readout>());
     for (int i = 0; i < 3; ++i)
         sliders[i] = Add(std::make_unique<ColourSlider>(i));
+}
+
+ColoursPalette::~ColoursPalette()
+{
+    stop_listening_to_brush_selection(listener);
 }
 
 int ColoursPalette::HeightFor(int width) const

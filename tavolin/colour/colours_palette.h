@@ -7,6 +7,7 @@ class ColoursPalette : public PaletteWindow
 {
 public:
     ColoursPalette();
+    ~ColoursPalette() override;
 
     int HeightFor(int width) const override;
     MenuHandle Menu() const override;
@@ -25,4 +26,5 @@ private:
     PaletteItem* swap_button;
     PaletteItem* readout;
     PaletteItem* sliders[3];
+    const int listener; // it is grey while the brush clones its colours
 };

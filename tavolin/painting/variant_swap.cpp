@@ -30,7 +30,6 @@ void VariantSwap::Bind(BrushVariant* tool_variant)
     tell_brush_listeners();
     publish_tool_brush();
     refresh_dab_preview(false);
-    redraw_color_objects(); // grey while the brush clones its colours
 }
 
 void VariantSwap::ExchangeDabs()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/screen/memory_screen.h"
+#include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
@@ -18,7 +19,8 @@ struct DocumentOnScreen : Painter {
         InitGraf(nullptr);
         brush_ghost_enabled() = false;                     // it comes and goes by itself
         PenTracker::Instance().Begin({-30000, -30000}, 0); // forgets what a test before has left unread
-        set_current_document(nullptr);                     // as before any window is open
+        FlushEvents(everyEvent, 0);
+        set_current_document(nullptr); // as before any window is open
         EXPECT_TRUE(open_document_window(document));
         new_tool(ToolKind::Brush);
         screen.RunUntilIdle();

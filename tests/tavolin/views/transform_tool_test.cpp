@@ -1,6 +1,5 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
-#include "platform/toolbox/events.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -27,7 +26,6 @@ struct TransformTool : DocumentOnScreen {
     TransformTool()
     {
         session_init();
-        FlushEvents(everyEvent, 0); // no loop has taken what other tests left
         layer* const object = new_layer_in_rect(document, {100, 100, 150, 200}, {.with_undo = false});
         fill_picture_rect(object,
                           {int16_t(100 - object->origin_v), int16_t(100 - object->origin_h),
