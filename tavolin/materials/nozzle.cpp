@@ -45,8 +45,7 @@ void spray(layer& picture, int16_t height, int16_t width)
     sprayed.rank_dimensions = std::clamp<int16_t>(cells.rank_dimensions, 1, 3);
     std::ranges::copy(cells.rank_counts, sprayed.rank_counts);
     sprayed.align_to_grid = cells.align_to_grid;
-    for (int16_t* const counter : sprayed.rank_counters)
-        *counter = 0;
+    restart_nozzle();
 }
 
 } // namespace
@@ -120,6 +119,12 @@ bool select_nozzle(const library_item_place& item)
     nozzle().place = item;
     record_nozzle_change();
     return true;
+}
+
+void restart_nozzle()
+{
+    for (int16_t* const counter : current_nozzle().rank_counters)
+        *counter = 0;
 }
 
 bool ensure_nozzle()

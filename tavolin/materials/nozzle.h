@@ -27,6 +27,9 @@ void current_nozzle_renamed(const std::string& name); // in its library; empty: 
 // The one in use, else the first of the libraries.
 bool ensure_nozzle();
 
+// Cells that follow each other begin with the first again.
+void restart_nozzle();
+
 // Sprays the cells at another size than their picture has them, until another nozzle is chosen.
 Fixed get_nozzle_scale();
 void set_nozzle_scale(Fixed scale);

@@ -20,6 +20,7 @@ bool change_command(const ScriptCall& call)
         const library_item_place item = find_scripted_item(MaterialKind::Nozzles, names.library, names.item);
         if ((!item.library || item != current_nozzle_place()) && !select_nozzle(item))
             return confirm_missing_library_item(LibraryKind::Nozzles, names.item);
+        restart_nozzle(); // as where it was recorded
         if (call.node && call.node->mapping.active)
             set_nozzle_scale(call.node->mapping.scale_h);
         return true;

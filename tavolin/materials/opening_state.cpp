@@ -10,6 +10,7 @@
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/materials/nozzle_script.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
@@ -167,4 +168,5 @@ void record_opening_state()
 {
     record_all(materials);
     record_all(others);
+    restart_nozzle(); // as playing will
 }
