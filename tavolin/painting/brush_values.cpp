@@ -118,10 +118,14 @@ float brush_grain()
     return brush_in_hand().grain;
 }
 
+float greatest_brush_radius()
+{
+    return max_brush_radius() > 0 ? max_brush_radius() : usual_max_radius;
+}
+
 void set_brush_radius(float radius)
 {
-    const float greatest = max_brush_radius() > 0 ? max_brush_radius() : usual_max_radius;
-    brush_in_hand().radius = std::clamp(radius, least_radius, greatest);
+    brush_in_hand().radius = std::clamp(radius, least_radius, greatest_brush_radius());
     show_brush_size(brush_in_hand().radius);
     publish_tool_brush();
     refresh_dab_preview(true);

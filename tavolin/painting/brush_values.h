@@ -7,6 +7,8 @@ float brush_radius();  // pixels
 float brush_opacity(); // 0 to 1
 float brush_grain();
 
+float greatest_brush_radius();
+
 // While a slider moves: the engine, the brush's outline and the size controls follow.
 void set_brush_radius(float radius); // kept between one pixel and the largest brush
 void set_brush_opacity(float opacity);

@@ -2,7 +2,7 @@
 
 #include "tavolin/upcalls/document_mouse_event.h"
 
-// Sizes the brush by dragging: away from the start enlarges it, and a circle shows the size that it will have.
+// Sizes the brush by dragging: it will reach from where the pen came down to where it goes, which a circle shows.
 class BrushResize
 {
 public:
@@ -17,6 +17,5 @@ private:
 
     DbryEditArea* m_area = nullptr;
     Point m_centre = {};
-    float m_radius = 0; // pixels of the picture, as the brush's own
-    float m_start_radius = 0;
+    float m_radius = 0; // pixels of the picture, as the brush's own; 0: the pen has not moved
 };

@@ -119,6 +119,19 @@ TEST_F(ToolsInWindow, EraseWithABrushOfTheirOwn)
     EXPECT_EQ(Pixel(300, 50), 0u) << "the painter's brush is back";
 }
 
+TEST_F(ToolsInWindow, SizeTheBrushAsFarAsTheyAreDragged)
+{
+    screen.PressKey(VK_CONTROL);
+    screen.PressKey(VK_MENU);
+    Drag({150, 100}, {190, 130});
+    EXPECT_NEAR(brush_radius(), 50, 0.01);
+    Drag({150, 100}, {150, 100});
+    EXPECT_NEAR(brush_radius(), 50, 0.01) << "a click changes nothing";
+    screen.ReleaseKey(VK_MENU);
+    screen.ReleaseKey(VK_CONTROL);
+    EXPECT_EQ(Pixel(100, 150), 0xFFFFFFu);
+}
+
 TEST_F(ToolsInWindow, EraseHardWithAlt)
 {
     Drag({150, 100}, {150, 500});
