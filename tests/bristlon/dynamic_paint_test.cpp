@@ -264,6 +264,29 @@ TEST(Ribbon, PaintsEveryPixelOfABendOnce)
     EXPECT_EQ(wrong, 0);
 }
 
+// Copies of a pattern that tell how far they are reduced.
+struct CountedCopies : IMip {
+    uint32_t Sample(Fixed, Fixed, Fixed level, int32_t) const override { return uint32_t(level + 0x8000) >> 16; }
+    bool HasLevels() const override { return true; }
+};
+
+TEST(Ribbon, ReadsPatternsFromCopiesOfItsOwnSize)
+{
+    SmallHost host(200, 100);
+    CountedCopies copies;
+    picture_record& pattern = host.SetCloneSource(160, 160, 0xFF0000);
+    pattern.attachment = &copies;
+    for (const auto& [radius, wanted] : {std::pair(10.0f, 3u), {40.0f, 1u}, {80.0f, 0xFF0000u}}) {
+        BrushVariant brush = brush_of(DabType::Rendered, radius);
+        brush.profile = DabProfile::Trapezoid;
+        brush.brush_source = BrushSource::Pattern;
+        host.Use(brush);
+        host.Stroke(line(10, 50, 190, 50, 20));
+        EXPECT_EQ(host.Pixel(100, 50), wanted) << radius;
+    }
+    pattern.attachment = nullptr;
+}
+
 TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
 {
     const auto amount_after = [](LiquidInkType type) {
