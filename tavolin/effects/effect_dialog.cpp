@@ -15,6 +15,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_preview.h"
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/interface/palette_item.h"
@@ -58,20 +59,25 @@ Point in_port(const EventRecord& press)
 
 } // namespace
 
-// What the preview shows of the target.
+// What the preview shows of the target, and pixels around that count for it.
 class EffectDialog::Surface : public EffectSurface
 {
 public:
-    Surface(const EffectTarget& target, const PreviewPixels& shown)
-        : EffectSurface(shown.area, target.Whole(), target.Origin()), m_target(target), m_shown(shown)
+    Surface(const EffectTarget& target, const PreviewPixels& shown, const Rect& area)
+        : EffectSurface(area, target.Whole(), target.Origin()), m_target(target), m_shown(shown)
     {
     }
 
     void Read(int v, int h, std::span<uint32_t> pixels) const override { m_target.Read(v, h, pixels); }
     void Write(int v, int h, std::span<uint32_t> pixels) override
     {
-        m_target.Merge(v, h, pixels);
-        std::ranges::copy(pixels, m_shown.pixels + ptrdiff_t(v - m_area.top) * m_shown.width + (h - m_area.left));
+        const Rect& place = m_shown.area;
+        const int first = std::max<int>(h, place.left), end = std::min<int>(h + int(pixels.size()), place.right);
+        if (v < place.top || v >= place.bottom || first >= end)
+            return;
+        const std::span<uint32_t> seen = pixels.subspan(size_t(first - h), size_t(end - first));
+        m_target.Merge(v, first, seen);
+        std::ranges::copy(seen, m_shown.pixels + ptrdiff_t(v - place.top) * m_shown.width + (first - place.left));
     }
     bool Progress(float) override { return true; }
     bool IsPreview() const override { return true; }
@@ -163,7 +169,8 @@ void EffectDialog::ShowPreview()
     const PreviewPixels shown = preview_compute();
     if (!shown.pixels)
         return;
-    Surface surface(*m_target, shown);
+    const Rect around = common_rect(with_margin(shown.area, counts_around), m_target->Area());
+    Surface surface(*m_target, shown, united_rects(around, shown.area));
     try {
         m_effect(surface);
     } catch (const std::bad_alloc&) {

@@ -140,7 +140,7 @@ const ScriptCommands commands = {range_command};
 
 // --- The dialog
 
-// What stays unselected lies under the colour of masks.
+// What becomes selected, or what the new channel protects, lies under the colour of masks.
 EffectWork show_range(const ColourRange& range, const int16_t& inverted)
 {
     return [&](EffectSurface& surface) {
@@ -154,15 +154,25 @@ EffectWork show_range(const ColourRange& range, const int16_t& inverted)
     };
 }
 
+constexpr int16_t masking = 64, selecting = 65; // titles
+
 bool run_range_dialog(int16_t title, const EffectTarget& target, ColourRange& range, int16_t& inverted)
 {
     constexpr int16_t dialog_id = 139, interface_texts = 400, colour_cursor = 204;
-    enum Item : int16_t { kPreview = 3, kFirstSlider = 4, kInverted = 10, kProtecting = 11 };
+    enum Item : int16_t {
+        kPreview = 3,
+        kFirstSlider = 4,
+        kInverted = 10,
+        kProtecting = 11,
+        kProtectedLabel = 12,
+        kSelectedLabel = 13,
+    };
     constexpr int16_t protecting_prompt = 187;
     EffectDialog dialog(dialog_id, show_range(range, inverted), target);
     if (!dialog.IsReady())
         return false;
     SetWTitle(dialog.Dialog(), PascalName(indexed_text(interface_texts, title)).text);
+    dialog.ShowItem(title == selecting ? kProtectedLabel : kSelectedLabel, false);
     dialog.AddPreview(kPreview);
     for (size_t i = 0; i < std::size(range_keys); ++i) { // widths and their soft parts take turns
         const Fixed most = i % 2 ? one : 2 * one;
@@ -223,12 +233,10 @@ void mask_colour_range(const ColourRange& range, bool inverted)
 
 void select_colour_range_command()
 {
-    constexpr int16_t title = 65;
-    ask_for_range(title, select_colour_range);
+    ask_for_range(selecting, select_colour_range);
 }
 
 void mask_colour_range_command()
 {
-    constexpr int16_t title = 64;
-    ask_for_range(title, mask_colour_range);
+    ask_for_range(masking, mask_colour_range);
 }

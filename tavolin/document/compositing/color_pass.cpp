@@ -17,6 +17,7 @@
 #include "tavolin/io/movies/movie.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <optional>
 
@@ -70,6 +71,23 @@ tile_pixels with_traced_frames(const tile_pixels& own, const std::vector<const p
     const Rect area = moved_rect(piece.sampled, -piece.tile.left, -piece.tile.top);
     RIP_instance().get_view_tracing(int(frames.size()) + 1)(tiles, mixed.data(), tile_size, tile_size, 1, &area);
     return {mixed.data(), tile_size};
+}
+
+// What the selection keeps from the effect that is being set up, in a block of the thread's own.
+tile_values read_kept(const canvas& document, const tile_piece& piece)
+{
+    if (!effect_preview_place().in_selection)
+        return {};
+    thread_local std::vector<uint8_t> values(tile_words);
+    std::array<uint32_t, tile_size> row;
+    const int left = piece.sampled.left, count = rect_width(piece.sampled);
+    for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v) {
+        document.pixels->pb_get(v, left, count, row.data());
+        std::transform(row.begin(), row.begin() + count,
+                       &values[size_t((v - piece.tile.top) * tile_size + left - piece.tile.left)],
+                       [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+    }
+    return {values.data(), tile_size};
 }
 
 class ColorPass
@@ -128,6 +146,8 @@ private:
             if (mask) {
                 view_piece piece = piece_to_draw(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
                 piece.values = read_mask(*mask, LayerMaskOf(mask), part);
+                if (preview)
+                    piece.kept = read_kept(*document_, part);
                 Composite(piece);
                 return;
             }
@@ -140,6 +160,8 @@ private:
                 piece.pixels = with_traced_frames(piece.pixels, traced, part);
             piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
             piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
+            if (preview)
+                piece.kept = read_kept(*document_, part);
             Composite(piece);
         });
     }
@@ -226,6 +248,8 @@ private:
         draw_pieces(pieces, [&](const tile_piece& part) {
             view_piece piece = piece_to_draw(part, mode);
             piece.values = read_mask(*object.layer_mask, object.layer_mask, part);
+            if (mode == ViewMode::MaskCombinePreview)
+                piece.kept = read_kept(*document_, part);
             Composite(piece);
         });
     }
@@ -244,6 +268,8 @@ private:
             piece.pixels = wet ? with_wet_paint(object, tile.get(), part) : tile.get();
             if (masked)
                 piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
+            if (mode == ViewMode::CombinePreview)
+                piece.kept = read_kept(*document_, part);
             Composite(piece);
         });
     }

@@ -89,7 +89,7 @@ private:
                 CompositeItem(*copy);
                 return;
             }
-        const document_run::Part part = run_.Inside(item.bounds);
+        const document_run::Part part = run_.Inside(BoundsOf(item));
         if (part.count == 0)
             return;
         if (item.type == CruiserType::Shape)
@@ -108,6 +108,12 @@ private:
     bool IsPrinted(const cruiser& item) const
     {
         return !options.vector_output || item.flags & cruiser_flag::prints_as_pixels;
+    }
+
+    // An effect may carry paint beyond what there was.
+    const Rect& BoundsOf(const cruiser& item) const
+    {
+        return static_cast<const cruiser*>(substitute.target) == &item ? substitute.area : item.bounds;
     }
 
     void CompositeShape(const shape& item, const document_run::Part& part)

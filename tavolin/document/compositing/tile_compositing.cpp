@@ -91,19 +91,41 @@ private:
 
     bool IsInPreview(int h, int v) const
     {
-        const Rect& area = effect_preview_area();
+        const Rect& area = effect_preview_place().area;
         const int64_t x = scan_.X(h, v) >> 16, y = scan_.Y(h, v) >> 16;
         return x >= area.left && x < area.right && y >= area.top && y < area.bottom;
     }
 
-    void ApplyPreview(int h, int v, uint32_t* pixels, int count) const
+    // How much of each pixel stays as it is.
+    void ReadKept(int h, int v, int count)
+    {
+        if (piece_.kept.values)
+            sampler_.Read(piece_.kept, scan_, LocalX(h, v), LocalY(h, v), count, kept_);
+        else
+            std::fill_n(kept_, count, uint8_t(0));
+        for (int i = 0; i < count; ++i)
+            if (!IsInPreview(h + i, v))
+                kept_[i] = 255;
+    }
+
+    void ApplyPreview(int h, int v, uint32_t* pixels, int count)
     {
         const preview_tables& tables = effect_preview_tables();
+        ReadKept(h, v, count);
         for (int i = 0; i < count; ++i) {
             const uint32_t pixel = pixels[i];
-            if (IsInPreview(h + i, v))
-                pixels[i] = (pixel & 0xFF000000) | tables.red[pixel >> 16 & 0xFF] << 16 |
-                            tables.green[pixel >> 8 & 0xFF] << 8 | tables.blue[pixel & 0xFF];
+            const uint32_t changed = uint32_t(tables.red[pixel >> 16 & 0xFF] << 16 |
+                                              tables.green[pixel >> 8 & 0xFF] << 8 | tables.blue[pixel & 0xFF]);
+            pixels[i] = (pixel & 0xFF000000) | blend_pixels(changed, pixel, uint16_t(kept_[i] * 257));
+        }
+    }
+
+    void ApplyPreviewToMask(int h, int v, int count)
+    {
+        ReadKept(h, v, count);
+        for (int i = 0; i < count; ++i) {
+            const int changed = effect_preview_tables().mask[mask_[i]];
+            mask_[i] = uint8_t(changed + (mask_[i] - changed) * kept_[i] / 255);
         }
     }
 
@@ -144,9 +166,7 @@ private:
     {
         ReadMask(h, v, count);
         if (piece_.mode == ViewMode::MaskGreyPreview || piece_.mode == ViewMode::MaskCombinePreview)
-            for (int i = 0; i < count; ++i)
-                if (IsInPreview(h + i, v))
-                    mask_[i] = effect_preview_tables().mask[mask_[i]];
+            ApplyPreviewToMask(h, v, count);
         switch (piece_.mode) {
         case ViewMode::MaskGrey:
         case ViewMode::MaskGreyPreview:
@@ -182,6 +202,7 @@ private:
     uint32_t row_[chunk];
     uint32_t second_[chunk];
     uint8_t mask_[chunk];
+    uint8_t kept_[chunk];
 };
 
 template <class Draw>
@@ -263,10 +284,10 @@ bool& averaged_zoomed_out_views()
     return averaged;
 }
 
-Rect& effect_preview_area()
+preview_place& effect_preview_place()
 {
-    static Rect area = {0, 0, 32767, 32767};
-    return area;
+    static preview_place place;
+    return place;
 }
 
 preview_tables& effect_preview_tables()

@@ -38,7 +38,11 @@ struct view_target {
 };
 
 // Where in the document they do; the rest of it shows as it is.
-Rect& effect_preview_area();
+struct preview_place {
+    Rect area = {0, 0, 32767, 32767};
+    bool in_selection = false; // only as far as the pixels of the area are selected
+};
+preview_place& effect_preview_place();
 
 struct view_piece {
     ViewMode mode = ViewMode::Copy;
@@ -48,6 +52,7 @@ struct view_piece {
     tile_pixels pixels;   // colours or depth
     tile_pixels second;   // of DepthCombine: the layer's pixels; may be missing
     tile_values values;   // of mask modes, and what weakens a layer's pixels and relief; may be missing
+    tile_values kept;     // of preview modes: 255 where the effect changes nothing; may be missing
     relief_weight weight; // of DepthCombine
     uint32_t tint = 0;    // 0x00RRGGBB
     uint16_t tint_weight = 0;

@@ -124,6 +124,7 @@ void distress_command()
     if (!dialog.IsReady())
         return;
     dialog.AddPreview(kPreview);
+    dialog.counts_around = 130;
     Fixed values[std::size(sliders)];
     for (size_t i = 0; i < std::size(sliders); ++i) {
         const Slider& slider = sliders[i];

@@ -91,6 +91,7 @@ public:
             return;
         constexpr int16_t first_title = 178;
         m_dialog.AddPreview(kPreview);
+        m_dialog.counts_around = 20;
         TakeValues();
         for (size_t i = 0; i < m_values.size(); ++i) {
             const SketchSetting& setting = sketch_settings[i];

@@ -241,6 +241,7 @@ public:
         if (!m_dialog.IsReady())
             return;
         m_dialog.AddPreview(kPreview);
+        m_dialog.counts_around = 130;
         AddSliders();
         m_dialog.AddColour(kColour, m_settings.colour, colour_prompt);
         m_dialog.AddColour(kInk, m_settings.ink, colour_prompt);

@@ -276,6 +276,7 @@ public:
             FindColours();
         }
         m_dialog.AddPreview(kPreview);
+        m_dialog.counts_around = 130;
         m_dialog.AddPreviewColours(
             [this](uint32_t colour) { SelectSwatch(nearest_colour(m_woodcut.matched, colour)); });
         m_dialog.AddCheckBox(kPrintsBlack, m_prints_black);
@@ -314,7 +315,8 @@ private:
                            &m_dialog.AddSlider(10, {0, 20 * one, one}, m_erosion_time, slider_text_whole, 153),
                            &m_dialog.AddSlider(11, size, m_erosion_edge, slider_text_1dp, 154),
                            &m_dialog.AddSlider(12, {0, one, one / 1000}, m_heaviness, slider_text_percent, 155)};
-        m_count_slider = &m_dialog.AddSlider(kColourCount, {one, 256 * one, one}, m_colour_count, slider_text_whole, 157);
+        m_count_slider =
+            &m_dialog.AddSlider(kColourCount, {one, 256 * one, one}, m_colour_count, slider_text_whole, 157);
         m_edge_slider = &m_dialog.AddSlider(kColourEdge, {0, 100 * one, one / 10}, m_colour_edge, slider_text_1dp, 158);
     }
 

@@ -4,6 +4,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/tile_compositing.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/selection.h"
 
 #include <algorithm>
 #include <numeric>
@@ -12,9 +13,9 @@
 namespace
 {
 
-void use_preview_tables(const ToneTables& tables, const Rect& area = {})
+void use_preview_tables(const ToneTables& tables, const preview_place& place = {})
 {
-    effect_preview_area() = area;
+    effect_preview_place() = place;
     preview_tables& shown = effect_preview_tables();
     std::ranges::copy(tables.red, shown.red);
     std::ranges::copy(tables.green, shown.green);
@@ -88,7 +89,8 @@ void TonePreview::Show(const ToneTables& tables, bool everywhere)
         use_preview_tables({});
         document->RefreshViewRect(whole);
     }
+    const bool in_selection = !get_operation_target(document, true).rect_only && !everywhere;
     const Rect area = everywhere ? whole : document->op_rect;
-    use_preview_tables(tables, area);
+    use_preview_tables(tables, {area, in_selection});
     document->RefreshViewRect(area);
 }

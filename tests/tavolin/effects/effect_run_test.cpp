@@ -10,12 +10,16 @@
 #include "tavolin/effects/fade.h"
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/effects/tonal/tone_histogram.h"
+#include "tavolin/effects/tonal/tone_tables.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/ui_conditions.h"
+
+#include <cstdlib>
+#include <numeric>
 
 namespace
 {
@@ -51,6 +55,33 @@ TEST_F(Effects, ChangeTheCurrentLayerAndNothingBelow)
     run_negative();
     EXPECT_EQ(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h), 0x40000000 | opposite);
     EXPECT_EQ(ColourAt(100, 100), colour);
+}
+
+TEST_F(Effects, OfTonesShowInTheViewWhatBecomesOfTheSelection)
+{
+    fill(*document, {0, 0, 400, 600}, colour);
+    layer* const above = add_layer({50, 60, 350, 460}, 0x40000000 | colour);
+    select_shape(document.get(), Path().Ellipse({20, 20, 300, 300}), SelectionMode::Replace);
+    ToneTable opposites;
+    std::iota(opposites.rbegin(), opposites.rend(), uint8_t(0));
+    for (layer* const target : {static_cast<layer*>(nullptr), above})
+        for (const Fixed zoom : {0x10000, 0x8000}) {
+            set_current_layer(document.get(), target);
+            view.Show(zoom);
+            std::vector<uint32_t> previewed;
+            {
+                TonePreview preview;
+                preview.Show(ToneTables(opposites));
+                previewed = view.pixels;
+            }
+            run_negative();
+            view.Show(zoom);
+            int most = 0;
+            for (size_t i = 0; i < previewed.size(); ++i)
+                most = std::max(most, std::abs(int(previewed[i] & 0xFF) - int(view.pixels[i] & 0xFF)));
+            EXPECT_LE(most, 2) << (target ? "layer" : "canvas") << " at " << zoom;
+            undo_last(false);
+        }
 }
 
 TEST_F(Effects, CountNoTonesWhereALayerIsClear)
