@@ -35,6 +35,7 @@ SmallPicture::SmallPicture(const EffectTarget& target, const Rect& item, Shape s
     m_width = std::min(rect_width(area), reserve * rect_width(m_place));
     m_height = std::min(rect_height(area), reserve * rect_height(m_place));
     m_pixels.resize(size_t(m_width) * size_t(m_height));
+    m_unselected.resize(m_pixels.size());
     ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 4)
     for (int v = 0; v < m_height; ++v)
@@ -53,6 +54,11 @@ SmallPicture::SmallPicture(const EffectTarget& target, const Rect& item, Shape s
                     ++sum[3];
                 }
             }
+            std::vector<uint8_t> unselected(row.size());
+            target.ReadUnselected(area.top + (first + last) / 2, area.left, unselected);
+            for (int h = 0; h < m_width; ++h)
+                m_unselected[size_t(v) * size_t(m_width) + size_t(h)] =
+                    unselected[(2 * size_t(h) + 1) * row.size() / (2 * size_t(m_width))];
             std::ranges::transform(sums, &m_pixels[size_t(v) * size_t(m_width)],
                                    [](const std::array<uint32_t, 4>& sum) {
                                        return sum[0] / sum[3] << 16 | sum[1] / sum[3] << 8 | sum[2] / sum[3];
@@ -65,7 +71,12 @@ uint32_t SmallPicture::ColourAt(PlanePoint place) const
 {
     if (!(place.x >= 0 && place.x < 1 && place.y >= 0 && place.y < 1))
         return white;
-    return m_pixels[size_t(place.y * m_height) * size_t(m_width) + size_t(place.x * m_width)];
+    return m_pixels[IndexOf(place)];
+}
+
+size_t SmallPicture::IndexOf(PlanePoint place) const
+{
+    return size_t(place.y * m_height) * size_t(m_width) + size_t(place.x * m_width);
 }
 
 void SmallPicture::Draw(Graphics& graphics, const std::function<PlanePoint(PlanePoint place)>& source_of) const
@@ -83,7 +94,10 @@ void SmallPicture::Draw(Graphics& graphics, const std::function<PlanePoint(Plane
                 for (const double down : parts)
                     for (const double across : parts) {
                         const PlanePoint place = {(h + across) / width, (v + down) / height};
-                        const uint32_t colour = ColourAt(source_of ? source_of(place) : place);
+                        const size_t here = IndexOf(place);
+                        const uint32_t changed = ColourAt(source_of ? source_of(place) : place);
+                        const uint32_t colour =
+                            blend_pixels(changed, m_pixels[here], uint16_t(m_unselected[here] * 257));
                         for (int channel = 0; channel < 3; ++channel)
                             sum[size_t(channel)] += colour >> 8 * channel & 0xFF;
                     }
