@@ -8,6 +8,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/wheel_drawing.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 
@@ -28,6 +29,13 @@ int size_in(const RECT& place)
 
 } // namespace
 
+bool brush_clones_colour()
+{
+    using enum ToolKind;
+    constexpr ToolKind painting[] = {Brush, Cloner, RubberStamp, Eraser, Dodge, Burn};
+    return brush_in_hand().clone_sample && std::ranges::find(painting, current_tool_kind()) != std::end(painting);
+}
+
 bool apply_wheel_color(uint32_t hls)
 {
     const PaintColour* const selected = current_colors().selected;
@@ -43,7 +51,7 @@ void CColorWheelBuddy::Draw(Graphics& graphics, const RECT& place)
     const int size = size_in(place);
     if (!selected || size < 1)
         return;
-    const bool clones_colour = brush_in_hand().clone_sample;
+    const bool clones_colour = brush_clones_colour();
     const bool stale = wheel.Width() != size || hue_of(selected->hls) != hue_of(wheel_hls) || grey != clones_colour;
     wheel_hls = selected->hls;
     grey = clones_colour;

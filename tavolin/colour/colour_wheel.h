@@ -22,3 +22,6 @@ private:
 
 // False when it is selected already.
 bool apply_wheel_color(uint32_t hls);
+
+// No colour can be chosen for it then, and the wheel is grey.
+bool brush_clones_colour();

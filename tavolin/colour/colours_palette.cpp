@@ -18,7 +18,6 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/upcalls/command_menus.h"
 
 #include <cstdlib>
@@ -40,7 +39,7 @@ uint32_t displayed(uint32_t rgb)
     if (target_is_mask())
         return (rgb & 0xFF) * 0x010101;
     cmyk_preview_color(&rgb);
-    return brush_in_hand().clone_sample ? as_grey(rgb) : rgb;
+    return brush_clones_colour() ? as_grey(rgb) : rgb;
 }
 
 bool colour_varies()

@@ -92,7 +92,7 @@ public:
 
     void Draw(Graphics& graphics) override
     {
-        draw_check_box(graphics, HasTitle() ? Place() : Box(), HasTitle() ? HelpText() : std::wstring(),
+        draw_check_box(graphics, Title().empty() ? Box() : Place(), Title(),
                        {.disabled = !IsEnabled(), .checked = current<Guide>().*shown});
         if (!colour)
             return;
@@ -127,8 +127,14 @@ protected:
     }
 
 private:
-    // Where there is room for it; the property bar has little.
-    bool HasTitle() const { return Place().right - Place().left > theme::scaled(colour ? 80 : 40); }
+    // The property bar has room for a single one.
+    std::wstring Title() const
+    {
+        const int width = Place().right - Place().left;
+        return width > theme::scaled(80)              ? HelpText()
+               : !colour && width > theme::scaled(40) ? guide_text(L"Shown Short")
+                                                      : std::wstring();
+    }
     RECT Box() const
     {
         const RECT& place = Place();
@@ -138,7 +144,7 @@ private:
     RECT Swatch() const
     {
         const RECT& place = Place();
-        const int left = HasTitle() ? place.right - theme::scaled(24) : place.left + theme::scaled(20);
+        const int left = !Title().empty() ? place.right - theme::scaled(24) : place.left + theme::scaled(20);
         return {left, place.top, place.right, place.bottom};
     }
 
@@ -191,7 +197,7 @@ std::vector<PropertyItem> make_composition_items()
 {
     using Golden = GoldenGridParam;
     using Grid = LayoutGridParam;
-    constexpr int slider = 74, narrow = 58, part = 40, tie = 18, presets = 70, shown = 72;
+    constexpr int slider = 74, narrow = 58, part = 40, tie = 18, presets = 70, shown = 62;
     constexpr NumberScale sizes = {0.1f, 2, NumberForm::Percent}, opacities = {0, 1, NumberForm::Percent};
     constexpr NumberScale angles = {0, full_turn, NumberForm::Degrees}, counts = {1, 50, NumberForm::Whole};
     std::vector<PropertyItem> items;
@@ -200,7 +206,8 @@ std::vector<PropertyItem> make_composition_items()
     };
     const auto golden = [&](int width, auto item) { add(PropertySection::DivineProportion, width, std::move(item)); };
     golden(presets, make_preset_list(CompositionGuide::DivineProportion, objects::golden_presets_popup));
-    golden(shown, std::make_unique<GuideSwitch<Golden>>(L"Shown", objects::enable_golden_section_update, &Golden::shown));
+    golden(shown,
+           std::make_unique<GuideSwitch<Golden>>(L"Shown", objects::enable_golden_section_update, &Golden::shown));
     golden(narrow,
            std::make_unique<GuideSlider<Golden, uint8_t>>(L"Turn", objects::golden_orientation_update,
                                                           NumberScale{0, 7, NumberForm::Whole}, &Golden::orientation));

@@ -125,6 +125,7 @@ void new_tool(ToolKind kind)
     if (before == ToolKind::Transform || now == ToolKind::Transform)
         update_layer_controls(false);
     check_paint_target();
+    redraw_color_objects(); // they are grey for a brush that clones its colours
     update_last_effect_items();
     if (edits_texts(before) != edits_texts(now))
         text_marks_changed(current_document());
