@@ -294,6 +294,22 @@ void CRenderedBrush::PaintRibbon(TNxRect& dirty)
     ribbon_.Clear();
 }
 
+// There and back: each turn closes half of a round dot. Between pixels, where the ways themselves fill none.
+void CRenderedBrush::Touch(const BrushTrackingState& at)
+{
+    constexpr Fixed middle = 0x8000, least_way = 0x400;
+    BrushSavePnt here = *at.point;
+    here.x = (here.x & ~0xFFFF) + middle;
+    BrushSavePnt there = here;
+    there.x += least_way;
+    const BrushTrackingState start = {&here, 0, 0, 0}, turn = {&there, 0, 0, 0};
+    end_ = EndAt(start);
+    TNxRect dirty = TNxRect::kInvalid;
+    for (const BrushTrackingState* const next : {&turn, &start, &turn})
+        StrokeSegment(nullptr, next, false, dirty);
+    Update(dirty, false);
+}
+
 void CRenderedBrush::EndStroke(TNxRect& dirty)
 {
     dirty = TNxRect::kInvalid;

@@ -15,6 +15,7 @@ public:
     void BeginStroke(picture_record* layer, picture_record* document, channel_item* channel) override;
     void StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool sample_only,
                   bool option_key) override;
+    void Touch(const BrushTrackingState& at) override;
     void EndStroke(TNxRect& dirty) override;
 
     void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;

@@ -1,6 +1,7 @@
 #include "tests/bristlon/small_host.h"
 
 #include "bristlon/store/clone_map.h"
+#include "bristlon/store/well.h"
 
 using namespace bristlon;
 
@@ -63,6 +64,24 @@ TEST(PaintWell, CarriesTheColoursThatItStartedOn)
     host.Stroke({SmallHost::At(30, 50), SmallHost::At(150, 50)});
     EXPECT_EQ(host.Pixel(140, 45), 0xFF0000u);
     EXPECT_EQ(host.Pixel(140, 55), 0x0000FFu);
+}
+
+TEST(PaintWell, LoadsTheColoursOfTheChosenPlaceAlsoOnAMovedLayer)
+{
+    SmallHost host(200, 100);
+    picture_record& layer = host.AddLayer();
+    layer.origin_h = 30;
+    SmallHost::Fill(layer.pixels, {0, 0, 100, 200}, 0xFFFFFF);
+    SmallHost::Fill(layer.pixels, {0, 0, 100, 50}, green);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.resat = 0;
+    brush.behavior_flags |= BehaviorFlags::TwoDimensionalWell | BehaviorFlags::MultiColorBrush;
+    host.Use(brush);
+    multi_color_loading_setup({50, 60}); // in the document: column 30 of the layer
+    for (const double y : {30, 70}) {    // and for every stroke
+        host.Stroke({SmallHost::At(120, y), SmallHost::At(160, y)});
+        EXPECT_EQ(host.Pixel(140, int(y)), green);
+    }
 }
 
 TEST(PaintWell, StartsOutsideThePictureWithItsEdge)

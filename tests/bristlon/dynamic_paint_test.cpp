@@ -270,6 +270,20 @@ struct CountedCopies : IMip {
     bool HasLevels() const override { return true; }
 };
 
+TEST(Ribbon, ThatGoesNowhereIsAnEvenDot)
+{
+    SmallHost host(200, 200);
+    BrushVariant brush = brush_of(DabType::Rendered, 20);
+    brush.profile = DabProfile::Trapezoid;
+    brush.opacity = 0.5f;
+    host.Use(brush);
+    host.Stroke({SmallHost::At(100, 100)});
+    EXPECT_NEAR(painted_pixels(host), M_PI * 20.5 * 20.5, 80);
+    for (int v = 84; v <= 116; v += 4)
+        for (int h = 90; h <= 110; ++h)
+            EXPECT_NEAR(host.Pixel(h, v) & 0xFF, 128, 3) << h << ", " << v;
+}
+
 TEST(Ribbon, ReadsPatternsFromCopiesOfItsOwnSize)
 {
     SmallHost host(200, 100);

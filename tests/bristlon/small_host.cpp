@@ -423,7 +423,9 @@ SmallHost::~SmallHost()
         delete std::exchange(picture->digital_wet, nullptr);
         picture->path_mode = picture->path_mode_alt = picture->wrap_on = false;
         picture->type = CruiserType::Image;
+        picture->origin_h = picture->origin_v = 0;
     }
+    app.brush.transparency_mode = false;
     app.has_layer = app.has_source = false;
     app.channel = nullptr;
     app.grain.clear();

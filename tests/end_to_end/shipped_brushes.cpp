@@ -97,6 +97,11 @@ private:
     size_t steps = 0;
 };
 
+BrushSavePnt touch(int h, int v)
+{
+    return {.x = h * 65536, .y = v * 65536, .pressure = 0x10000, .wheel = 0x10000};
+}
+
 // The first thing that is wrong; null: nothing.
 const char* find_fault(const std::string& category, const std::string& brush)
 {
@@ -107,6 +112,8 @@ const char* find_fault(const std::string& category, const std::string& brush)
     const std::unique_ptr<ScriptSession> recording = record_script_start(true);
     Sheet::Paint(sample_stroke(40, 60, 400, 200, 70));
     Sheet::Paint(sample_stroke(100, 250, 300, -150, 25));
+    Sheet::Paint({touch(300, 300), touch(400, 310)}); // a flick
+    Sheet::Paint({touch(60, 300)});
     session_finish(*recording);
     const std::vector<uint32_t> painted = sheet.Look();
     if (painted == before)
