@@ -4,12 +4,20 @@
 #include "ostro/util/utilities.h"
 #include "platform/toolbox/paths.h"
 
+#include <array>
 #include <filesystem>
 
 namespace
 {
 
 constexpr const wchar_t* kTotalLaunches = L"totallaunchcount";
+
+// Of the machine's settings, for names of folders and addresses: one that is too long counts as missing.
+std::wstring short_text(const std::wstring& key, const wchar_t* name)
+{
+    std::array<wchar_t, 260> text;
+    return !key.empty() && ReadStringInto(HKEY_LOCAL_MACHINE, key, name, text) ? text.data() : L"";
+}
 
 std::wstring as_folder(std::wstring path)
 {
@@ -133,7 +141,10 @@ bool WHeskCoreBase::StartDownloadJob(const std::string& description, const std::
     const std::vector<std::wstring> arguments = job.BuildCommandLine();
     if (arguments.empty())
         return false;
-    WriteLog(L"Before LaunchDIMEXE - DIM Folder: " + m_application_folder + L" params: " + arguments.front());
+    std::wstring line = L"Before LaunchDIMEXE - DIM Folder: " + m_application_folder + L" params:";
+    for (const std::wstring& argument : arguments)
+        line += L" " + argument;
+    WriteLog(line);
     StartDownloadManager(m_application_folder, arguments, false);
     return true;
 }
@@ -147,7 +158,7 @@ std::optional<std::wstring> WHeskCoreBase::GetTokenValue(const std::wstring& nam
     if (NameIs(name, L"LangCode"))
         return m_language;
     if (NameIs(name, L"SourceID"))
-        return ReadString(HKEY_LOCAL_MACHINE, m_key, L"SourceID");
+        return short_text(m_key, L"SourceID");
     if (NameIs(name, L"IsProduct"))
         return m_related ? L"0" : L"1";
     if (NameIs(name, L"HWID"))
@@ -155,7 +166,7 @@ std::optional<std::wstring> WHeskCoreBase::GetTokenValue(const std::wstring& nam
     if (NameIs(name, L"FeatureID"))
         return m_feature_id;
     if (NameIs(name, L"Version"))
-        return ReadString(HKEY_LOCAL_MACHINE, m_key, L"version");
+        return short_text(m_key, L"version");
     if (NameIs(name, L"TotalLaunchCount"))
         return std::to_wstring(m_total_launches);
     if (NameIs(name, L"License"))

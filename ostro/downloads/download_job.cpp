@@ -10,6 +10,7 @@
 #include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <locale.h>
 #include <optional>
 
 namespace
@@ -45,13 +46,20 @@ void set_attribute(pugi::xml_node node, const char* name, const std::wstring& va
     node.append_attribute(name) = wide_to_utf8(value).c_str();
 }
 
-// As the painter's language writes it: the download manager stores dates like that.
+// The download manager stores dates as the painter's language writes them; the program itself speaks none.
+locale_t users_dates()
+{
+    static const locale_t users = newlocale(LC_TIME_MASK, "", nullptr);
+    static const locale_t plain = newlocale(LC_TIME_MASK, "C", nullptr);
+    return users ? users : plain;
+}
+
 std::optional<std::time_t> read_date(const std::wstring& text)
 {
     for (const char* format : {"%c", "%x %X", "%x", "%Y-%m-%d %H:%M:%S", "%Y-%m-%d"}) {
         std::tm parts{};
         const std::string narrow = wide_to_utf8(text);
-        const char* end = strptime(narrow.c_str(), format, &parts);
+        const char* end = strptime_l(narrow.c_str(), format, &parts, users_dates());
         if (end && *end == 0) {
             parts.tm_isdst = -1;
             return std::mktime(&parts);
@@ -118,7 +126,7 @@ void CDimJobInfo::SetSchedule(int days)
     const std::time_t date = std::time(nullptr) + std::time_t(days) * 86400;
     std::tm parts;
     char text[128];
-    if (days != -1 && localtime_r(&date, &parts) && std::strftime(text, sizeof text, "%x %X", &parts) > 0)
+    if (days != -1 && localtime_r(&date, &parts) && strftime_l(text, sizeof text, "%x %X", &parts, users_dates()) > 0)
         WriteString(HKEY_CURRENT_USER, Key(L"Schedules"), L"Date", utf8_to_wide(text));
 }
 

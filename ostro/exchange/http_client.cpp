@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/replace_file.h"
 
+#include <algorithm>
 #include <array>
 #include <ctime>
 #include <curl/curl.h>
@@ -85,13 +86,16 @@ public:
         Set(CURLOPT_HTTPHEADER, m_headers.get());
     }
 
-    // The status; 0 when no whole answer came. Status 200 replaces the file.
-    long Receive(const std::string& path)
+    // The status; 0 when no whole answer came. Status 200 replaces the file. What came counts either way.
+    long Receive(const std::string& path, int64_t& room)
     {
-        Answer answer{m_curl.get(), FileReplacement(path), m_limits.size};
+        const int64_t most = std::min(m_limits.size, room);
+        Answer answer{m_curl.get(), FileReplacement(path), most};
         Set(CURLOPT_WRITEFUNCTION, take_bytes);
         Set(CURLOPT_WRITEDATA, &answer);
-        if (!Run())
+        const bool came = Run();
+        room -= most - answer.room;
+        if (!came)
             return 0;
         const long status = Number(CURLINFO_RESPONSE_CODE);
         return status != 200 || answer.file.Finish() ? status : 0;
@@ -140,7 +144,7 @@ std::optional<std::string> if_modified_since(const std::string& file)
 } // namespace
 
 HttpClient::HttpClient(std::string authority, const Limits& limits, std::stop_token stop)
-    : m_authority(std::move(authority)), m_limits(limits), m_stop(std::move(stop))
+    : m_authority(std::move(authority)), m_limits(limits), m_stop(std::move(stop)), m_room(limits.all)
 {
 }
 
@@ -155,20 +159,20 @@ bool HttpClient::http_post_request(const Permit&, const std::string& address, co
     transfer.AddHeader("Expect:"); // a server that doesn't know the question would cost a second
     transfer.Set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body.size()));
     transfer.Set(CURLOPT_POSTFIELDS, body.c_str());
-    return transfer.Receive(file) == 200;
+    return transfer.Receive(file, m_room) == 200;
 }
 
 bool HttpClient::http_get_if_modified_since(const Permit&, const std::string& address, const std::string& file,
                                             bool force) const
 {
     const std::string safe = safe_address(address);
-    if (safe.empty())
+    if (safe.empty() || m_room <= 0)
         return false;
     Transfer transfer(safe, m_authority, m_limits, m_stop);
     const std::optional<std::string> condition = force ? std::nullopt : if_modified_since(file);
     if (condition)
         transfer.AddHeader(*condition);
-    const long status = transfer.Receive(file);
+    const long status = transfer.Receive(file, m_room);
     return status == 200 || (status == 304 && condition);
 }
 

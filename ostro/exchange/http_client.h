@@ -8,7 +8,8 @@
 #include <string>
 
 // Every network access of the service: it needs a permit, a certificate that is known, and an answer that comes whole
-// and within its limits. A file is replaced only by a whole answer. All calls wait; a stop ends them at once.
+// and within its limits. A file is replaced only by a whole answer. All calls wait; a stop ends them at once. One
+// client serves one exchange or page, on one thread.
 class HttpClient
 {
 public:
@@ -17,6 +18,7 @@ public:
         std::chrono::seconds silence{30};
         std::chrono::seconds whole{600};
         int64_t size = 64 << 20; // bytes of one answer
+        int64_t all = 256 << 20; // of all that one client gets: an answer may name any number of others
     };
 
     explicit HttpClient(std::stop_token stop = {}) : HttpClient({}, {}, stop) {}
@@ -44,4 +46,5 @@ private:
     std::string m_authority;
     Limits m_limits;
     std::stop_token m_stop;
+    mutable int64_t m_room; // for what is still to come
 };

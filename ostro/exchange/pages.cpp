@@ -110,7 +110,8 @@ void fetch_page(const std::string& address, Purpose why, std::function<void(std:
     }
     order.worker = std::jthread([&order, permit = *permit, folder, authority = source.authority](std::stop_token stop) {
         using namespace std::chrono_literals;
-        const HttpClient client(authority, {.connecting = 10s, .silence = 15s, .whole = 60s, .size = 16 << 20}, stop);
+        const HttpClient client(
+            authority, {.connecting = 10s, .silence = 15s, .whole = 60s, .size = 16 << 20, .all = 64 << 20}, stop);
         order.file = fetch_whole_page(permit, client, folder);
         order.finished = true;
     });

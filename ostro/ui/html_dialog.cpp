@@ -2,7 +2,9 @@
 
 #include "ostro/bridge/messaging_system.h"
 #include "ostro/ui/page_commands.h"
+#include "ostro/ui/page_menu.h"
 #include "ostro/util/service_log.h"
+#include "ostro/util/utilities.h"
 #include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
 #include "platform/windows/dialogs/dialog_window.h"
@@ -106,7 +108,14 @@ void CHeskHTMLDialog::MakeView(HWND parent, const RECT& place)
     m_view = std::make_unique<WebView>(parent, place);
     m_view->before_navigate = [this](const std::wstring& address) { return OnBeforeNavigate2(address); };
     m_view->document_complete = [this](const std::wstring& address) { OnDocumentComplete(address); };
+    m_view->frame_complete = [this](const std::wstring& frame, const std::wstring& address) {
+        OnFrameComplete(frame, address);
+    };
     m_view->title_changed = [this](const std::wstring& title) { OnTitleChange(title); };
+    m_view->context_menu = [this](HWND field, const std::wstring& link, POINT where) {
+        OnShowContextMenu(field, link, where);
+    };
+    TakeOptions();
     DefineCommand(L"proceed", L"heskcmd://Continue");
     DefineCommand(L"cancel", L"heskcmd://Cancel?confirm=no&addtrack=no");
 }
@@ -207,10 +216,47 @@ bool CHeskHTMLDialog::OnBeforeNavigate2(const std::wstring& address)
 
 void CHeskHTMLDialog::OnTitleChange(const std::wstring&) {}
 
-void CHeskHTMLDialog::ReadPageData()
+void CHeskHTMLDialog::ReadPageData(const std::wstring& element)
 {
-    if (m_view->HasElement(L"hesk_data"))
-        m_page_data = parse_page_data(m_view->InnerText(L"hesk_data"));
+    if (m_view->HasElement(element))
+        m_page_data = parse_page_data(m_view->InnerText(element));
+}
+
+std::wstring CHeskHTMLDialog::GetOptionKeyPath() const
+{
+    return m_system.Core()->GetProductKey() + L"\\WBCSettings";
+}
+
+// How pages look, as the user's settings have it.
+void CHeskHTMLDialog::TakeOptions()
+{
+    constexpr uint32_t usual_percent = 100, most = 1000;
+    const auto option = [this](const wchar_t* name) { return ReadDword(HKEY_CURRENT_USER, GetOptionKeyPath(), name); };
+    m_view->SetLook(int(std::min(option(L"TextSize").value_or(usual_percent), most)), option(L"ShowPictures") != 0u);
+}
+
+bool CHeskHTMLDialog::IsContextMenuEnabled() const
+{
+    return ReadString(HKEY_LOCAL_MACHINE, m_system.Core()->GetProductKey() + L"\\ZRB", L"ContextMenu")
+        .starts_with(L"Enabled");
+}
+
+// Texts can always be copied and pasted; the page has a menu where a distributor wants one.
+void CHeskHTMLDialog::OnShowContextMenu(HWND field, const std::wstring& link, POINT where)
+{
+    if (field)
+        open_text_menu(Service(), field, where);
+    else if (IsContextMenuEnabled())
+        open_page_menu(Service(), *m_view, link, where);
+}
+
+bool CHeskHTMLDialog::GetIFrameElement() const
+{
+    constexpr const wchar_t* name = L"Content";
+    const bool found = m_view->IsFrame(name);
+    if (!found)
+        Service().Log(m_view->HasElement(name) ? L"GetIFrameElement - 2" : L"GetIFrameElement - 1");
+    return found;
 }
 
 std::wstring CHeskHTMLDialog::PageDatum(const std::wstring& name) const
@@ -222,9 +268,16 @@ std::wstring CHeskHTMLDialog::PageDatum(const std::wstring& name) const
 void CHeskHTMLDialog::OnDocumentComplete(const std::wstring& address)
 {
     Service().Log(L"OnDocumentComplete is called for URL:" + address);
-    ReadPageData();
+    ReadPageData(L"hesk_data");
     if (address != L"about:blank")
         AdjustWizardSize();
+}
+
+void CHeskHTMLDialog::OnFrameComplete(const std::wstring& frame, const std::wstring& address)
+{
+    Service().Log(L"OnDocumentComplete is called for URL:" + address);
+    ReadPageData(frame + L"/hesk_data");
+    AdjustWizardSize();
 }
 
 bool CHeskHTMLDialog::AdjustWizardSize()

@@ -50,6 +50,7 @@ public:
 
     bool NavigateTo(const std::wstring& address); // a file, with a query if need be
     const std::wstring& Query() const { return m_query; }
+    bool GetIFrameElement() const; // whether the page has a frame for what it is about: "Content"
     WebView& View() { return *m_view; }
     CHeskPage& Page() { return *m_page; }
 
@@ -57,6 +58,7 @@ protected:
     virtual bool OnInitDialog() = 0;                             // shows the first page; false: there is none
     virtual bool OnBeforeNavigate2(const std::wstring& address); // true: taken
     virtual void OnDocumentComplete(const std::wstring& address);
+    virtual void OnFrameComplete(const std::wstring& frame, const std::wstring& address); // inside the page, before it
     virtual void OnTitleChange(const std::wstring& title);
     virtual void OnOK() {} // Return, while nothing on the page has the focus
     virtual void OnCancel() { CloseWindow(kCancelled); }
@@ -81,7 +83,11 @@ private:
 
     void MakeView(HWND parent, const RECT& place);
     void DefineCommand(const std::wstring& function, const std::wstring& address);
-    void ReadPageData();
+    void ReadPageData(const std::wstring& element);
+    std::wstring GetOptionKeyPath() const;
+    void TakeOptions();
+    bool IsContextMenuEnabled() const;
+    void OnShowContextMenu(HWND field, const std::wstring& link, POINT where);
     bool PressKey(int key);
 
     const HWND m_owner;

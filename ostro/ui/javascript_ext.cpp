@@ -186,7 +186,7 @@ void CJavascriptExt::Show(size_t index)
     m_current = index;
     WebView& view = m_dialog.View();
     view.SetInnerHTML(L"msg_title", escaped(GetAttributeText(m_messages[index], "title")));
-    view.SetInnerHTML(L"msg_body", Body());
+    view.SetInnerHTML(m_dialog.GetIFrameElement() ? L"Content" : L"msg_body", Body());
     view.SetInnerHTML(L"msg_list", ListOfLinks());
     m_system.OnMessageViewed(m_messages[index]);
 }

@@ -12,7 +12,7 @@ class CMessagingSystem;
 // What pages with messages find beside themselves. The viewer runs no scripts, so what a script would do with it is
 // done here: elements of a page with these ids get their contents, and its fields may name any of the functions.
 //
-//     msg_title, msg_body    the current message
+//     msg_title, msg_body    the current message; its body goes into an inner frame "Content" when there is one
 //     msg_list               links to all of them
 //     msg_none               what stands there while there is none
 //

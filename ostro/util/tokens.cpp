@@ -1,6 +1,5 @@
 #include "ostro/util/tokens.h"
 
-#include "ostro/util/string_ex.h"
 #include "ostro/util/utilities.h"
 #include "platform/settings/settings_file.h"
 #include "platform/toolbox/text.h"
@@ -33,9 +32,15 @@ bool WTokenValueProvider::NameIs(const std::wstring& name, const std::wstring& t
 std::wstring WTokenReplacer::ReplaceTokens(const std::wstring& original) const
 {
     WStringEx text = original;
+    ReplaceDelimited(text, L'<', L'>');
+    return std::wstring(text);
+}
+
+void WTokenReplacer::ReplaceDelimited(WStringEx& text, wchar_t opening, wchar_t closing) const
+{
     int replaced = 0;
-    for (int start = text.Find(L'<'); start >= 0;) {
-        const int end = text.Find(L'>', start);
+    for (int start = text.Find(opening); start >= 0;) {
+        const int end = text.Find(closing, start);
         if (end < 0)
             break;
         const WStringEx token = text.Mid(start, end - start + 1);
@@ -45,12 +50,11 @@ std::wstring WTokenReplacer::ReplaceTokens(const std::wstring& original) const
             if (++replaced > kMostReplacements || text.GetLength() > int(kLongestResult))
                 break;
             text.Replace(token, value->c_str());
-            start = text.Find(L'<', start);
+            start = text.Find(opening, start);
         } else {
-            start = text.Find(L'<', end + 1);
+            start = text.Find(opening, end + 1);
         }
     }
-    return std::wstring(text);
 }
 
 bool WTokenReplacer::ExpandInBuffer(wchar_t* buffer, int32_t& size) const

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ostro/util/string_ex.h"
+
 #include <functional>
 #include <memory>
 #include <optional>
@@ -31,6 +33,7 @@ public:
 
     // A value may hold further names. One that nobody knows stays as it is.
     std::wstring ReplaceTokens(const std::wstring& text) const;
+    void ReplaceDelimited(WStringEx& text, wchar_t opening, wchar_t closing) const; // other signs than "<" and ">"
 
     // In place, when the result has room with its terminator; otherwise false, and `size` is the length it needs.
     bool ExpandInBuffer(wchar_t* buffer, int32_t& size) const;

@@ -9,6 +9,9 @@
 // A viewer for the program's own pages: texts, headings, lists, tables, pictures, links and form fields of HTML files.
 // It loads nothing from the web and runs no scripts: web addresses open in the user's browser, and what a page would
 // call in itself are functions that the program defines for it. Elements are found by their id or name.
+//
+// A page may hold others ("iframe") that lie beside it or below it, and open links in them. An element of such a frame
+// goes by the frame's name, a slash and its own.
 class WebView
 {
 public:
@@ -22,14 +25,19 @@ public:
     // The program may take an address itself (true), such as its own commands behind links.
     std::function<bool(const std::wstring& address)> before_navigate;
     std::function<void(const std::wstring& address)> document_complete;
+    std::function<void(const std::wstring& frame, const std::wstring& address)> frame_complete; // before the page is
     std::function<void(const std::wstring& title)> title_changed;
+    // For the right mouse button: in a text field, or (null) on the page, perhaps on a link.
+    std::function<void(HWND field, const std::wstring& link, POINT screen)> context_menu;
 
     bool Navigate(const std::wstring& address); // a path or an address; false when the page cannot be read
     void ShowHtml(const std::wstring& html, const std::wstring& folder = {});
     void Refresh();
+    void SetLook(int text_percent, bool shows_pictures);
     const std::wstring& Address() const;
 
     bool HasElement(const std::wstring& name) const;
+    bool IsFrame(const std::wstring& name) const;
     std::wstring InnerText(const std::wstring& name) const;
     bool SetInnerHTML(const std::wstring& name, const std::wstring& html);
 

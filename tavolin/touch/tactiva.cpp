@@ -21,11 +21,11 @@
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
-#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/closing_question.h"
 
 #include <fstream>
@@ -168,12 +168,13 @@ void CTactiva::Activate()
 
 void CTactiva::Resume()
 {
-    if (m_dialog && !m_dialog->KeepsLayout())
-        m_dialog->UnloadLayout();
+    if (m_dialog && !m_dialog->KeepsLayout()) {
+        m_dialog->UnloadLayout(); // it comes back in the size that the window has now
+        if (!m_dialog->Show())
+            CloseDialog();
+    }
     if (!current_document())
         OpenGettingStartedIfIdle();
-    else if (m_dialog)
-        m_dialog->Show();
 }
 
 // Painting that goes on by itself ends when there is an order.

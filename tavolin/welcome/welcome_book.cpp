@@ -247,24 +247,55 @@ bool CWelcomeDialog::Present(uint8_t opacity)
 }
 
 // In the middle of the program, and no larger than it.
-bool CWelcomeDialog::MakeWindow()
+RECT CWelcomeDialog::PlaceInProgram()
 {
     const HWND main = program_windows().main;
-    WindowClass description;
-    description.name = window_class;
-    description.procedure = Procedure;
-    RegisterClass(description); // false from the second time on
     RECT room;
     GetClientRect(main, &room);
+    m_room = {room.right, room.bottom};
     const auto width = float(m_picture->Width()), height = float(m_picture->Height());
     m_scale = std::min({branded_picture_scale(), float(room.right) / width, float(room.bottom) / height});
     const SIZE size = {int(width * m_scale), int(height * m_scale)};
     POINT corner = {(room.right - size.cx) / 2, (room.bottom - size.cy) / 2};
     ClientToScreen(main, &corner);
-    m_window = CreateWindowExW(WS_EX_LAYERED | WS_EX_CONTROLPARENT, window_class, L"", WS_POPUP, corner.x, corner.y,
-                               size.cx, size.cy, main, 0, nullptr, nullptr);
+    return {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy};
+}
+
+RECT CWelcomeDialog::PlaceOf(const Side& side) const
+{
+    const auto scaled = [this](int length) { return int(float(length) * m_scale); };
+    return {scaled(side.place.left), scaled(side.place.top), scaled(side.place.right), scaled(side.place.bottom)};
+}
+
+bool CWelcomeDialog::MakeWindow()
+{
+    WindowClass description;
+    description.name = window_class;
+    description.procedure = Procedure;
+    RegisterClass(description); // false from the second time on
+    const RECT place = PlaceInProgram();
+    m_window = CreateWindowExW(WS_EX_LAYERED | WS_EX_CONTROLPARENT, window_class, L"", WS_POPUP, place.left, place.top,
+                               place.right - place.left, place.bottom - place.top, program_windows().main, 0, nullptr,
+                               nullptr);
     SetWindowLong(m_window, GWL_USERDATA, intptr_t(this));
     return m_window && Present(255);
+}
+
+// The desktop may give the program another size while the book is open.
+void CWelcomeDialog::FollowProgram()
+{
+    RECT room;
+    GetClientRect(program_windows().main, &room);
+    if ((room.right == m_room.cx && room.bottom == m_room.cy) || room.right <= 0 || room.bottom <= 0)
+        return;
+    const RECT place = PlaceInProgram();
+    const int width = place.right - place.left, height = place.bottom - place.top;
+    SetWindowPos(m_window, nullptr, place.left, place.top, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
+    Present(255);
+    for (const Side* const side : {&m_right, &m_left})
+        if (side->view)
+            side->view->SetBounds(PlaceOf(*side), {0, 0, width, height});
+    update_all_windows(); // palettes wait for the program's own loop otherwise
 }
 
 void CWelcomeDialog::LoadImage()
@@ -302,9 +333,7 @@ void CWelcomeDialog::OpenPage(Side& side, const std::wstring& page)
     if (place.right <= place.left || place.bottom <= place.top)
         return;
     if (!side.view) {
-        const auto scaled = [this](int length) { return int(float(length) * m_scale); };
-        side.view = std::make_unique<CWebControl>(
-            m_window, RECT{scaled(place.left), scaled(place.top), scaled(place.right), scaled(place.bottom)}, true);
+        side.view = std::make_unique<CWebControl>(m_window, PlaceOf(side), true);
         DefineFunctions(*side.view);
         side.view->SetDocumentCompleteCallback(
             [this, &side](const std::wstring& address) { PageComplete(side, address); });
@@ -605,6 +634,8 @@ bool CWelcomeDialog::Run()
             continue;
         TranslateMessage(&message);
         DispatchMessage(&message);
+        if (m_window)
+            FollowProgram();
     }
     if (!goes_on)
         PostQuitMessage(int(message.wParam));

@@ -59,7 +59,10 @@ private:
     };
 
     static LRESULT Procedure(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
+    RECT PlaceInProgram(); // on the screen
+    RECT PlaceOf(const Side& side) const;
     bool MakeWindow();
+    void FollowProgram();
     void OpenPage(Side& side, const std::wstring& page);
     void PageComplete(Side& side, const std::wstring& address);
     void FillWelcomePage(CWebControl& page) const;
@@ -79,6 +82,7 @@ private:
 
     const WelcomePage m_page;
     HWND m_window = nullptr;
+    SIZE m_room = {}; // in the program
     float m_scale = 1;
     Side m_left, m_right;
     std::wstring m_return_action, m_escape_action;                // addresses

@@ -113,6 +113,22 @@ TEST_F(Transport, AFileIsFetchedOnlyWhenItChanged)
     EXPECT_EQ(content(file), "new");
 }
 
+TEST_F(Transport, AllThatOneAnswerBringsAlongHasALimit)
+{
+    server.Pages().Get("/page", [](const httplib::Request&, httplib::Response& response) {
+        response.set_content(std::string(600, 'x'), "text/plain");
+    });
+    const HttpClient client(server.Authority(), {.all = 1000});
+    const auto get = [&] {
+        return client.http_get_if_modified_since(server.Allowed("/page"), server.Address("/page"), file, true);
+    };
+    EXPECT_TRUE(get());
+    std::ofstream(file) << "old";
+    EXPECT_FALSE(get() || get());
+    EXPECT_EQ(content(file), "old");
+    EXPECT_EQ(server.Heard().size(), 2u) << "there was no room for a third";
+}
+
 TEST_F(Transport, AStopEndsAWaitingTransfer)
 {
     server.KeepSilentAt("/late");

@@ -225,6 +225,9 @@ TEST_F(ServiceWindows, MessagesAreShownAndCounted)
     EXPECT_TRUE(system->HasTrackedActivity("2", L"Center", L"Click"));
     EXPECT_EQ(ReadString(HKEY_CURRENT_USER, L"Maker\\ZRB\\ServerData", L"seen"), L"2");
 
+    center.View().ShowHtml(L"<h3 id='msg_title'></h3><iframe name='Content'></iframe>");
+    EXPECT_NE(text(L"Content").find(L"Neue Farben: Öl"), std::wstring::npos) << "a page may have a frame for it";
+
     int shown = 0;
     Meanwhile([&](HWND) {
         ++shown;

@@ -4,9 +4,15 @@
 #include "platform/drawing/bitmap_size.h"
 #include "platform/drawing/context.h"
 #include "platform/screen/memory_screen.h"
+#include "platform/toolbox/text.h"
 #include "platform/windows/input.h"
+#include "platform/windows/messages.h"
 #include "platform/windows/webview/page_layout.h"
 #include "platform/windows/window.h"
+#include "temporary_folder.h"
+
+#include <filesystem>
+#include <fstream>
 
 namespace
 {
@@ -147,4 +153,50 @@ TEST_F(WebViews, LinksHaveNoHolesBetweenTheirWords)
     }
     EXPECT_GT(hits, 20);
     EXPECT_EQ(hits, last - first + 1);
+}
+
+TEST_F(WebViews, HoldPagesThatLieBesideThem)
+{
+    const TemporaryFolder folder;
+    std::filesystem::create_directories(folder / "below");
+    std::ofstream(folder / "below/inner.htm")
+        << "<p id='text'>first</p><img src='a.png' alt='picture'><a href='other.htm'>go on</a>";
+    std::ofstream(folder / "below/other.htm") << "<p id='text'>second</p>";
+    std::ofstream(folder / "outside.htm") << "<p id='text'>secret</p>";
+    std::ofstream(folder / "below/page.htm")
+        << "<p id='title'>Outer</p><iframe name='Content' src='inner.htm'></iframe>"
+           "<iframe id='bad' src='../outside.htm'>nothing</iframe><iframe id='self' src='page.htm'></iframe>";
+    std::vector<std::wstring> complete;
+    view->frame_complete = [&](const std::wstring& frame, const std::wstring&) { complete.push_back(frame); };
+    view->document_complete = [&](const std::wstring&) { complete.push_back(L"page"); };
+    ASSERT_TRUE(view->Navigate(utf8_to_wide(folder / "below/page.htm")));
+    EXPECT_EQ(complete.front(), L"Content");
+    EXPECT_EQ(complete.back(), L"page");
+    EXPECT_EQ(view->InnerText(L"Content/text"), L"first");
+    EXPECT_EQ(view->InnerText(L"bad"), L"nothing");
+    EXPECT_FALSE(view->HasElement(L"text")) << "the page itself has none";
+    EXPECT_TRUE(view->IsFrame(L"Content") && !view->IsFrame(L"title"));
+
+    SetFocus(view->Window());
+    screen.TypeKey(VK_TAB, L"\t");
+    screen.TypeKey(VK_RETURN, L"\r");
+    screen.RunUntilIdle();
+    EXPECT_EQ(view->InnerText(L"Content/text"), L"second");
+    EXPECT_EQ(view->InnerText(L"title"), L"Outer");
+}
+
+TEST_F(WebViews, TellWhereTheRightButtonIsPressed)
+{
+    std::vector<std::wstring> opened;
+    view->context_menu = [&](HWND field, const std::wstring& link, POINT) {
+        opened.push_back(field ? GetWindowText(field) : link);
+    };
+    view->ShowHtml(L"<a href='https://example.org/'>link</a><p><input type=text value=words>");
+    const HWND field = GetWindow(view->Window(), GW_CHILD);
+    SendMessage(field, WM_RBUTTONUP, 0, 0);
+    SendMessage(view->Window(), WM_RBUTTONUP, 0, LPARAM(pack_words(16, 18)));
+    SendMessage(view->Window(), WM_RBUTTONUP, 0, LPARAM(pack_words(390, 290)));
+    EXPECT_EQ(opened, (std::vector<std::wstring>{L"words", L"https://example.org/", L""}));
+    SendMessage(field, WM_CHAR, 's', 0);
+    EXPECT_EQ(GetWindowText(field), L"swords") << "it is a field like any other";
 }

@@ -192,6 +192,17 @@ private:
     PageNode* open;
     size_t depth = 0;
 };
+
+PageNode* find_outside_frames(PageNode& node, const std::wstring& name)
+{
+    if (!name.empty() && (node.Attribute(L"id") == name || node.Attribute(L"name") == name))
+        return &node;
+    if (!node.Is(L"iframe"))
+        for (const auto& child : node.children)
+            if (PageNode* const found = find_outside_frames(*child, name))
+                return found;
+    return nullptr;
+}
 } // namespace
 
 std::wstring PageNode::Attribute(const wchar_t* name) const
@@ -231,11 +242,14 @@ std::unique_ptr<PageNode> parse_page(std::wstring_view html)
 
 PageNode* find_element(PageNode& root, const std::wstring& name)
 {
-    if (!name.empty() && (root.Attribute(L"id") == name || root.Attribute(L"name") == name))
-        return &root;
-    for (const auto& child : root.children)
-        if (PageNode* found = find_element(*child, name))
-            return found;
+    if (PageNode* const found = find_outside_frames(root, name))
+        return found;
+    const size_t slash = name.find(L'/');
+    const PageNode* const frame = slash == name.npos ? nullptr : find_outside_frames(root, name.substr(0, slash));
+    if (frame && frame->Is(L"iframe"))
+        for (const auto& child : frame->children)
+            if (PageNode* const found = find_element(*child, name.substr(slash + 1)))
+                return found;
     return nullptr;
 }
 

@@ -24,5 +24,6 @@ struct PageNode {
 // Never fails: what makes no sense is left out.
 std::unique_ptr<PageNode> parse_page(std::wstring_view html);
 
+// What stands in an inner frame goes by the frame's name, a slash and its own: "Content/title".
 PageNode* find_element(PageNode& root, const std::wstring& id_or_name);
 const PageNode* find_tag(const PageNode& root, const wchar_t* tag);

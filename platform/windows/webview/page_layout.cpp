@@ -31,8 +31,8 @@ bool is_blank(wchar_t c)
 
 bool is_block(const PageNode& node)
 {
-    constexpr const wchar_t* tags[] = {L"p",  L"div",    L"ul",   L"ol",         L"li",   L"h1",   L"h2",   L"h3",
-                                       L"h4", L"center", L"form", L"blockquote", L"body", L"html", L"table"};
+    constexpr const wchar_t* tags[] = {L"p",  L"div",    L"ul",   L"ol",         L"li",   L"h1",   L"h2",    L"h3",
+                                       L"h4", L"center", L"form", L"blockquote", L"body", L"html", L"table", L"iframe"};
     return std::any_of(std::begin(tags), std::end(tags), [&node](const wchar_t* tag) { return node.Is(tag); });
 }
 
@@ -120,7 +120,8 @@ private:
 
     void LayBlock(const PageNode& node, const Style& style)
     {
-        const bool spaced = !node.Is(L"div") && !node.Is(L"li") && !node.Is(L"body") && !node.Is(L"html");
+        const bool spaced =
+            !node.Is(L"div") && !node.Is(L"li") && !node.Is(L"body") && !node.Is(L"html") && !node.Is(L"iframe");
         const int gap = spaced ? int(style.font.size * 0.6f) : 0;
         const int indent = node.Is(L"li") || node.Is(L"blockquote") ? theme::scaled(20) : 0;
         EndLine();
@@ -302,12 +303,12 @@ private:
 };
 } // namespace
 
-PageLayout lay_out_page(const PageNode& root, int width, const PictureFinder& find_picture)
+PageLayout lay_out_page(const PageNode& root, int width, const PictureFinder& find_picture, float text_scale)
 {
     PageLayout page;
     const int margin = theme::scaled(12);
     Style style;
-    style.font.size = float(theme::scaled(theme::text_size + 1));
+    style.font.size = float(theme::scaled(theme::text_size + 1)) * text_scale;
     Flow flow(page, find_picture, margin, margin, std::max(40, width - 2 * margin));
     flow.Lay(root, style);
     page.height = flow.Bottom() + margin;

@@ -24,4 +24,4 @@ struct PageLayout {
 
 using PictureFinder = std::function<const NativeBitmap*(const std::wstring& source)>;
 
-PageLayout lay_out_page(const PageNode& root, int width, const PictureFinder& find_picture);
+PageLayout lay_out_page(const PageNode& root, int width, const PictureFinder& find_picture, float text_scale = 1);

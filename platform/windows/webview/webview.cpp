@@ -9,50 +9,20 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
+#include "platform/windows/webview/page_files.h"
 #include "platform/windows/webview/page_layout.h"
 #include "platform/windows/window.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <fstream>
 #include <iterator>
 
 namespace
 {
 constexpr const wchar_t* view_class = L"PageView";
-constexpr uintmax_t largest_page = 16 << 20;    // bytes
 constexpr size_t most_fields = 500;             // each is a window
 constexpr int64_t room_for_pictures = 64 << 20; // pixels of one page
 
-// The path behind a "file:" address; other texts are paths already.
-std::wstring path_of(const std::wstring& address)
-{
-    std::wstring path = address.starts_with(L"file://") ? address.substr(7) : address;
-    std::string plain, utf8 = wide_to_utf8(path.substr(0, path.find(L'#')));
-    std::error_code error;
-    if (const size_t query = utf8.find('?'); query != utf8.npos && !std::filesystem::exists(utf8, error))
-        utf8.resize(query);
-    if (!address.starts_with(L"file://"))
-        return utf8_to_wide(utf8);
-    for (size_t i = 0; i < utf8.size(); ++i) {
-        const bool escaped = utf8[i] == '%' && i + 2 < utf8.size();
-        plain += escaped ? char(std::strtol(utf8.substr(i + 1, 2).c_str(), nullptr, 16)) : utf8[i];
-        i += escaped ? 2 : 0;
-    }
-    return utf8_to_wide(plain);
-}
-
-bool read_file(const std::wstring& path, std::wstring* text)
-{
-    std::error_code error;
-    const std::filesystem::path file = wide_to_utf8(path);
-    if (!std::filesystem::is_regular_file(file, error) || std::filesystem::file_size(file, error) > largest_page)
-        return false;
-    std::ifstream stream(file, std::ios::binary);
-    const std::string bytes(std::istreambuf_iterator<char>(stream), {});
-    *text = utf8_to_wide(bytes);
-    return stream.good() || stream.eof();
-}
 } // namespace
 
 class WebView::Viewer
@@ -83,13 +53,23 @@ public:
         picture_room = room_for_pictures;
         folder = base;
         root = parse_page(html);
+        std::vector<LoadedFrame> frames;
+        load_frames(*root, folder, frames);
         scroll = 0;
         ForgetLinks();
         LayOut();
         if (const PageNode* title = find_tag(*root, L"title"); title && view.title_changed)
             view.title_changed(title->InnerText());
+        TellFrames(frames);
         if (view.document_complete)
             view.document_complete(address);
+    }
+
+    void TellFrames(const std::vector<LoadedFrame>& frames) const
+    {
+        for (const LoadedFrame& frame : frames)
+            if (view.frame_complete)
+                view.frame_complete(frame.name, frame.address);
     }
 
     // The page's elements have changed.
@@ -98,7 +78,7 @@ public:
         RECT client{};
         GetClientRect(window, &client);
         const auto find_picture = [this](const std::wstring& source) { return Picture(source); };
-        layout = lay_out_page(*root, client.right, find_picture);
+        layout = lay_out_page(*root, client.right, find_picture, text_scale);
         ScrollInfo info;
         info.max = std::max(0, layout.height - 1);
         info.page = uint32_t(std::max(0, int(client.bottom)));
@@ -108,7 +88,7 @@ public:
             RECT now{};
             GetClientRect(window, &now);
             if (now.right != client.right) // the bar takes or gives room
-                layout = lay_out_page(*root, now.right, find_picture);
+                layout = lay_out_page(*root, now.right, find_picture, text_scale);
         }
         PlaceFields();
         InvalidateRect(window, nullptr, true);
@@ -167,6 +147,8 @@ public:
     const bool scroll_bars;
     HWND window = nullptr;
     std::wstring address, folder;
+    float text_scale = 1;
+    bool shows_pictures = true;
     std::unique_ptr<PageNode> root = std::make_unique<PageNode>();
     std::map<std::wstring, std::function<void(const std::wstring&)>> functions;
 
@@ -213,11 +195,11 @@ private:
 
     const NativeBitmap* Picture(const std::wstring& source)
     {
-        if (source.empty() || (PathIsURL(source) && !source.starts_with(L"file:")))
+        if (!shows_pictures || source.empty() || (PathIsURL(source) && !source.starts_with(L"file:")))
             return nullptr;
         const auto [entry, is_new] = pictures.try_emplace(source);
         if (is_new) {
-            const std::wstring path = path_of(source);
+            const std::wstring path = path_of_page(source);
             entry->second = Load(path.starts_with(L'/') ? path : folder + path);
         }
         return entry->second.get();
@@ -241,6 +223,10 @@ private:
         const HWND field =
             CreateWindowExW(node.Is(L"input") && !ticks && !presses ? WS_EX_CLIENTEDGE : 0, name, text.c_str(), style,
                             0, 0, 10, 10, window, intptr_t(next_id++), nullptr, nullptr);
+        if (name == std::wstring_view(L"Edit")) {
+            const intptr_t before = SetWindowLong(field, GWL_WNDPROC, intptr_t(TextFieldProcedure));
+            text_field_procedure = WNDPROC(before); // the same for all
+        }
         if (node.attributes.contains(L"checked"))
             SendMessage(field, BM_SETCHECK, BST_CHECKED, 0);
         int index = 0;
@@ -374,18 +360,46 @@ private:
         return nullptr;
     }
 
+    // Where a link opens its page: in the frame that it names, else in its own. Null: in place of the whole page.
+    PageNode* FrameFor(const PageNode& link)
+    {
+        const std::wstring name = link.Attribute(L"target");
+        PageNode* const frame = name.empty() || name == L"_self" ? const_cast<PageNode*>(link.Around(L"iframe"))
+                                                                 : find_element(*root, name);
+        return frame && frame->Is(L"iframe") ? frame : nullptr;
+    }
+
+    void FollowInFrame(PageNode& frame, const std::wstring& page)
+    {
+        if (view.before_navigate && view.before_navigate(page)) // may destroy the viewer
+            return;
+        std::vector<LoadedFrame> frames;
+        DropFields(frame);
+        const bool shown = load_frame(frame, page, folder, frames);
+        ForgetLinks();
+        LayOut();
+        if (shown)
+            TellFrames(frames);
+    }
+
     void Follow(const PageNode& link)
     {
         const std::wstring target = link.Attribute(L"href");
         if (target.starts_with(L"#")) {
-            const PageNode* node = find_element(*root, target.substr(1));
+            const PageNode* const frame = link.Around(L"iframe");
+            const std::wstring inside = frame ? name_of_frame(*frame) + L"/" : L"";
+            const PageNode* node = find_element(*root, inside + target.substr(1));
             for (const PageItem& item : layout.items)
                 if (node && (item.node == node || item.node->parent == node)) {
                     ScrollTo(item.place.top);
                     break;
                 }
         } else if (!target.empty()) {
-            view.Navigate(PathIsURL(target) || target.starts_with(L'/') ? target : folder + target);
+            const std::wstring page = PathIsURL(target) || target.starts_with(L'/') ? target : folder + target;
+            if (PageNode* const frame = FrameFor(link); frame && !PathIsURL(target))
+                FollowInFrame(*frame, page);
+            else
+                view.Navigate(page);
         }
     }
 
@@ -421,6 +435,30 @@ private:
         if (call.empty())
             call = found->first->Attribute(L"onchange");
         view.CallScriptFunction(call.substr(0, call.find(L'(')), found->first->Attribute(L"id"));
+    }
+
+    // Of the page, or of a text field on it, whose menu is another one.
+    bool OpenMenu(HWND field, POINT point)
+    {
+        if (!view.context_menu)
+            return false;
+        const PageNode* const link = field ? nullptr : LinkAt(point);
+        const std::wstring target = link ? link->Attribute(L"href") : std::wstring();
+        ClientToScreen(field ? field : window, &point);
+        view.context_menu(field, target, point); // may destroy the viewer
+        return true;
+    }
+
+    static LRESULT TextFieldProcedure(HWND field, UINT message, WPARAM w, LPARAM l)
+    {
+        auto* const viewer = reinterpret_cast<Viewer*>(GetWindowLong(GetParent(field), GWL_USERDATA));
+        const bool by_key = message == WM_KEYDOWN && w == VK_APPS;
+        if (viewer && (message == WM_RBUTTONUP || by_key)) {
+            SetFocus(field);
+            if (viewer->OpenMenu(field, by_key ? POINT{} : message_point(l)))
+                return 0;
+        }
+        return CallWindowProc(text_field_procedure, field, message, w, l);
     }
 
     static LRESULT Procedure(HWND window, UINT message, WPARAM w, LPARAM l)
@@ -467,8 +505,12 @@ private:
             if (const PageNode* link = LinkAt(message_point(l)); link && link == pressed_link)
                 Follow(*link); // may destroy the viewer
             return 0;
+        case WM_RBUTTONUP:
+            if (OpenMenu(nullptr, message_point(l)))
+                return 0;
+            break;
         case WM_KEYDOWN:
-            if (PressKey(int(w)))
+            if (w == VK_APPS ? OpenMenu(nullptr, {}) : PressKey(int(w)))
                 return 0;
             break;
         case WM_COMMAND:
@@ -490,6 +532,8 @@ private:
         }
         return DefWindowProc(window, message, w, l);
     }
+
+    static inline WNDPROC text_field_procedure = nullptr;
 
     PageLayout layout;
     std::map<std::wstring, std::unique_ptr<NativeBitmap>> pictures;
@@ -527,9 +571,9 @@ bool WebView::Navigate(const std::wstring& address)
             address.starts_with(L"http://") || address.starts_with(L"https://") || address.starts_with(L"mailto:");
         return web && ShellExecuteW(viewer->window, L"open", address, nullptr, nullptr, SW_SHOWNORMAL) > 32;
     }
-    const std::wstring path = path_of(address);
+    const std::wstring path = path_of_page(address);
     std::wstring html;
-    if (!read_file(path, &html))
+    if (!read_page_file(path, &html))
         return false;
     viewer->address = address;
     viewer->Show(html, path.substr(0, path.rfind(L'/') + 1));
@@ -542,17 +586,31 @@ void WebView::ShowHtml(const std::wstring& html, const std::wstring& folder)
     viewer->Show(html, folder);
 }
 
+void WebView::SetLook(int text_percent, bool shows_pictures)
+{
+    constexpr int smallest = 50, largest = 300;
+    viewer->text_scale = float(std::clamp(text_percent, smallest, largest)) / 100;
+    viewer->shows_pictures = shows_pictures;
+    viewer->LayOut();
+}
+
 void WebView::Refresh()
 {
     std::wstring html;
-    const std::wstring path = path_of(viewer->address);
-    if (read_file(path, &html))
+    const std::wstring path = path_of_page(viewer->address);
+    if (read_page_file(path, &html))
         viewer->Show(html, viewer->folder);
 }
 
 bool WebView::HasElement(const std::wstring& name) const
 {
     return find_element(*viewer->root, name);
+}
+
+bool WebView::IsFrame(const std::wstring& name) const
+{
+    const PageNode* const node = find_element(*viewer->root, name);
+    return node && node->Is(L"iframe");
 }
 
 std::wstring WebView::InnerText(const std::wstring& name) const

@@ -5,6 +5,7 @@
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/modal.h"
 #include "platform/windows/window.h"
 #include "tavolin/app/startup/process_entry.h"
 #include "tavolin/base/content/application_defaults.h"
@@ -12,6 +13,7 @@
 #include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/base/windows/transient_popup.h"
+#include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/io/document_opening.h"
@@ -58,6 +60,8 @@ LRESULT resize_main_window(HWND window, WPARAM how)
     arrange_palette_windows();
     if (how != SIZE_MINIMIZED)
         tell_interface("main-frame-resize");
+    if (is_modal_state() && window_kind_rec(FrontWindow())) // the loops of native dialogs draw nothing behind them
+        update_all_windows();
     return 0;
 }
 
