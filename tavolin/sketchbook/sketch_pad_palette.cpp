@@ -1,6 +1,7 @@
 #include "tavolin/sketchbook/sketch_pad_palette.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/texts/string_table.h"
@@ -11,6 +12,8 @@
 #include "tavolin/upcalls/command_scope.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <utility>
 #include <vector>
 
 namespace
@@ -105,7 +108,13 @@ public:
             return;
         const std::wstring id = Pages()[page].GetKey();
         Point mouse = event.where;
-        while (follow_mouse(mouse)) {
+        uint32_t next_row = TickCount() + row_time;
+        while (follow_mouse(mouse, next_row)) {
+            if (TickCount() >= next_row) {
+                if (std::abs(mouse.v - event.where.v) > theme::scaled(gap) && ScrollAtEdge(mouse, place))
+                    m_dragged = page;
+                next_row = TickCount() + row_time;
+            }
             const bool moved = PageAt(mouse, place) != page;
             m_dragged = moved || m_dragged != none ? page : none;
             m_target = TargetAt(mouse, place);
@@ -120,12 +129,33 @@ public:
             Move(page, m_target);
     }
 
+    // The current page is among those that are seen.
+    void Reveal(const RECT& place)
+    {
+        const Grid grid(place);
+        const int row = int(get_sketchbook().IndexOfPage(get_sketchbook().Page().GetValue())) / grid.columns;
+        first_row = std::clamp(first_row, row - grid.RowsSeen() + 1, row);
+        LimitScrolling(grid);
+    }
+
     int first_row = 0;
+    std::function<void()> scrolled; // by dragging a page
 
     static const std::vector<NativePicturePromise>& Pages() { return get_sketchbook().Pages().GetValue(); }
 
 private:
     static constexpr size_t none = size_t(-1);
+    static constexpr uint32_t row_time = 20; // ticks, while a page is held at an edge
+
+    bool ScrollAtEdge(Point mouse, const RECT& place)
+    {
+        const int edge = theme::scaled(margin), before = first_row;
+        first_row += mouse.v < place.top + edge ? -1 : mouse.v >= place.bottom - edge ? 1 : 0;
+        LimitScrolling(Grid(place));
+        if (first_row != before)
+            scrolled();
+        return first_row != before;
+    }
 
     static bool Holds(Point point, const RECT& place)
     {
@@ -236,6 +266,14 @@ void act_settled(const EventRecord&)
         act();
 }
 
+void add_page()
+{
+    if (get_sketchbook().IsOpen())
+        get_sketchbook().NewPage(true, true);
+    else
+        Drafton::new_sketchbook_dialog();
+}
+
 std::unique_ptr<ButtonItem> button(const char* icon, const wchar_t* help, void (*act)(const EventRecord&))
 {
     return std::make_unique<ButtonItem>(icon, book_text(help), act);
@@ -249,25 +287,30 @@ struct SketchPadPalette::Follower : DataBinding::IDataListener {
         get_sketchbook().Pages().AddListener(this, false);
         get_sketchbook().Page().AddListener(this, false);
     }
-    void OnDataChanged(DataBinding::IDataSource*) override
+    void OnDataChanged(DataBinding::IDataSource* changed) override
     {
+        const size_t count = get_sketchbook().PageCount();
+        if (changed == &get_sketchbook().Page() || std::exchange(pages, count) != count)
+            panel_of(*palette.m_list).Reveal(palette.m_list->Place());
         palette.m_list->Redraw(false);
         palette.m_scroll_bar->Redraw(false);
     }
 
     SketchPadPalette& palette;
+    size_t pages = 0;
 };
 
 SketchPadPalette::SketchPadPalette()
     : m_list(Add(std::make_unique<PanelItem>(kNoObjectId, std::make_unique<PagesPanel>()))),
       m_scroll_bar(Add(std::make_unique<PagesScrollBar>(*m_list))),
       m_buttons{
-          Add(button("NewLayer", L"New Page", act_settled<[] { get_sketchbook().NewPage(true, true); }>)),
+          Add(button("NewLayer", L"New Page", act_settled<add_page>)),
           Add(button("DuplicateLayer", L"Duplicate Page", act_settled<[] { get_sketchbook().DuplicatePage(); }>)),
           Add(button("DeleteLayer", L"Remove Page", act_settled<[] { get_sketchbook().RemoveCurrentPage(true); }>))},
       m_follower(std::make_unique<Follower>(*this))
 {
     RestDuringDialogs();
+    panel_of(*m_list).scrolled = [this] { m_scroll_bar->Redraw(true); };
 }
 
 SketchPadPalette::~SketchPadPalette() = default;
@@ -290,6 +333,7 @@ void SketchPadPalette::Layout(int width, int height)
     const int buttons_top = height - edge / 2 - size, bar = theme::scaled(theme::scroll_bar_width);
     const int bottom = std::max(edge, buttons_top - edge / 2);
     m_list->SetPlace({edge, edge, right - bar, bottom});
+    panel_of(*m_list).Reveal(m_list->Place());
     m_scroll_bar->SetPlace({right - bar, edge, right, bottom});
     int left = edge;
     for (PaletteItem* const button : m_buttons) {

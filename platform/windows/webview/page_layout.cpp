@@ -155,6 +155,7 @@ private:
     {
         const std::wstring& text = node.text;
         const int blank = std::max(1, int(measure_text(L"a a", style.font).cx - measure_text(L"aa", style.font).cx));
+        const int height = measure_text(L"A", style.font).cy; // letters of other scripts are taller: one line for all
         for (size_t i = 0; i < text.size() && !IsFull();) {
             if (is_blank(text[i])) {
                 pending_blank = blank;
@@ -165,8 +166,8 @@ private:
             while (end < text.size() && !is_blank(text[end]) && end - i < longest_word)
                 ++end;
             const std::wstring word = text.substr(i, end - i);
-            const SIZE size = measure_text(word, style.font);
-            Place({PageItem::Kind::Text, {0, 0, size.cx, size.cy}, word, style.font, &node, node.Around(L"a")});
+            const int word_width = measure_text(word, style.font).cx;
+            Place({PageItem::Kind::Text, {0, 0, word_width, height}, word, style.font, &node, node.Around(L"a")});
             i = end;
         }
     }
