@@ -146,7 +146,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuUnkown|BuildBrush", 37, run<rebuild_brush_dab>, when(!kDabIsUpToDate)},
 
     {"MenuUnknown|CommitPluginFloater", 70, run<commit_current_layer>,
-     when(kCanPaint, kHasCurrentLayer, surely(kPluginLayer))},
+     when(kCanPaint, kHasCurrentLayer, kPluginLayer, kPluginChosen)},
     {"MenuUnknown|DeleteStroke", 819, run<delete_stroke_item>, always.adjusted(adjust_delete_stroke)},
     {"MenuUnknown|FloaterLayerMaskAttr", 689, run<layer_mask_options_command>, when(!kNoLayerMask)},
     {"MenuUnknown|InvokeCurrentPlugin", 173, run<repeat_last_plugin>,

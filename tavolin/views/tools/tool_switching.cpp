@@ -9,6 +9,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/palettes/property_bar.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -68,6 +69,12 @@ void tell_tool_sources(ToolKind kind)
     DataBinding::set_source_value("cloner-tool-active", kind == ToolKind::Cloner);
 }
 
+// Selected points are for these tools, from the first of them to the last.
+bool works_on_points(ToolKind kind)
+{
+    return is_path_tool(kind) || kind == ToolKind::Text;
+}
+
 void record_new_tool(ToolKind kind)
 {
     record_script_header({new_tool_opcode, 0, 10});
@@ -118,6 +125,8 @@ void new_tool(ToolKind kind)
     }
     show_property_section(find_tool_row(kind)->property_section);
     record_new_tool(kind);
+    if (canvas* const document = current_document(); document && works_on_points(before) != works_on_points(kind))
+        deselect_all_points(*document);
     const ToolKind now = tools.SetTool(kind);
     tools.Current().PrepareForUse();
     tell_tool_sources(now);

@@ -10,6 +10,8 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_creation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 
@@ -204,6 +206,17 @@ TEST_F(ToolsInWindow, ChangeNothingBeforeTheyAreUsed)
     EXPECT_TRUE(document->selection_active);
     Click({100, 100});
     EXPECT_EQ(presses.GetValue(), 1);
+}
+
+TEST_F(ToolsInWindow, LeaveNoPointSelectedForToolsThatDoNotShowIt)
+{
+    new_tool(ToolKind::ShapeSelection);
+    new_shape_from_rect(*document, {100, 100, 200, 400}, ShapeKind::Rectangle);
+    select_all_points(*document, *document);
+    new_tool(ToolKind::Scissors);
+    EXPECT_EQ(selected_points(*document).size(), 4u);
+    new_tool(ToolKind::Brush);
+    EXPECT_TRUE(selected_points(*document).empty());
 }
 
 TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
