@@ -55,7 +55,7 @@ GuideLine line_of(const canvas& document, Fixed position, bool vertical)
 }
 
 // A triangle that points at the picture.
-void draw_marker(int place, bool upright_ruler, int edge)
+void draw_guide_marker(int place, bool upright_ruler, int edge)
 {
     for (int row = 0; row <= scaled(4); ++row) {
         const int reach = scaled(4) - row, depth = edge - scaled(8) + row;
@@ -195,7 +195,7 @@ void draw_guide_markers(const canvas& document, bool upright_ruler, const Rect& 
         return;
     for (const ruler_guide& guide : document.guides.Along(!upright_ruler)) {
         rgb_fore_color(guide.colour);
-        draw_marker(int(std::floor(place_on_ruler(document, upright_ruler, guide.position))), upright_ruler,
+        draw_guide_marker(int(std::floor(place_on_ruler(document, upright_ruler, guide.position))), upright_ruler,
                     upright_ruler ? ruler.right : ruler.bottom);
     }
     rgb_fore_color(0);

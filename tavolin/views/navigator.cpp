@@ -113,7 +113,7 @@ private:
     bool m_dragging = false;
 };
 
-std::unique_ptr<NativeBitmap> picture_thumbnail(canvas& document)
+std::unique_ptr<NativeBitmap> make_picture_thumbnail(canvas& document)
 {
     const double scale = theme::scale() * std::sqrt(thumbnail_pixels / (double(document.width) * document.height));
     const int width = std::max(int(std::lround(document.width * scale)), 1);
@@ -190,7 +190,7 @@ void show_navigator()
     if (!area)
         return;
     register_navigator_class();
-    Navigator::Open() = std::make_unique<Navigator>(*area, picture_thumbnail(*area->GetPicture()));
+    Navigator::Open() = std::make_unique<Navigator>(*area, make_picture_thumbnail(*area->GetPicture()));
 }
 
 void close_navigator()

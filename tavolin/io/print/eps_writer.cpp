@@ -129,7 +129,7 @@ private:
 
     std::string Annotations() const
     {
-        const std::string lines = annotations_as_postscript(document_, double(document_.width) / box_width_);
+        const std::string lines = annotations_to_postscript(document_, double(document_.width) / box_width_);
         if (lines.empty())
             return {};
         std::ostringstream text;

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <sstream>
 
-std::string annotations_as_postscript(canvas& document, double pixels_per_point)
+std::string annotations_to_postscript(canvas& document, double pixels_per_point)
 {
     if (!annotations_shown() || !picture_has_annotations(document))
         return {};

@@ -249,7 +249,7 @@ private:
 
     void WriteAnnotations(PostScriptPage& page) const
     {
-        const std::string lines = annotations_as_postscript(document_, record_.verticalResolution / 72.0 / place_.down);
+        const std::string lines = annotations_to_postscript(document_, record_.verticalResolution / 72.0 / place_.down);
         if (lines.empty())
             return;
         std::ostringstream frame;

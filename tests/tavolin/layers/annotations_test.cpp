@@ -61,9 +61,9 @@ TEST_F(Annotations, ShowOverThePictureAndAreFoundByTheirLabels)
     toggle_show_annotations();
     screen.RunUntilIdle();
     EXPECT_EQ(Shown(200, 40), 0xFFFFFFu);
-    EXPECT_EQ(annotations_as_postscript(*document, 1), "");
+    EXPECT_EQ(annotations_to_postscript(*document, 1), "");
     toggle_show_annotations();
-    EXPECT_NE(annotations_as_postscript(*document, 1).find("(Chalk) show"), std::string::npos);
+    EXPECT_NE(annotations_to_postscript(*document, 1).find("(Chalk) show"), std::string::npos);
 
     document->modified = false;
     remove_annotation(*document, Last(*document));
