@@ -183,6 +183,7 @@ constexpr UINT TCM_SETCURSEL = 0x371;
 constexpr UINT TCM_GETCURSEL = 0x372;
 constexpr UINT TCM_SETMINTABWIDTH = 0x373;
 constexpr UINT TCM_SETPADDING = 0x374; // horizontal in the low word, vertical in the high one
+constexpr UINT TCM_DELETEALLITEMS = 0x375;
 constexpr int TCN_SELCHANGE = -551;
 
 struct TCITEM {

@@ -21,6 +21,12 @@ public:
         switch (message) {
         case TCM_INSERTITEM:
             return Insert(int(w), *reinterpret_cast<const TCITEM*>(l));
+        case TCM_DELETEALLITEMS:
+            tabs.clear();
+            selected = -1;
+            RenewTips();
+            Redraw();
+            return true;
         case TCM_SETCURSEL:
             Redraw();
             return std::exchange(selected, int(w) < int(tabs.size()) ? int(w) : -1);

@@ -15,11 +15,14 @@ DataBinding::TypedDataSource<int16_t>* category_source()
 
 void go_to_current_category()
 {
-    static std::string last;
-    if (std::exchange(last, current_brush().category) == current_brush().category)
+    static std::string library, category;
+    const BrushName& brush = current_brush();
+    if (library == brush.library && category == brush.category)
         return;
+    library = brush.library;
+    category = brush.category;
     const std::vector<BrushListItem> categories = current_brush_categories();
-    const auto found = std::ranges::find(categories, last, &BrushListItem::name);
+    const auto found = std::ranges::find(categories, category, &BrushListItem::name);
     if (found != categories.end())
         browse_brush_category(int16_t(found - categories.begin()));
 }

@@ -41,7 +41,7 @@ void draw_at_left(Graphics& graphics, const NativeBitmap& picture, const FRect& 
 } // namespace
 
 BrushList::BrushList(Object* parent)
-    : HostedControl(parent), m_listener(listen_to_brush_selection([this] { MarkCurrent(); }))
+    : HostedControl(parent), m_listener(listen_to_brush_selection([this] { FollowBrush(); }))
 {
 }
 
@@ -78,6 +78,13 @@ void BrushList::OnDataChanged(DataBinding::IDataSource* source)
         Fill();
 }
 
+void BrushList::HandleNotification(const std::string& name, NotificationMap& arguments)
+{
+    if (name == "drawer-toggle" && arguments[name] == "open")
+        Fill();
+    HostedControl::HandleNotification(name, arguments);
+}
+
 void BrushList::UpdateLayout()
 {
     HostedControl::UpdateLayout();
@@ -103,6 +110,15 @@ void BrushList::MarkCurrent()
                            : m_brushes.end();
     SendMessage(GetInnerWindow(), LB_SETCURSEL,
                 found == m_brushes.end() ? WPARAM(-1) : WPARAM(found - m_brushes.begin()), 0);
+}
+
+void BrushList::FollowBrush()
+{
+    const auto name = &BrushListItem::name;
+    if (std::ranges::equal(m_brushes, brush_variants_of(m_category), {}, name, name))
+        MarkCurrent();
+    else
+        Fill();
 }
 
 BrushName BrushList::BrushOf(int index) const

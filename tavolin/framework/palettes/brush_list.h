@@ -22,6 +22,7 @@ public:
     void LoadAttributes(AttributeMap& attributes) override;
     void BindDataSource() override;
     void OnDataChanged(DataBinding::IDataSource* source) override; // another category
+    void HandleNotification(const std::string& name, NotificationMap& arguments) override;
     void UpdateLayout() override;
     int32_t GetNormalWidth() override;
     int32_t GetNormalHeight() override { return GetNormalWidth(); }
@@ -34,6 +35,7 @@ protected:
 private:
     void Fill();
     void MarkCurrent();
+    void FollowBrush(); // another one is in use, which may be new
     BrushName BrushOf(int index) const;
     void DrawItem(const DRAWITEMSTRUCT& item);
     void DragChosen();

@@ -31,7 +31,18 @@ std::unique_ptr<NativeBitmap> category_picture(const std::string& category)
 
 } // namespace
 
-Tabs::~Tabs() = default;
+Tabs::Tabs(Object* parent)
+    : HostedControl(parent), m_listener(listen_to_brush_selection([this] {
+          if (m_library != current_brush().library)
+              Fill();
+      }))
+{
+}
+
+Tabs::~Tabs()
+{
+    stop_listening_to_brush_selection(m_listener);
+}
 
 int32_t Tabs::GetNormalWidth()
 {
@@ -45,16 +56,41 @@ void Tabs::BindDataSource()
     const HWND control = GetInnerWindow();
     SendMessage(control, TCM_SETMINTABWIDTH, 0, theme::scaled(10));
     SendMessage(control, TCM_SETPADDING, 0, LPARAM(pack_words(theme::scaled(padding_x), theme::scaled(padding_y))));
-    for (const BrushListItem& category : current_brush_categories()) {
+    Fill();
+    SendMessage(control, TTM_SETDELAYTIME, TTDT_INITIAL, tip_delay);
+    follow_brush_category();
+    ReapplyBounds();
+    HostedControl::BindDataSource();
+}
+
+void Tabs::Fill()
+{
+    m_library = current_brush().library;
+    const HWND control = GetInnerWindow();
+    const std::vector<BrushListItem> categories = current_brush_categories();
+    if (!control || std::ranges::equal(m_categories, categories, {}, {}, &BrushListItem::name))
+        return;
+    SendMessage(control, TCM_DELETEALLITEMS, 0, 0);
+    m_categories.clear();
+    m_names.clear();
+    m_pictures.clear();
+    for (const BrushListItem& category : categories) {
+        m_categories.push_back(category.name);
         m_names.push_back(utf8_to_w(category.label.empty() ? category.name : category.label));
         m_pictures.push_back(category_picture(category.name));
         const TCITEM tab = {.text = nullptr, .picture = m_pictures.back().get()};
         SendMessage(control, TCM_INSERTITEM, m_names.size() - 1, LPARAM(&tab));
     }
-    SendMessage(control, TTM_SETDELAYTIME, TTDT_INITIAL, tip_delay);
-    follow_brush_category();
+    if (GetSource())
+        OnDataChanged(GetSource());
     ReapplyBounds();
-    HostedControl::BindDataSource();
+}
+
+void Tabs::HandleNotification(const std::string& name, NotificationMap& arguments)
+{
+    if (name == "drawer-toggle" && arguments[name] == "open")
+        Fill();
+    HostedControl::HandleNotification(name, arguments);
 }
 
 void Tabs::OnDataChanged(DataBinding::IDataSource* source)

@@ -14,11 +14,12 @@ namespace Framework
 class Tabs : public HostedControl
 {
 public:
-    using HostedControl::HostedControl;
+    explicit Tabs(Object* parent);
     ~Tabs() override;
 
     void BindDataSource() override;
     void OnDataChanged(DataBinding::IDataSource* source) override;
+    void HandleNotification(const std::string& name, NotificationMap& arguments) override;
     void SetBounds(int32_t x, int32_t y, int32_t width, int32_t height) override;
     int32_t GetNormalWidth() override;
     int32_t GetNormalHeight() override { return GetNormalWidth(); }
@@ -29,11 +30,15 @@ protected:
     bool HandleHostMessage(UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
 
 private:
+    void Fill(); // anew, when the library has other categories than the tabs
     int32_t HeightFor(int32_t width) const;
 
     DataBinding::DataSource<int32_t> m_heightSource{"brush-tabs-height", 0};
     std::vector<std::unique_ptr<NativeBitmap>> m_pictures;
-    std::vector<std::wstring> m_names;
+    std::string m_library;
+    std::vector<std::string> m_categories;
+    std::vector<std::wstring> m_names; // that painters read
+    int m_listener = 0;
 };
 
 namespace Win

@@ -1,6 +1,8 @@
 #include "tavolin/brushes/brush_selection.h"
 
 #include "platform/toolbox/paths.h"
+#include "platform/windows/controls.h"
+#include "platform/windows/messages.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
@@ -10,11 +12,13 @@
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_script.h"
+#include "tavolin/framework/widgets/palette.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/touch/media_buttons.h"
+#include "tests/tavolin/framework/layout_windows.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -355,4 +359,22 @@ TEST_F(BrushLibrary, HasAMediumInUseUntilAnotherBrushIsChosen)
     EXPECT_EQ(medium.GetValue(), int16_t(Medium::None));
     medium.SetValue(int16_t(Medium::Oil));
     EXPECT_EQ(current_brush().variant, "Oil");
+}
+
+TEST_F(BrushLibrary, ShowsNewBrushesInTheDrawer)
+{
+    struct Windows : LayoutWindows {
+        void TestBody() override {}
+    } windows;
+    DataBinding::DataSource<int16_t> category("category", 0);
+    ASSERT_TRUE(select_start_brush());
+    const auto palette = windows.Load<Framework::Palette>(
+        R"(<palette><brushlist data-source="category" tool-tip="brushes" width="200" height="200"/></palette>)");
+    palette->Show();
+    Framework::Object* const list = palette->FindDescendantByToolTip(L"brushes");
+    ASSERT_TRUE(list);
+    const auto count = [&] { return SendMessage(list->GetInnerWindow(), LB_GETCOUNT, 0, 0); };
+    EXPECT_EQ(count(), 2);
+    ASSERT_TRUE(save_variant_as("My Own", false));
+    EXPECT_EQ(count(), 3);
 }
