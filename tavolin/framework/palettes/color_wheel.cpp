@@ -111,13 +111,17 @@ void ColorWheel::ShapeWindow()
     };
     NativeRegion shape = circle(geometry.centre);
     shape.Subtract(circle(std::max(geometry.inner_radius - 1, 0.0)));
+    const double marker = 3 * m_pointMarker * theme::scale(); // it reaches over the triangle's edges
     shape.Unite(Path()
-                    .MoveTo(float(geometry.left), float(geometry.top))
-                    .LineTo(float(geometry.right), float(geometry.centre))
-                    .LineTo(float(geometry.left), float(geometry.bottom))
+                    .MoveTo(float(geometry.left - marker), float(geometry.top - 2 * marker))
+                    .LineTo(float(geometry.right + 2 * marker), float(geometry.centre))
+                    .LineTo(float(geometry.left - marker), float(geometry.bottom + 2 * marker))
                     .Close()
                     .Region());
-    shape.Unite(Path().Ellipse(swatch_place(geometry)).Region());
+    const auto rim = float(theme::scaled(2));
+    const FRect swatch = swatch_place(geometry);
+    shape.Unite(
+        Path().Ellipse({swatch.x - rim, swatch.y - rim, swatch.width + 2 * rim, swatch.height + 2 * rim}).Region());
     SetWindowRgn(GetWindow(), new NativeRegion(std::move(shape)), true);
 }
 

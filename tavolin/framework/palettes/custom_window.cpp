@@ -1,5 +1,6 @@
 #include "tavolin/framework/palettes/custom_window.h"
 
+#include "nxcore/geometry/rect.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"
@@ -7,6 +8,7 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
 #include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/content/app_services.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/core/window_areas.h"
@@ -273,10 +275,12 @@ void CustomWindow::CentreOn(POINT point)
                 kept(point.y, place.height, screen.y, screen.height));
 }
 
-// In its middle, with the same share of it as before.
+// In its middle, with the same share of it as before. The documents' scroll bars stay free.
 void CustomWindow::DockToEdge()
 {
-    const Bounds client = get_main_client_rect();
+    TNxRect area = {0, 0, get_main_client_rect().width, get_main_client_rect().height};
+    AppServices::Instance().AdjustViewRect(area);
+    const Bounds client = {0, 0, area.right, area.bottom};
     if (!m_frame || client.width < 1 || client.height < 1)
         return;
     const Utility::Size usual = m_type->GetDefaultSize();

@@ -70,7 +70,6 @@ private:
     void LoadMetrics();
     void SaveMetrics() const;
     void PlaceWindows();
-    bool PointerMessage(UINT message, POINT screen_point);
     void PressAt(POINT point, POINT screen_point);
     void DragTo(POINT point, POINT screen_point);
     void ReleaseAt(POINT point);
