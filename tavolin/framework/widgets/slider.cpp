@@ -61,8 +61,8 @@ using FixedSource = DataBinding::TypedDataSource<int32_t>;
 namespace
 {
 
-constexpr double one = 65536, per_unit = 1000; // of the source, of the track
-constexpr int caption_height = 15, edit_width = 39, edit_height = 20;
+constexpr double one = 65536, per_unit = 1000;                        // of the source, of the track
+constexpr int caption_height = 15, edit_width = 46, edit_height = 20; // "100%" has room
 
 int32_t limited(double value)
 {
