@@ -110,7 +110,8 @@ std::set<Object*>& preset_control_members(const std::string& id)
 Object::Object(Object* parent)
     : m_parent(parent),
       m_enabled(*this, "enabled", true, [this](auto* source) { OnEnabledChanged(source); }),
-      m_caption(*this, "caption", L"", [this](auto*) { OnCaptionChanged(); })
+      m_caption(*this, "caption", L"", [this](auto*) { OnCaptionChanged(); }),
+      m_toolTip(*this, "tool-tip", L"", [this](auto*) { m_toolTipControl.Attach(*this); })
 {
     if (parent)
         parent->AddChild(this);
@@ -450,8 +451,6 @@ void Object::SetCaption(const std::wstring& text)
 void Object::SetToolTip(const std::wstring& text)
 {
     m_toolTip.SetValue(text);
-    if (!text.empty())
-        m_toolTipControl.Attach(*this);
 }
 
 // --- Notifications

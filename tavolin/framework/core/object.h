@@ -264,7 +264,7 @@ private:
     DataBinding::Attribute<int32_t> m_flowRetry{*this, "flow-retry", 30};
     DataBinding::Attribute<float> m_weight{*this, "weight", 1.0f};
     DataBinding::Attribute<std::wstring> m_caption;
-    DataBinding::Attribute<std::wstring> m_toolTip{*this, "tool-tip", L""};
+    DataBinding::Attribute<std::wstring> m_toolTip;
     DataBinding::Attribute<std::string> m_dataSourceName{*this, "data-source", ""};
     DataBinding::Attribute<std::string> m_contentSourceName{*this, "content-source", ""};
     DataBinding::Attribute<std::string> m_presetId{*this, "presetID", ""};

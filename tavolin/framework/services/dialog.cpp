@@ -38,9 +38,9 @@ void register_window_class()
 
 int32_t padding_of(const std::string& text, double units)
 {
-    auto padding = int32_t(layout_unit() * units);
-    std::from_chars(text.data(), text.data() + text.size(), padding);
-    return padding;
+    int32_t padding = 0;
+    const bool given = std::from_chars(text.data(), text.data() + text.size(), padding).ec == std::errc();
+    return given ? theme::scaled(padding) : int32_t(layout_unit() * units);
 }
 
 } // namespace

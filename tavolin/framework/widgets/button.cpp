@@ -1,6 +1,7 @@
 #include "tavolin/framework/widgets/button.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/windows/touch.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/widgets/badge.h"
 
@@ -209,6 +210,8 @@ void Button::BindDataSource()
     MakeControl({L"Button", GetControlStyle(), 0, 99});
     if (m_inactive)
         EnableWindow(GetInnerWindow(), false);
+    if (m_clickOnTouch && GetInnerWindow())
+        RegisterTouchWindow(GetInnerWindow(), 0);
     HostedControl::BindDataSource();
     BindClick();
 }

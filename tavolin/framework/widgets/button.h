@@ -197,6 +197,7 @@ private:
     // --- button_window.cpp
     bool IsOverBadge(POINT point);
     void ShapeWindow(int width, int height, bool round);
+    void FollowFinger(HWND window, WPARAM w, LPARAM l);
 
     std::wstring m_itemValue;
     std::string m_commandKey; // when nobody answers to "onClick"
@@ -205,7 +206,7 @@ private:
     int m_holdTime = -1; // milliseconds; below 0: none
     int m_intervalTime = 0;
     bool m_dragDrop = false;
-    bool m_clickOnTouch = false;
+    bool m_clickOnTouch = false; // a finger presses it at once, and doesn't wait for a second one
     bool m_inactive = false;
     bool m_holding = false;
     std::optional<POINT> m_pressedAt;

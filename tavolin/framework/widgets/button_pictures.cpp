@@ -1,5 +1,6 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/graphics.h"
+#include "platform/drawing/theme.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/core/window_areas.h"
 #include "tavolin/framework/drawing/shapes.h"
@@ -148,17 +149,18 @@ NativePicture* Button::MainPicture(VisualState state)
     return tinted.get();
 }
 
+// Buttons whose states have pictures of their own have no other one.
 NativePicture* Button::DisabledPicture()
 {
-    if (m_disabled || !m_picture)
+    if (m_disabled)
         return m_disabled.get();
-    if (m_manner.colorize) {
+    if (m_manner.colorize && m_picture) {
         const Color grey = Utility::system_color(17);
         m_disabled = m_picture->Tinted(m_manner.traits.GetColor(ColorKey::Disabled, grey).ToArgb());
     } else {
         m_disabled = LoadUiImage(m_disabledPath);
     }
-    if (!m_disabled)
+    if (!m_disabled && m_picture)
         m_disabled = m_picture->WithOpacity(m_disabledOpacity);
     return m_disabled.get();
 }
@@ -243,21 +245,23 @@ void Button::BuildFrameImages()
 // Without a size in the layout the button is as large as its largest picture.
 void Button::GrowToPictures()
 {
-    if (GetStyle() == Style::SizeToFit && m_manner.align != ImageAlign::SizeToFit && m_picture) {
-        int width = m_picture->Width(), height = m_picture->Height();
+    const bool has_pictures = m_picture || m_imageKind == ImageKind::FourState;
+    if (GetStyle() == Style::SizeToFit && m_manner.align != ImageAlign::SizeToFit && has_pictures) {
+        int width = 0, height = 0;
         const auto grow = [&](const NativePicture* picture) {
             if (picture) {
                 width = std::max(width, picture->Width());
                 height = std::max(height, picture->Height());
             }
         };
+        grow(m_picture.get());
         grow(m_imageOverlay.get());
         for (const VisualState state :
              {VisualState::Normal, VisualState::Hover, VisualState::Pushed, VisualState::Pressed})
             if (m_manner.has_background)
                 grow(StateBackground(state));
-        m_width.Set(width);
-        m_height.Set(height);
+        m_width.Set(theme::scaled(width));
+        m_height.Set(theme::scaled(height));
         if (GetInnerWindow())
             PlaceWindows();
     }

@@ -4,6 +4,7 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/touch.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/drawing/shapes.h"
 #include "tavolin/framework/widgets/badge.h"
@@ -158,6 +159,20 @@ bool Button::IsOverBadge(POINT point)
     return m_badge && m_badge->Covers(point, {m_width.GetOr(0), m_height.GetOr(0)});
 }
 
+// As the mouse would press it.
+void Button::FollowFinger(HWND window, WPARAM w, LPARAM l)
+{
+    const TouchInput touch = touch_of(w, l);
+    POINT place = touch.place;
+    ScreenToClient(window, &place);
+    const UINT step = touch.flags & TOUCHEVENTF_DOWN ? WM_LBUTTONDOWN
+                      : touch.flags & TOUCHEVENTF_UP ? WM_LBUTTONUP
+                                                     : WM_MOUSEMOVE;
+    SendMessage(window, step, 0, LPARAM(pack_words(place.x, place.y)));
+    if (step == WM_LBUTTONUP && IsWindow(window)) // nothing hovers over it
+        SendMessage(window, WM_MOUSELEAVE, 0, 0);
+}
+
 bool Button::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result)
 {
     constexpr uintptr_t hold_timer = 1234;
@@ -219,6 +234,10 @@ bool Button::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESUL
     case WM_MOUSELEAVE:
         MouseLeave();
         break;
+    case WM_TOUCH:
+        FollowFinger(window, w, l);
+        result = 0;
+        return true;
     default:
         break;
     }

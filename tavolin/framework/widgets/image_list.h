@@ -55,7 +55,6 @@ private:
         float Step() const { return cell + gap + extra; }
     };
 
-    bool Scrolls() const { return m_scrolls; }
     Sizes GetSizes() const;
     void CountEntriesInView();
     void PlaceArrows(const Sizes& sizes, int height);

@@ -120,6 +120,35 @@ TEST_F(Elements, ASwitchFollowsItsButtonAndItsBox)
     EXPECT_FALSE(Find<Button>(L"button").IsPushed());
 }
 
+TEST_F(Elements, AButtonHasAPictureForEachState)
+{
+    const auto folder = std::filesystem::temp_directory_path() / ("states-" + std::to_string(getpid()));
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    std::filesystem::create_directory(folder);
+    const auto paint = [&](const char* name, uint32_t colour) {
+        NativeBitmap picture(20, 12);
+        std::ranges::fill_n(picture.Row(0), 20 * 12, colour);
+        ASSERT_TRUE(save_png(picture, (folder / name).wstring()));
+    };
+    constexpr uint32_t red = 0xFFFF0000, blue = 0xFF0000FF;
+    for (const char* const state : {"Star-normal.png", "Star-over.png", "Star-pressed.png"})
+        paint(state, red);
+    paint("Star-inactive.png", blue);
+    DataSource<TNxStringUTF8> name("test-picture", L"Star");
+    DataSource<bool> on("test-switch", true);
+    Show(R"(<button tool-tip="star" style="size-to-fit" image-button-type="iconic" enabled="data-source: test-switch;"
+                    image-file="data-source: test-picture; type: 4-State; location: )" +
+         folder.lexically_relative(program / "Resources/11.2/Framework/Images").string() + R"(;"/>)");
+    auto& button = Find<Button>(L"star");
+    EXPECT_EQ(button.GetBounds(), (Utility::Bounds{0, 0, 20, 12}));
+    const POINT place = MiddleOf(button);
+    EXPECT_EQ(screen.Pixel(place.x, place.y), red & 0xFFFFFF);
+    on.SetValue(false);
+    screen.RunUntilIdle();
+    EXPECT_EQ(screen.Pixel(place.x, place.y), blue & 0xFFFFFF);
+    std::filesystem::remove_all(folder);
+}
+
 TEST_F(Elements, AHeldButtonRepeats)
 {
     ClickCounter counter("test-hold");
@@ -348,6 +377,12 @@ TEST_F(PictureLists, ScrollToTheChosenEntry)
     Click(*list.UpButton());
     EXPECT_EQ(list.FirstVisible(), 5);
     EXPECT_TRUE(list.DownButton()->IsEnabled());
+    const POINT arrow = MiddleOf(*list.DownButton());
+    screen.Touch(1, arrow.x, arrow.y);
+    screen.LiftFinger(1);
+    screen.RunUntilIdle();
+    EXPECT_EQ(list.FirstVisible(), 6);
+    Click(*list.UpButton());
     EXPECT_FALSE(IsWindowVisible(list.Buttons()[0]->GetWindow()));
     EXPECT_TRUE(IsWindowVisible(list.Buttons()[5]->GetWindow()));
 }
