@@ -262,6 +262,8 @@ void CMessagingSystem::ShowBubbleMessage()
     const int delay = second * std::max(0, number_of(GetAttributeText(found, "pushbubbledelay")));
     m_bubble_timer.Start(uint32_t(std::max(1, delay)), [this, message] {
         m_bubble_timer.Stop();
+        if (GetPolicyValue("communication_option") == "opt-out") // since then
+            return;
         m_bubble = std::make_unique<CPushMsgDlg>(*this, nullptr, message);
         m_bubble->Create();
     });

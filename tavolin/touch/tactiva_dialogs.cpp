@@ -78,6 +78,13 @@ void CTactiva::CTactivaDialog::HandleAction(intptr_t sender)
         PostMessage(m_layout->GetWindow(), delete_message, 0, 0);
 }
 
+// One that was unloaded goes later, when another may be there.
+void CTactiva::CTactivaDialog::TakeClosed(intptr_t sender)
+{
+    if (DataBinding::event_sender<Framework::Object>(sender) == m_layout)
+        HandleClosed();
+}
+
 // The palette is in its destructor: what follows waits until it is gone.
 void CTactiva::CTactivaDialog::HandleClosed()
 {

@@ -37,7 +37,7 @@ protected:
     CTactiva& m_tactiva;
 
 private:
-    void TakeClosed(intptr_t /*sender*/) { HandleClosed(); }
+    void TakeClosed(intptr_t sender);
 
     DataBinding::EventHandler<CTactivaDialog> m_action, m_closed;
     std::string m_actionId;
