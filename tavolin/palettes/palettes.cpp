@@ -7,6 +7,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/base/windows/program_windows.h"
@@ -229,7 +230,7 @@ struct PanelsSwitch : DataBinding::IDataListener {
     void OnDataChanged(DataBinding::IDataSource*) override
     {
         const bool shown = DataBinding::find_source<bool>("show-hide-panels")->GetValue();
-        hide_palettes(!shown);
+        hide_palettes(!shown || feature_enabled("Chromeless-Mode")); // they are too small for fingers
         for (const char* const text : {"show-hide-panels-text", "show-hide-panels-tooltip"})
             DataBinding::set_source_value<TNxStringUTF8>(text, shown ? L"HidePanels" : L"ShowPanels");
     }

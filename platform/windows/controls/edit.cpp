@@ -144,7 +144,9 @@ private:
     RECT TextArea() const
     {
         const RECT client = Client();
-        const int side = theme::scaled(Framed() ? 4 : 1);
+        int side = theme::scaled(Framed() ? 4 : 1);
+        if (WidthTo(editor.Text().size()) > client.right - 2 * side)
+            side = theme::scaled(1); // a narrow field shows as much as it can
         return {side, 1, std::max(side, client.right - side), client.bottom - 1};
     }
 

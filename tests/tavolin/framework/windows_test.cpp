@@ -215,6 +215,31 @@ TEST_F(LayoutWindows, TakePaintFromSeveralFingers)
     EXPECT_EQ(screen.Pixel(x + 90, y + 90), 0xFFFFFFu);
 }
 
+TEST_F(LayoutWindows, GlideToTheEdgeWhenAFingerFlicksThem)
+{
+    program_windows().client = program_windows().main;
+    const auto palette = Load<Palette>(R"(<palette caption="Test" x="10px" y="10px" width="100" height="80"
+        style="inertia: true;"/>)");
+    palette->Show();
+    for (int32_t x = 40; x <= 340; x += 30) {
+        screen.Touch(1, x, 30);
+        screen.Advance(10);
+        screen.RunUntilIdle();
+    }
+    RECT place = {};
+    GetWindowRect(palette->GetWindow(), &place);
+    EXPECT_EQ(place.left, 310) << "it follows the finger";
+    screen.LiftFinger(1);
+    for (int step = 0; step < 300; ++step) {
+        screen.RunUntilIdle();
+        screen.Advance(10);
+    }
+    GetWindowRect(palette->GetWindow(), &place);
+    EXPECT_EQ(place.right, 800);
+    EXPECT_EQ(place.top, 10);
+    program_windows().client = nullptr;
+}
+
 // Each shipped layout loads without a word.
 TEST_F(LayoutWindows, AreShippedWithoutMistakes)
 {
