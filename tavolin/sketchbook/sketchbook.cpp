@@ -106,6 +106,20 @@ private:
     Sketchbook& m_book;
 };
 
+// Layouts show their pages then.
+class SketchbookIsOpen : public DataBinding::DataSource<bool>, public DataBinding::IDataListener
+{
+public:
+    explicit SketchbookIsOpen(Sketchbook& book) : DataSource("sketchbook-is-open", false), m_book(book)
+    {
+        book.Pages().AddListener(this, true);
+    }
+    void OnDataChanged(DataBinding::IDataSource*) override { SetValue(m_book.PageCount() > 0); }
+
+private:
+    Sketchbook& m_book;
+};
+
 bool same_file(const std::wstring& a, const std::wstring& b)
 {
     std::error_code error;
@@ -508,7 +522,8 @@ Sketchbook& get_sketchbook()
     // Others still ask for it while the program ends.
     static Sketchbook& book = *new Sketchbook("sketchbook-thumbnails-image-source", "current-sketchbook-page");
     static const auto& several = *new SketchPageMoreThanOne(book);
-    (void)several;
+    static const auto& open = *new SketchbookIsOpen(book);
+    (void)several, (void)open;
     return book;
 }
 
