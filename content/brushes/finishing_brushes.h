@@ -125,9 +125,8 @@ inline const ShippedBrush cloners[] = {
          b.feature_size = 1.6f;
          b.clone_sample = true;
          b.opacity = 0.8f;
-         b.v_jitter = 0.1f;
-         b.resat = 0.5f;
-         b.bleed = 0.4f;
+         b.v_jitter = 0.18f;
+         b.resat = 0.06f; // each hair goes on with what it took up
          swell(b, 0.5f);
      }},
 };

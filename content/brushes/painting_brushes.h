@@ -93,11 +93,11 @@ inline const ShippedBrush oils[] = {
 inline const ShippedBrush acrylics[] = {
     {"Opaque Round", 12,
      [](BrushVariant& b) {
-         b.dab_type = DabType::CamelHair;
-         grow_hairs(b);
+         bristles(b, 1, 2.5f);
+         b.opacity = 0.9f;
+         b.advance = 0.05f;
          b.resat = 0.8f;
          b.bleed = 0.2f;
-         b.v_jitter = 0.03f;
          swell(b, 0.4f);
      }},
     {"Opaque Flat", 16,

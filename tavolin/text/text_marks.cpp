@@ -296,13 +296,10 @@ TextRedraw::TextRedraw(text_block& changed) : m_text(changed), m_before(text_dam
 
 TextRedraw::~TextRedraw()
 {
-    canvas* const document = m_text.document;
     m_before.Add(text_damage_bounds(m_text));
-    if (!document || m_before.IsEmpty())
-        return;
-    const Rect area = common_rect(m_before.Pixels(), document->Whole());
-    if (!is_empty_rect(area))
-        canvas_render_rect(document, &area);
+    const Rect area = m_before.Pixels(); // marks lie beside the picture, too
+    if (m_text.document && !is_empty_rect(area))
+        canvas_render_rect(m_text.document, &area);
 }
 
 void restart_caret_blink(text_block& text)

@@ -150,10 +150,15 @@ void choose_nozzle(const char* brush)
 void paint_colours(SamplePainting& painting, float radius, uint32_t ink)
 {
     const double r = std::max(double(radius), 2.0);
-    painting.Stroke(sample_stroke(int(15 + r), int(12 + r), int(270 - 2 * r), int(106 - 2 * r), 110));
+    painting.Stroke(sample_stroke(int(15 + r), int(12 + r), int(255 - 2 * r), int(106 - 2 * r), 110));
     const double hands[] = {0.2, 0.5, 1};
     for (int i = 0; i < 3; ++i)
         painting.Stroke(line(320, 28 + i * 42, 440, 28 + i * 42, hands[i]));
+    double dot = 20 + r / 2;
+    for (const double length : {0.1, 2.0, 6.0}) { // touches
+        painting.Stroke(line(290, dot, 290 + length, dot));
+        dot += std::min(2.2 * r, 40.0);
+    }
     for (int i = 0; i < 2; ++i) // a line over itself, and an area by short strokes side by side
         painting.Stroke(line(480 + i * 20, 30, 570 - i * 20, 30));
     for (double x = 480; x < 570; x += std::max(r * 1.3, 4.0))

@@ -19,6 +19,12 @@ namespace
 
 constexpr int16_t alert_memory = 11;
 
+// A shorter stroke counts as a touch: its hairs would leave gaps between them.
+float shortest_stroke()
+{
+    return 2 * bristle_spacing();
+}
+
 // The share of the full size that the pen asks for.
 float size_share(const BrushTrackingState& current)
 {
@@ -67,8 +73,10 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     if (!first && !is_down_ && !tip_.IsInUse())
         StartAgain(*previous, *current, option_key);
     PreparePoints(previous, current, option_key);
+    way_ = first
+               ? 0
+               : way_ + float(std::hypot(current->point->x - last_point_.x, current->point->y - last_point_.y)) / 65536;
     last_point_ = *current->point;
-    has_moved_ = !first;
     if (first) {
         is_down_ = false;
         tip_.Begin(bristles_, *current);
@@ -117,7 +125,7 @@ void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const Brush
 
 void CBristleBrush::EndStroke(TNxRect& dirty)
 {
-    if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : has_moved_))
+    if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : way_ > shortest_stroke()))
         MarkTouch();
     Reload();
     dirty = TNxRect::kInvalid;
@@ -131,7 +139,7 @@ void CBristleBrush::MarkTouch()
     if (tip_.IsInUse()) {
         tip_.Press(bristles_, at);
     } else {
-        constexpr float dot = 1; // pixels that each bristle marks
+        const float dot = 2 * shortest_stroke(); // hairs that lag behind mark the half of it
         for (BrushBristle& bristle : bristles_)
             bristle.prev_x = bristle.x - dot;
         for (size_t i = 0; i < ink_trails_.size(); ++i) { // as much ink as a stroke leaves that passes here

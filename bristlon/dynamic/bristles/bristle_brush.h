@@ -59,6 +59,6 @@ private:
 
     BrushSavePnt last_point_;
     bool is_down_ = false;                       // the bristles have their paint
-    bool has_moved_ = false;                     // and with that painted
+    float way_ = 0;                              // that the pen has gone
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
 };

@@ -47,6 +47,31 @@ TEST_F(TextsOnScreen, TurnTheCurveAndBack)
     EXPECT_EQ(layer->bounds, bounds);
 }
 
+TEST_F(TextsOnScreen, LeaveNoMarksBesideThePicture)
+{
+    new_tool(ToolKind::Text);
+    const auto beside = [&] {
+        screen.RunUntilIdle();
+        std::vector<uint32_t> shown;
+        for (int16_t v = 100; v < 180; v += 3)
+            for (int16_t h = 625; h < 700; ++h)
+                shown.push_back(Shown(h, v));
+        return shown;
+    };
+    const std::vector<uint32_t> before = beside();
+    add_text_layer(*document, {595 << 16, 150 << 16});
+    change_text_style([](text_style& style) { // as it was before other tests
+        TNxFont* const font = style.font;
+        style = text_style();
+        style.font = font;
+    });
+    for (int i = 0; i < 3; ++i)
+        text_layer_insert(document, L'W');
+    EXPECT_NE(beside(), before);
+    change_text_style([](text_style& style) { style.point_size = 4; });
+    EXPECT_EQ(beside(), before);
+}
+
 TEST_F(TextsOnScreen, LettersThatOpenMenusAreNotTyped)
 {
     new_tool(ToolKind::Text);
