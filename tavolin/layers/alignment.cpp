@@ -11,6 +11,7 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/outline_state.h"
@@ -62,20 +63,6 @@ TNxRect extent_of_all(const std::vector<cruiser*>& items)
     }
     return {all.left & ~fraction, all.top & ~fraction, (all.right + fraction) & ~fraction,
             (all.bottom + fraction) & ~fraction};
-}
-
-// What floats on a selected layer moves with it.
-std::vector<cruiser*> layers_to_align(canvas& document)
-{
-    std::vector<cruiser*> found;
-    for_each_selected_layer_in(
-        document,
-        [&](cruiser& item) {
-            if (std::ranges::find(found, find_parent_group(document, &item)) == found.end())
-                found.push_back(&item);
-        },
-        false);
-    return found;
 }
 
 Fixed distance(AlignTo to, int32_t start, int32_t end, int32_t own_start, int32_t own_end)
@@ -153,7 +140,7 @@ void draw_example(Graphics& graphics, const Rect& place, AlignTo horizontal, Ali
 void align_selected_layers(AlignTo horizontal, AlignTo vertical)
 {
     canvas* const document = current_document();
-    std::vector<cruiser*> aligned = document ? layers_to_align(*document) : std::vector<cruiser*>();
+    std::vector<cruiser*> aligned = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
     if (aligned.empty())
         return;
     const TNxRect all = extent_of_all(aligned); // locked ones stay, and the others go to them

@@ -13,6 +13,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
@@ -117,6 +118,18 @@ void merge(canvas& document, cruiser& item, picture& target, const DroppedSelect
     selection.Add(item, get_layer_bounds(item));
 }
 
+// Without what is hidden, which may hold what is shown.
+void merge_shown(canvas& document, cruiser& item, const DroppedSelection& selection)
+{
+    if (!item.IsHidden()) {
+        merge(document, item, document, selection);
+        return;
+    }
+    if (is_container(item))
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
+            merge_shown(document, member, selection);
+}
+
 void remember_current_layer(canvas& document)
 {
     if (undo_stack_entry* const step = open_undo_step())
@@ -160,8 +173,10 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
     document_progress progress(title, int64_t(dropped.size()));
     const DroppedSelection selection(document);
     for (cruiser* const item : dropped) {
-        if (hidden == HiddenLayers::Merged || !item->IsHidden())
+        if (hidden == HiddenLayers::Merged)
             merge(document, *item, document, selection);
+        else
+            merge_shown(document, *item, selection);
         progress.Advance();
     }
     if (!set_current_layer(&document, nullptr))
@@ -219,9 +234,7 @@ void drop_selected_layers(canvas* document, bool undoable)
 {
     if (!document->current_layer || drop_layer(document, nullptr, false))
         return;
-    std::vector<cruiser*> dropped;
-    for_each_selected_layer_in(
-        *document, [&](cruiser& object) { dropped.push_back(&object); }, false);
+    const std::vector<cruiser*> dropped = selected_layer_rows(*document);
     if (!dropped.empty())
         drop_into_document(*document, dropped, undoable, int16_t(drop_record.opcode), dropping_title,
                            HiddenLayers::Merged);

@@ -6,6 +6,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -66,9 +67,7 @@ void duplicate_selected_layers()
     if (!document || !document->current_layer)
         return;
     const busy_cursor busy;
-    std::vector<cruiser*> sources;
-    for_each_selected_layer_in(
-        *document, [&](cruiser& object) { sources.push_back(&object); }, false);
+    const std::vector<cruiser*> sources = selected_layer_rows(*document);
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(duplicate_opcode), document);
     const bool complete =

@@ -44,16 +44,16 @@ bool has_relief(const cruiser& item)
     return pixels.depth_method != 0 && database_ref_is_valid(pixels.depth_plane);
 }
 
-// Calls `visit` for an item and all that it holds, from the bottom up, without hidden ones.
+// Calls `visit` for an item and all that it holds, from the bottom up, without hidden ones. These may hold shown ones.
 template <class Visit>
-void for_each_shown(cruiser& item, const Visit& visit)
+void for_each_shown(cruiser& item, const Visit& visit, bool is_shown = true)
 {
-    visit(item);
+    if (is_shown)
+        visit(item);
     if (!is_container(item))
         return;
     for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
-        if (!member.IsHidden())
-            for_each_shown(member, visit);
+        for_each_shown(member, visit, !member.IsHidden());
 }
 
 // Whether all that shows has it, when there is anything; groups have none themselves.

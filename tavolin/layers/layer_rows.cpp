@@ -52,7 +52,12 @@ std::vector<cruiser*> selected_layer_rows(canvas& document)
 {
     std::vector<cruiser*> rows;
     for_each_selected_layer_in(
-        document, [&](cruiser& object) { rows.push_back(&object); }, false);
+        document,
+        [&](cruiser& object) {
+            if (rows.empty() || !holds(*rows.back(), &object))
+                rows.push_back(&object);
+        },
+        false);
     return rows;
 }
 

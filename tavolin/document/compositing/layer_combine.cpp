@@ -51,6 +51,21 @@ void colour_combine_setup(int method, uint16_t opacity, bool transparent_destina
         RIP_instance().float_combine_setup_shapes(opacity, method_for(method));
 }
 
+void lay_paint_on_clear(uint32_t* below, const uint32_t* paint, int count, uint16_t opacity)
+{
+    for (int i = 0; i < count; ++i) {
+        const float added = float(255 - (paint[i] >> 24)) * float(opacity) / 0xFFFF;
+        if (added == 0)
+            continue;
+        const float kept = float(255 - (below[i] >> 24)) * (1 - added / 255), covered = added + kept;
+        const auto channel = [&](int shift) {
+            const float sum = added * float(paint[i] >> shift & 0xFF) + kept * float(below[i] >> shift & 0xFF);
+            return uint32_t(int(sum / covered + 0.5f)) << shift;
+        };
+        below[i] = uint32_t(int(255.5f - covered)) << 24 | channel(16) | channel(8) | channel(0);
+    }
+}
+
 void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count)
 {
     constexpr uint32_t white = 0x00FFFFFF;

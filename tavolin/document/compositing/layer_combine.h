@@ -19,6 +19,10 @@ void colour_combine_setup(int method, uint16_t opacity, bool transparent_destina
 // Paint with density, the usual method of painted layers: its thin pixels show dark.
 inline constexpr int16_t dye_method = 1;
 
+// Lays a run of normal paint onto pixels that may be clear, rounded to the nearest colour: each layer is laid on the
+// result of those before it.
+void lay_paint_on_clear(uint32_t* below, const uint32_t* paint, int count, uint16_t opacity);
+
 // Lays a run of dye onto pixels that may be clear. There it gets such colours and transparency that everybody sees on
 // white paper what the dye would make of it. The procedure for opaque pixels has been chosen.
 void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count);

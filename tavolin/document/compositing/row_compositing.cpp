@@ -19,6 +19,7 @@ namespace
 {
 
 constexpr uint32_t clear_white = 0xFFFFFFFF;
+constexpr int16_t normal_method = 0, dissolve_method = 9;
 
 // Lays the visible layers of a document onto one run, from the bottom up.
 class RunCompositor
@@ -52,16 +53,16 @@ public:
         apply_relief(document_, stop, run_, out_, ReliefForm::Opaque, substitute);
     }
 
-    void CompositeWithMembers(const cruiser& item, bool own_mask, bool into_dye)
+    // What is hidden may hold what is shown.
+    void CompositeWithMembers(const cruiser& item, bool own_mask, bool into_dye, bool is_shown = true)
     {
         into_dye_ = into_dye;
-        if (item.type != CruiserType::Group)
+        if (is_shown && item.type != CruiserType::Group)
             CompositeItem(item, own_mask);
         if (!is_container(item))
             return;
         for (const cruiser& member : list_members<cruiser>(static_cast<const cruiser_group&>(item).members))
-            if (!member.IsHidden())
-                CompositeWithMembers(member, true, into_dye);
+            CompositeWithMembers(member, true, into_dye, !member.IsHidden());
     }
 
 private:
@@ -148,49 +149,68 @@ private:
         return row_.data();
     }
 
-    void Combine(const picture& from, const document_run::Part& part, const uint32_t* pixels)
+    void Combine(const picture& from, const document_run::Part& part, uint32_t* pixels)
     {
-        if (options.keep_transparency && static_cast<const layer&>(from).composite_method == dye_method) {
-            LayDye(static_cast<const layer&>(from), pixels, part);
+        if (options.keep_transparency) {
+            CombineOnClear(static_cast<const layer&>(from), part, pixels);
             return;
         }
-        layer_float_combine_setup(&from, options.keep_transparency);
+        layer_float_combine_setup(&from, false);
+        CallProcedure(from, part, pixels);
+    }
+
+    void CombineOnClear(const layer& from, const document_run::Part& part, uint32_t* pixels)
+    {
+        TakeCoverage(from, pixels, part.count);
+        uint32_t* const out = out_ + part.start;
+        const bool is_dye = from.composite_method == dye_method;
+        colour_combine_setup(from.composite_method, from.opacity, !is_dye);
+        if (is_dye && into_dye_)
+            lay_dye_on_dye(out, pixels, part.count, from.opacity);
+        else if (is_dye)
+            lay_dye_on_clear(out, pixels, part.count);
+        else if (from.composite_method == normal_method)
+            lay_paint_on_clear(out, pixels, part.count, from.opacity);
+        else {
+            before_.assign(out, out + part.count);
+            CallProcedure(from, part, pixels);
+            if (from.composite_method != dissolve_method)
+                KeepColours(pixels, out);
+        }
+    }
+
+    // Layers may ignore or reverse their transparency. Where there may be nothing below, their pixels have to tell.
+    static void TakeCoverage(const layer& from, uint32_t* pixels, int count)
+    {
+        if (from.masking_on && !from.masking_inverted)
+            return;
+        for (int i = 0; i < count; ++i)
+            pixels[i] = from.masking_on ? pixels[i] ^ 0xFF000000 : pixels[i] & 0x00FFFFFF;
+    }
+
+    // A picture must not lose a level each time that something is laid over it: what is clear changes nothing, and what
+    // lies on nothing keeps its colour.
+    void KeepColours(const uint32_t* pixels, uint32_t* out) const
+    {
+        for (size_t i = 0; i < before_.size(); ++i) {
+            if (pixels[i] >> 24 == 0xFF)
+                out[i] = before_[i];
+            else if (out[i] >> 24 != 0xFF && before_[i] >> 24 == 0xFF)
+                out[i] = (out[i] & 0xFF000000) | (pixels[i] & 0xFFFFFF);
+        }
+    }
+
+    void CallProcedure(const picture& from, const document_run::Part& part, const uint32_t* pixels)
+    {
         const CombineProc combine = RIP_instance().GetFloatCombineProc();
         if (!run_.vertical) {
             SetCoordinates(from, part.start, 0);
-            if (options.keep_transparency)
-                before_.assign(out_ + part.start, out_ + part.start + part.count);
             combine(out_ + part.start, pixels, part.count);
-            if (options.keep_transparency)
-                KeepColours(static_cast<const layer&>(from), pixels, out_ + part.start);
             return;
         }
         for (int i = part.start; i < part.start + part.count; ++i) {
             SetCoordinates(from, 0, i);
             combine(out_ + i, pixels++, 1);
-        }
-    }
-
-    void LayDye(const layer& from, const uint32_t* pixels, const document_run::Part& part)
-    {
-        if (into_dye_) {
-            lay_dye_on_dye(out_ + part.start, pixels, part.count, from.opacity);
-            return;
-        }
-        layer_float_combine_setup(&from, false);
-        lay_dye_on_clear(out_ + part.start, pixels, part.count);
-    }
-
-    // A picture must not lose a level each time that it is laid down, or saved: where nothing shines through, or
-    // nothing was, the colour is that of the layer.
-    void KeepColours(const layer& from, const uint32_t* pixels, uint32_t* out) const
-    {
-        constexpr int16_t normal = 0, dissolve = 9;
-        const bool covers = from.composite_method == normal && from.opacity == 0xFFFF;
-        for (size_t i = 0; i < before_.size(); ++i) {
-            const bool was_clear = before_[i] >> 24 == 0xFF && from.composite_method != dissolve;
-            if (out[i] >> 24 != 0xFF && (was_clear || (covers && pixels[i] >> 24 == 0)))
-                out[i] = (out[i] & 0xFF000000) | (pixels[i] & 0xFFFFFF);
         }
     }
 

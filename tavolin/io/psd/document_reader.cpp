@@ -214,6 +214,8 @@ private:
         if (group == holders_.back())
             return;
         SetHidden(*group, record.hidden);
+        if (record.hidden) // and all in it, whatever they say themselves
+            for_each_layer_and_group_in(*group, [](cruiser& member) { SetHidden(member, true); });
         group->name = record.name;
         group->open = record.section == psd_section::open_group;
     }

@@ -30,7 +30,7 @@ public:
             if (item.type == CruiserType::Group)
                 AddGroup(static_cast<const cruiser_group&>(item));
             else
-                AddItem(item, false);
+                AddItem(item);
     }
 
     std::optional<psd_layer_plan> Take() { return complete_ ? std::optional(std::move(plan_)) : std::nullopt; }
@@ -42,42 +42,51 @@ private:
         return record;
     }
 
+    // Here, a hidden group may hold layers that are shown; elsewhere it hides them.
+    static bool HidesAll(const cruiser& item)
+    {
+        return item.IsHidden() &&
+               (!is_container(item) ||
+                std::ranges::all_of(list_members<cruiser>(static_cast<const cruiser_group&>(item).members), HidesAll));
+    }
+
     // The record at the end has the lower number.
     void AddGroup(const cruiser_group& group)
     {
         const uint32_t id = next_id_++;
-        Add(psd_record::kind::group_start, group);
-        AddMembers(group, false);
+        const bool hidden = HidesAll(group);
+        Add(psd_record::kind::group_start, group).hidden = hidden;
+        AddMembers(group);
         psd_record& end = Add(psd_record::kind::group_end, group);
+        end.hidden = hidden;
         end.open = group.open;
         end.id = id;
         next_id_--;
     }
 
-    // Groups inside a group give only their members, which go with them when they are hidden.
-    void AddMembers(const cruiser_group& group, bool hidden)
+    // Groups inside a group give only their members.
+    void AddMembers(const cruiser_group& group)
     {
         for (const cruiser& item : list_members<cruiser>(group.members))
             if (item.type == CruiserType::Group)
-                AddMembers(static_cast<const cruiser_group&>(item), hidden || item.IsHidden());
+                AddMembers(static_cast<const cruiser_group&>(item));
             else
-                AddItem(item, hidden);
+                AddItem(item);
     }
 
-    void AddItem(const cruiser& item, bool hidden)
+    void AddItem(const cruiser& item)
     {
         if (item.type == CruiserType::Shape)
-            AddShape(static_cast<const shape&>(item), hidden);
+            AddShape(static_cast<const shape&>(item));
         else if (item.type == CruiserType::Text)
-            AddText(static_cast<const text_cruiser&>(item), hidden);
+            AddText(static_cast<const text_cruiser&>(item));
         else
-            AddPixels(item, static_cast<const picture&>(item), hidden);
+            AddPixels(item, static_cast<const picture&>(item));
     }
 
-    psd_record& AddPixels(const cruiser& item, const picture& pixels, bool hidden)
+    psd_record& AddPixels(const cruiser& item, const picture& pixels)
     {
         psd_record& record = Add(psd_record::kind::layer, item);
-        record.hidden |= hidden;
         record.pixels = &pixels;
         record.mask = item.layer_mask;
         record.area = pixels.bounds;
@@ -89,13 +98,13 @@ private:
         return record;
     }
 
-    psd_record& AddRendered(const cruiser& item, picture* made, bool hidden)
+    psd_record& AddRendered(const cruiser& item, picture* made)
     {
         plan_.rendered.emplace_back(made);
-        return AddPixels(item, *made, hidden);
+        return AddPixels(item, *made);
     }
 
-    void AddShape(const shape& drawn, bool hidden)
+    void AddShape(const shape& drawn)
     {
         if ((!drawn.IsFilled() && !drawn.IsStroked()) || drawn.points.size() < 2 || is_empty_rect(drawn.bounds))
             return;
@@ -103,24 +112,24 @@ private:
         complete_ &= render_shape_pictures(drawn, fill, stroke);
         for (picture* const made : {fill, stroke})
             if (made)
-                AddRendered(drawn, made, hidden);
+                AddRendered(drawn, made);
     }
 
-    void AddText(const text_cruiser& item, bool hidden)
+    void AddText(const text_cruiser& item)
     {
         text_images made;
         complete_ &= item.text && render_text_to_layers(*item.text, made);
         if (made.shadow && made.shadow_below)
-            AddShadow(item, made.shadow, hidden);
+            AddShadow(item, made.shadow);
         if (made.letters)
-            AddRendered(item, made.letters, hidden);
+            AddRendered(item, made.letters);
         if (made.shadow && !made.shadow_below)
-            AddShadow(item, made.shadow, hidden);
+            AddShadow(item, made.shadow);
     }
 
-    void AddShadow(const text_cruiser& item, picture* made, bool hidden)
+    void AddShadow(const text_cruiser& item, picture* made)
     {
-        TNxStringUTF8 suffix, &name = AddRendered(item, made, hidden).name;
+        TNxStringUTF8 suffix, &name = AddRendered(item, made).name;
         get_ind_string_utf8(suffix, 1, shadow_name);
         name.SetLength(longest_shadow_name - std::min(longest_shadow_name, suffix.Length()));
         name += L" ";

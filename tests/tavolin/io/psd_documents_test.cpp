@@ -9,6 +9,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/psd/contents.h"
 #include "tavolin/io/psd/paths.h"
+#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -226,8 +227,8 @@ TEST_F(PsdDocuments, WriteGroupsAsOthersDo)
     cruiser_group* const group = AddGroup(*document, L"Outer");
     AddLayerTo(*group, {0, 0, 10, 10}, L"First");
     cruiser_group* const inner = AddGroup(*group, L"Inner");
-    inner->flags |= cruiser_flag::hidden;
     AddLayerTo(*inner, {0, 0, 10, 10}, std::wstring(40, L'n').c_str());
+    show_layer(*document, *inner, false);
 
     const std::vector<psd_layer> layers = contents_of(Save()).layers;
     ASSERT_EQ(layers.size(), 5u);
@@ -238,6 +239,23 @@ TEST_F(PsdDocuments, WriteGroupsAsOthersDo)
     EXPECT_EQ(layers[3].name.size(), 32u);
     EXPECT_EQ(layers[4].section, psd_section::closed_group);
     EXPECT_EQ(layers[4].name, L"Outer");
+}
+
+// Elsewhere a hidden group hides layers that are shown themselves; here it may hold some that are seen.
+TEST_F(PsdDocuments, HideTheSameLayersOfGroupsAsOthersDo)
+{
+    cruiser_group* const group = AddGroup(*document, L"Group");
+    layer* const inner = AddLayerTo(*group, {0, 0, 10, 10}, L"Inner");
+    group->flags |= cruiser_flag::hidden;
+    EXPECT_EQ(Look(*Open(Save())), Look(*document));
+
+    inner->flags |= cruiser_flag::hidden;
+    std::string file = Save();
+    const std::string hidden_layer = std::string("norm\xFF\0\x2A", 7);
+    const size_t record = file.find(hidden_layer);
+    ASSERT_NE(record, std::string::npos);
+    file[record + 6] = 0x28;
+    EXPECT_EQ(Look(*Open(file)), Look(*document));
 }
 
 TEST_F(PsdDocuments, LayOutPathsInPartsOfThePicture)

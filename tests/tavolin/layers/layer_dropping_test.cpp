@@ -3,11 +3,13 @@
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
@@ -230,6 +232,50 @@ TEST_F(Floaters, CollapseLeavesHiddenLayersAsTheyAre)
     ASSERT_TRUE(collapse_layers());
     EXPECT_EQ(Look(), before);
     EXPECT_EQ(hidden->prev, document->members.next);
+}
+
+TEST_F(Floaters, GoWithTheirLayerOnce)
+{
+    layer* const holder = add_layer({10, 10, 200, 200}, 0x00FF0000);
+    Select({20, 20, 100, 100});
+    ASSERT_TRUE(float_selection_to_layer(document.get(), holder, {.rectangular = true}));
+    clear_selection(document.get());
+    ASSERT_EQ(list_count(&holder->members), 1);
+    static_cast<layer*>(holder->members.next)->opacity = 0x8000;
+    ShownPixels view(*document);
+    const std::vector<uint32_t> before = Look();
+    const auto grouped = [] { return group_selected_layers(); };
+    const auto dropped = [this] {
+        drop_selected_layers(document.get(), true);
+        return list_is_empty(&document->members);
+    };
+    for (const std::function<bool()>& command : {std::function<bool()>(collapse_layers), {grouped}, {dropped}}) {
+        select_layer(document.get(), holder, false);
+        ASSERT_TRUE(command());
+        EXPECT_EQ(Look(), before);
+        undo_last(false);
+        EXPECT_EQ(Look(), before);
+        ASSERT_EQ(document->members.next, holder);
+        ASSERT_EQ(list_count(&holder->members), 1);
+    }
+    select_layer(document.get(), holder, false);
+    duplicate_selected_layers();
+    EXPECT_EQ(list_count(&document->members), 2);
+    EXPECT_EQ(list_count(&holder->members), 1);
+}
+
+// Layers that a hidden group holds may be shown; then they are seen, and must not be lost.
+TEST_F(Floaters, ShownLayersOfHiddenGroupsAreDropped)
+{
+    layer* const shown = add_layer({10, 10, 200, 200}, 0x00FF0000);
+    make_current(*document, shown);
+    shown->selected = true;
+    ASSERT_TRUE(group_selected_layers());
+    Current()->flags |= cruiser_flag::hidden;
+    const std::vector<uint32_t> before = Look();
+    drop_all_layers(document.get(), true);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_EQ(Look(), before);
 }
 
 // Paint with density shows darker than its pixels, wherever it is laid down.
