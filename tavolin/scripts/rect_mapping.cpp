@@ -32,6 +32,13 @@ int16_t scaled(int16_t length, Fixed scale)
     return int16_t(std::clamp<int64_t>((int64_t(length) * scale + one / 2) >> 16, INT16_MIN, INT16_MAX));
 }
 
+void scale_softness(frisket& path, Fixed scale)
+{
+    path.feather_radius = FixMul(path.feather_radius, scale);
+    for (frisket& member : list_members<frisket>(path.children))
+        scale_softness(member, scale);
+}
+
 } // namespace
 
 RectMapping make_rect_mapping(const Rect& source, const Rect& destination)
@@ -107,6 +114,7 @@ void rect_mapping_map_path(const RectMapping& mapping, frisket& path)
 {
     if (!mapping.active)
         return;
+    scale_softness(path, mapping.scale_h);
     frisket_apply_points(path, [&](TNxPoint& point) { rect_mapping_map_fixed_point(mapping, point); });
     frisket_compute_bounds(path);
 }

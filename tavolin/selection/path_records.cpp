@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace
@@ -139,8 +140,13 @@ bool run_increment(const ScriptCall& call)
     owned_frisket path(static_cast<frisket*>(record.paths.next));
     list_remove(path.get());
     const owned_frisket recorded(frisket_clone(*path));
-    if (select_path(current_document(), std::move(path), mode_of(record.mode), PathStep(increment_opcode)))
-        record_path_increment(*recorded, mode_of(record.mode));
+    canvas& document = *current_document();
+    const bool undo = call.header.word2 & with_undo;
+    const bool was_suspended = std::exchange(document.undo_suspended, document.undo_suspended || !undo);
+    const bool done = select_path(&document, std::move(path), mode_of(record.mode), PathStep(increment_opcode));
+    document.undo_suspended = was_suspended;
+    if (done)
+        record_path_increment(*recorded, mode_of(record.mode), undo);
     return true;
 }
 
@@ -307,14 +313,15 @@ const ScriptCommands commands = {increment_command, selection_command, clear_com
 
 } // namespace
 
-void record_path_increment(const frisket& path, SelectionMode mode)
+void record_path_increment(const frisket& path, SelectionMode mode, bool undo)
 {
     if (!is_script_recording())
         return;
     frisket_list one;
     list_append(&one, frisket_clone(path));
     const std::vector<uint32_t> block = build_frisket_block(one, 0);
-    record_script_header({increment_opcode, with_undo, int32_t(block.size() * 4) + IncrementRecord::length});
+    record_script_header(
+        {increment_opcode, undo ? with_undo : uint16_t(0), int32_t(block.size() * 4) + IncrementRecord::length});
     record_script_short(int16_t(mode));
     record_script_short(selection_edges_are_smooth());
     record_block(block);

@@ -21,8 +21,10 @@
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 
+#include <cstring>
 #include <sstream>
 
 namespace
@@ -381,6 +383,15 @@ TEST_F(EditingTools, KeepPathsInTheTextOfScripts)
     select_nothing(document);
     Play(script);
     EXPECT_EQ(selected(), before);
+
+    const std::string with_step = Recorded([this] { select_oval(document, {60, 210, 90, 240}, SelectionMode::Add); });
+    std::string without_step = with_step;
+    without_step.replace(with_step.find(" create_undo"), std::strlen(" create_undo"), "");
+    const undo_stack_entry* const newest = newest_undo_entry(document);
+    EXPECT_EQ(Recorded([&] { Play(without_step); }), without_step);
+    EXPECT_EQ(newest_undo_entry(document), newest);
+    EXPECT_EQ(Recorded([&] { Play(with_step); }), with_step);
+    EXPECT_NE(newest_undo_entry(document), newest);
     EXPECT_EQ(Recorded([] { Play("mask_color red 255 green 0 blue 128\n"); }), "mask_color red 255 green 0 blue 128\n");
 }
 
