@@ -43,6 +43,35 @@ TNxPoint centre_of(const Rect& rect)
     return {int32_t(int64_t(rect.left + rect.right) * 0x8000), int32_t(int64_t(rect.top + rect.bottom) * 0x8000)};
 }
 
+// How far a 16.16 position lies beyond the nearest whole one.
+int32_t beyond_whole(int64_t position)
+{
+    return int32_t((position + 0x8000) & 0xFFFF) - 0x8000;
+}
+
+// In upright views the picture begins with a whole pixel of the window. Between two, letters and outlines would get
+// other edges than they have in files.
+void place_picture(document_view_state& state)
+{
+    const auto map = [&state] {
+        set_view_mapping(state.mapping, state.view_centre, state.window_centre, state.zoom, state.matrix);
+    };
+    map();
+    const view_matrix& turned = state.matrix;
+    if ((turned.m0 != 0 || turned.m3 != 0) && (turned.m1 != 0 || turned.m2 != 0))
+        return;
+    Fixed a, b, c, d;
+    state.mapping.picture_to_window.Get(&a, &b, &c, &d, nullptr, nullptr, nullptr, nullptr);
+    const int64_t h = state.view_centre.x, v = state.view_centre.y;
+    const TNxPoint beyond = {beyond_whole(state.window_centre.x - ((h * a + v * c) >> 16)),
+                             beyond_whole(state.window_centre.y - ((h * b + v * d) >> 16))};
+    if (beyond.x == 0 && beyond.y == 0)
+        return;
+    const TNxPoint by = view_window_vector_to_picture(state.mapping, beyond);
+    state.view_centre = {state.view_centre.x + by.x, state.view_centre.y + by.y};
+    map();
+}
+
 // Moves a span back into 0..limit from the end, even if it then begins below 0.
 void keep_before(int32_t& first, int32_t& last, int32_t limit)
 {
@@ -98,13 +127,13 @@ void DbryEditArea::SetContentRect(const Rect& content)
     document_view_state& state = m_document.view_state;
     state.content_rect = content;
     state.window_centre = centre_of(content);
-    set_view_mapping(state.mapping, state.view_centre, state.window_centre, state.zoom, state.matrix);
+    place_picture(state);
 }
 
 void DbryEditArea::Recompute()
 {
     document_view_state& state = m_document.view_state;
-    set_view_mapping(state.mapping, state.view_centre, state.window_centre, state.zoom, state.matrix);
+    place_picture(state);
     ComputeScrollBounds();
 
     const int height = rect_height(state.content_rect);

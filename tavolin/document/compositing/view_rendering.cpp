@@ -143,8 +143,7 @@ void show_band(DocumentView& view, const Rect& band, RgnHandle update_region)
     view.ShowPixels(band, view_buffer());
 }
 
-// Everything that a change touches: the last pixels only in part, and relief also lights the pixels to the right and
-// below.
+// Everything that a change touches: pixels around it in part, and relief also lights the pixels to the right and below.
 Rect window_area(const canvas& document, const Rect* picture_rect)
 {
     const Rect& content = document.view_state.content_rect;
@@ -155,10 +154,7 @@ Rect window_area(const canvas& document, const Rect* picture_rect)
         changed.bottom = to_short(changed.bottom + 1);
         changed.right = to_short(changed.right + 1);
     }
-    Rect area = document.PictureToWindowRect(changed);
-    area.bottom = to_short(area.bottom + 1);
-    area.right = to_short(area.right + 1);
-    return common_rect(area, content);
+    return common_rect(widened_rect(document.PictureToWindowRect(changed), 1), content);
 }
 
 } // namespace

@@ -40,6 +40,9 @@ view_scan::view_scan(const FixedAffineMap& window_to_picture, Fixed view_zoom) :
     window_to_picture.Get(&across_x, &across_y, &down_x, &down_y, &picture_h, &picture_v, &window_h, &window_v);
     x = picture_h - ((int64_t(window_h) * across_x + int64_t(window_v) * down_x + 0x8000) >> 16);
     y = picture_v - ((int64_t(window_h) * across_y + int64_t(window_v) * down_y + 0x8000) >> 16);
+    // In turned views, corners lie on the border to other pixels.
+    x += (across_x + down_x) / 2;
+    y += (across_y + down_y) / 2;
 }
 
 view_scan view_scan::From(int origin_h, int origin_v) const

@@ -6,12 +6,13 @@
 
 class FixedAffineMap;
 
-// Which picture position each pixel of a view shows. Positions depend on the window pixel alone, never on the piece
-// that is being drawn: so every pixel belongs to exactly one tile, and a part drawn again looks as it did.
+// Which picture position each pixel of a view shows: that of its middle. Positions depend on the window pixel alone,
+// never on the piece that is being drawn: so every pixel belongs to exactly one tile, and a part drawn again looks as
+// it did.
 //
 // Positions are 16.16 in 64 bits.
 struct view_scan {
-    int64_t x = 0, y = 0;                   // at window pixel (0, 0)
+    int64_t x = 0, y = 0;                   // in window pixel (0, 0)
     Fixed across_x = 0x10000, across_y = 0; // to the next column
     Fixed down_x = 0, down_y = 0x10000;     // to the next row
     Fixed zoom = 0x10000;

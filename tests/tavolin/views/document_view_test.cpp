@@ -52,6 +52,22 @@ TEST_F(DocumentInWindow, ShowsTheSameWhetherDrawnWholeOrInPieces)
     ExpectCleanPicture("painting reduced");
 }
 
+// Else letters and outlines are softer there than in files.
+TEST_F(DocumentInWindow, PicturesBeginWithAWholePixelInUprightViews)
+{
+    const Rect content = View().content_rect;
+    for (const int16_t smaller : {0, 1})
+        for (const double turned : {0.0, std::numbers::pi / 2})
+            for (const Fixed zoom : {0x8000, 0xC000, 0x10000, 0x30000}) {
+                set_view_rotation(Area(), turned);
+                set_view_scale(zoom, Area());
+                Area().SetContentRect({content.top, content.left, int16_t(content.bottom - smaller), content.right});
+                const TNxPoint corner = view_picture_point_to_window_fixed(View().mapping, {0, 0});
+                for (const int32_t place : {corner.x, corner.y})
+                    EXPECT_LE(std::abs(int16_t(place)), 2) << smaller << " " << turned << " " << zoom;
+            }
+}
+
 TEST_F(DocumentInWindow, ZoomsByANinthWithTheWheel)
 {
     for (const Fixed zoom : {72817, 80907, 89896}) {

@@ -1,0 +1,180 @@
+#include "tests/tavolin/document/every_layer.h"
+
+#include "platform/renderer/density_tables.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/io/document_readers.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/selection/clipboard.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_settings.h"
+#include "tavolin/undo/undo_commands.h"
+
+#include "riplib/rip.h"
+
+#include <sstream>
+
+namespace
+{
+
+using Look = std::vector<uint32_t>;
+
+// All kinds of layers over each other, with relief, dye, shadows and soft opacities.
+class SameLook : public EveryLayer
+{
+protected:
+    SameLook()
+    {
+        RIP_instance().SetAbsorbtionDensityTables(getAbsorptionTable(), getDensityTable());
+        set_current_layer(document, nullptr);
+        EXPECT_TRUE(ensure_impasto_map(document));
+        document->impasto_display = true;
+        Raise(*document, {20, 30, 150, 500});
+        for (const int16_t method : {0, 1, 11, 13, 19}) {
+            layer* const made = AddLayer();
+            Stroke({At(40 + 20 * method, 30, 0.6), At(500 - 15 * method, 250)});
+            made->masking_on = true;
+            made->composite_method = method;
+            made->opacity = uint16_t(0xFFFF - 0x600 * method);
+            made->depth_method = int16_t(method % 3 + 1);
+            EXPECT_TRUE(ensure_impasto_depth_database(made));
+            Raise(*made, {int16_t(60 + method), 50, 200, 400});
+        }
+        AddText();
+        auto& text = static_cast<text_cruiser&>(*document->members.prev);
+        text.text->style.shadow_method = TextShadow::Below;
+        text.text->style.shadow.opacity = 0x9000;
+        relayout_text_layers(*document);
+        set_current_layer(document, nullptr);
+    }
+    ~SameLook() override { RIP_instance().SetAbsorbtionDensityTables(nullptr, nullptr); }
+
+    static void Raise(picture& target, const Rect& area)
+    {
+        const std::vector<uint32_t> row(size_t(area.right - area.left), 0x8400);
+        for (int v = area.top; v < area.bottom; v += 3)
+            target.depth_plane->pb_put(v - target.origin_v, area.left - target.origin_h, int(row.size()), row.data());
+    }
+
+    Look Window() const
+    {
+        ShownPixels view(*document);
+        view.Show(0x10000);
+        Look shown;
+        for (int v = 0; v < document->height; ++v)
+            for (int h = 0; h < document->width; ++h)
+                shown.push_back(view.At(h, v) & 0xFFFFFF);
+        return shown;
+    }
+
+    static Look Rows(canvas& from)
+    {
+        Look look(size_t(from.width) * size_t(from.height));
+        reset_impasto_row_cache();
+        for (int v = 0; v < from.height; ++v)
+            composite_row(&from, v, 0, from.width, &look[size_t(v) * size_t(from.width)]);
+        for (uint32_t& pixel : look)
+            pixel &= 0xFFFFFF;
+        return look;
+    }
+
+    static void ExpectClose(const Look& a, const Look& b, int most)
+    {
+        ASSERT_EQ(a.size(), b.size());
+        size_t different = 0;
+        int largest = 0;
+        size_t where = 0;
+        for (size_t i = 0; i < a.size(); ++i) {
+            int here = 0;
+            for (const int shift : {0, 8, 16})
+                here = std::max(here, std::abs(int(a[i] >> shift & 0xFF) - int(b[i] >> shift & 0xFF)));
+            different += here > most;
+            if (here > largest) {
+                largest = here;
+                where = i;
+            }
+        }
+        EXPECT_EQ(different, 0u) << "by up to " << largest << " at " << where % 600 << ", " << where / 600 << std::hex
+                                 << ": " << a[where] << ", " << b[where];
+    }
+};
+
+} // namespace
+
+TEST_F(SameLook, InTheWindowAndInFiles)
+{
+    const Look window = Window();
+    ExpectClose(Rows(*document), window, 0);
+    std::stringstream file;
+    ASSERT_EQ(write_png_document(file, *document, {}), 0);
+    const Owned<canvas> read(read_png_document(file, L"picture.png", {}));
+    ASSERT_TRUE(read);
+    ExpectClose(Rows(*read), window, 0);
+}
+
+TEST_F(SameLook, InAViewThatIsTurnedToItsSide)
+{
+    ShownPixels view(*document);
+    document_view_state& state = document->view_state;
+    state.content_rect = {0, 0, ShownPixels::height, ShownPixels::width};
+    state.zoom = 0x10000;
+    set_view_mapping(state.mapping, {0, 0}, {300 << 16, 0}, state.zoom, {0, -0x10000, 0x10000, 0});
+    canvas_render_rect(document, nullptr);
+    const Look rows = Rows(*document);
+    Look turned, expected;
+    for (int v = 0; v < 300; ++v)
+        for (int h = 0; h < ShownPixels::height; ++h) {
+            turned.push_back(view.At(299 - v, h) & 0xFFFFFF);
+            expected.push_back(rows[size_t(v * 600 + h)]);
+        }
+    ExpectClose(turned, expected, 2);
+}
+
+TEST_F(SameLook, OnceAllIsDropped)
+{
+    const Look before = Window();
+    drop_all_layers(document, true);
+    EXPECT_TRUE(list_is_empty(&document->members));
+    ExpectClose(Window(), before, 0);
+    undo_last(false);
+    ExpectClose(Window(), before, 0);
+}
+
+TEST_F(SameLook, InTheClipboard)
+{
+    const Look before = Window();
+    select_covered(
+        document, document->Whole(), [](int, int, int count, uint8_t* to) { std::fill_n(to, count, 255); },
+        SelectionMode::Replace);
+    ASSERT_TRUE(copy_merged());
+    auto& copied = static_cast<layer&>(*get_clipboard_contents().item);
+    Look look;
+    std::vector<uint32_t> row(600);
+    for (int v = 0; v < 300; ++v) {
+        read_on_paper(copied, v, 0xFFFFFF, row);
+        for (const uint32_t pixel : row)
+            look.push_back(pixel & 0xFFFFFF);
+    }
+    ExpectClose(look, before, 0);
+}
+
+// With methods that do not depend on what lies below; and watercolour has to be converted first.
+TEST_F(SameLook, AsOneLayer)
+{
+    for_each_layer_in(*document, [](cruiser& item) {
+        if (as_water_color(&item))
+            item.flags |= cruiser_flag::hidden;
+        if (item.type != CruiserType::Image)
+            return;
+        auto& painted = static_cast<layer&>(item);
+        painted.composite_method = painted.composite_method == 1;
+        painted.depth_method = std::min<int16_t>(painted.depth_method, 2);
+    });
+    const Look before = Window();
+    for (cruiser& item : list_members<cruiser>(document->members))
+        item.selected = true;
+    document->current_layer = static_cast<cruiser*>(document->members.prev);
+    ASSERT_TRUE(collapse_layers());
+    ExpectClose(Window(), before, 3);
+}
