@@ -59,7 +59,8 @@ int16_t run_alert(int16_t id, AlertIcon icon, ModalFilter filter)
     if (!items)
         return -1;
     fit_texts(form, *items);
-    form.title = wide_to_utf8(GetWindowText(window_system().main_frame));
+    if (const HWND frame = window_system().main_frame)
+        form.title = wide_to_utf8(title_without_document(*frame));
 
     const DialogPtr dialog = make_dialog(form, *items, nullptr);
     if (!dialog)

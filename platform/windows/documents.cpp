@@ -13,13 +13,18 @@ namespace
 constexpr const wchar_t* client_class = L"mdiclient";
 constexpr int active_slot = -100; // of the client window: the active child
 
+std::unordered_map<const NativeWindow*, std::wstring>& own_titles() // of main windows that name a document, too
+{
+    static std::unordered_map<const NativeWindow*, std::wstring> titles;
+    return titles;
+}
+
 // While a document fills the room its own caption is hidden: the main window's title names it, too.
 void name_document_in_frame(NativeWindow& client)
 {
-    static std::unordered_map<const NativeWindow*, std::wstring> own_titles;
     const HWND frame = &top_level_of(client);
     const NativeWindow* const document = active_document(client);
-    const std::wstring own = own_titles.try_emplace(frame, frame->title).first->second;
+    const std::wstring& own = own_titles().try_emplace(frame, frame->title).first->second;
     const bool fills = document && document->restored && !document->title.empty();
     SetWindowTextW(frame, fills ? own + L" - [" + document->title + L"]" : own);
 }
@@ -106,6 +111,12 @@ LRESULT client_procedure(HWND window, UINT message, WPARAM w, LPARAM l)
     }
 }
 } // namespace
+
+const std::wstring& title_without_document(const NativeWindow& frame)
+{
+    const auto own = own_titles().find(&frame);
+    return own == own_titles().end() ? frame.title : own->second;
+}
 
 void register_mdi_client()
 {

@@ -125,6 +125,7 @@ void register_mdi_client();
 bool is_mdi_client(const NativeWindow& window);
 NativeWindow* document_of(NativeWindow& window); // the MDI child that holds it, or null
 NativeWindow* active_document(const NativeWindow& client);
+const std::wstring& title_without_document(const NativeWindow& frame); // of a main window
 void activate_document(NativeWindow& document);
 void document_is_going(NativeWindow& document);
 

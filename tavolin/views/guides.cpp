@@ -196,7 +196,7 @@ void draw_guide_markers(const canvas& document, bool upright_ruler, const Rect& 
     for (const ruler_guide& guide : document.guides.Along(!upright_ruler)) {
         rgb_fore_color(guide.colour);
         draw_guide_marker(int(std::floor(place_on_ruler(document, upright_ruler, guide.position))), upright_ruler,
-                    upright_ruler ? ruler.right : ruler.bottom);
+                          upright_ruler ? ruler.right : ruler.bottom);
     }
     rgb_fore_color(0);
 }

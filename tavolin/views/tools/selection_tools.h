@@ -127,6 +127,8 @@ public:
     using COutlineTool::COutlineTool;
 
     void MouseMove(const DocMouseEvent& event) override;
+    void KeyDown(const DocMouseEvent& event) override { FollowOption(event); }
+    void KeyUp(const DocMouseEvent& event) override { FollowOption(event); }
     void AdjustCursor(const DocMouseEvent& event) override;
 
 protected:

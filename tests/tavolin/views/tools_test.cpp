@@ -56,6 +56,27 @@ TEST_F(ToolsInWindow, SelectWhatTheyAreDrawnAround)
     EXPECT_EQ(Pixel(120, 40), 0xFFFFFFu) << "paint stays inside";
 }
 
+TEST_F(ToolsInWindow, GoOnWithStraightLinesWhileAltIsDown)
+{
+    new_tool(ToolKind::Lasso);
+    const POINT from = OnScreen(100, 100), to = OnScreen(120, 100);
+    screen.MoveMouse(from.x, from.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse(to.x, to.y);
+    screen.RunUntilIdle();
+    screen.PressKey(VK_MENU);
+    screen.ReleaseButton(VK_LBUTTON); // where the key was pressed
+    screen.RunUntilIdle();
+    for (const Point corner : {Point{100, 300}, Point{250, 300}}) {
+        screen.Advance(1000);
+        Click(corner);
+    }
+    screen.ReleaseKey(VK_MENU);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(IsSelected(290, 110) && IsSelected(290, 200));
+    EXPECT_FALSE(IsSelected(110, 200));
+}
+
 TEST_F(ToolsInWindow, AddRectanglesOfAnyShapeAndDrawThemFromTheMiddle)
 {
     new_tool(ToolKind::RectangularSelection);
