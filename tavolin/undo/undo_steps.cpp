@@ -3,6 +3,7 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "riplib/picture_database.h"
+#include "riplib/tile_manager.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
@@ -10,6 +11,9 @@
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
+
+#include <algorithm>
+#include <new>
 
 namespace
 {
@@ -94,6 +98,28 @@ Handle undo_level_resource()
     const Handle level = Get1Resource('UNPR', 0);
     UseResFile(saved);
     return level;
+}
+
+bool can_be_given_up(const base_undo_stack_entry& step)
+{
+    if (const auto* single = dynamic_cast<const undo_stack_entry*>(&step))
+        return !single->in_use;
+    const auto& group = static_cast<const group_undo_stack_entry&>(step);
+    return std::all_of(group.members.begin(), group.members.end(),
+                       [](const auto& member) { return can_be_given_up(*member); });
+}
+
+bool give_up_oldest_step(canvas* document)
+{
+    if (!document)
+        return false;
+    for (UndoQueue* queue : {&document->history.undo, &document->history.redo}) {
+        if (!queue->empty() && can_be_given_up(*queue->back())) {
+            queue->pop_back();
+            return true;
+        }
+    }
+    return false;
 }
 
 } // namespace
@@ -248,8 +274,15 @@ void undo_entry_alias_rect(const Rect& rect)
         return;
     const Rect whole = step->target->Whole();
     Rect area;
-    if (SectRect(&rect, &whole, &area))
-        step->pixels->Alias(area);
+    if (!SectRect(&rect, &whole, &area))
+        return;
+    ITileManager& tiles = ITileManager::instance();
+    const uint32_t failures = tiles.GetFailures();
+    const bool had_lost_pixels = tiles.GetPixelsLost();
+    if (step->pixels->Alias(area) || tiles.GetFailures() == failures)
+        return;
+    tiles.SetPixelsLost(had_lost_pixels); // the copy lacks some, the picture none
+    throw std::bad_alloc();               // what could be taken back only in part must not begin
 }
 
 void undo_entry_keep_layer_size()
@@ -318,7 +351,8 @@ void set_undo_max_level(int16_t level)
     max_level = std::clamp<int16_t>(level, 1, greatest_undo_level);
     if (const canvas* document = current_document()) {
         const UndoHistory& history = document->history;
-        while (history.undo.size() + history.redo.size() > size_t(max_level) && free_memory_for_tiles()) {
+        while (history.undo.size() + history.redo.size() > size_t(max_level) &&
+               give_up_oldest_step(current_document())) {
         }
         publish_undo_state();
     }
@@ -349,30 +383,8 @@ void save_undo_max_level()
     UseResFile(saved);
 }
 
-namespace
-{
-
-bool can_be_given_up(const base_undo_stack_entry& step)
-{
-    if (const auto* single = dynamic_cast<const undo_stack_entry*>(&step))
-        return !single->in_use;
-    const auto& group = static_cast<const group_undo_stack_entry&>(step);
-    return std::all_of(group.members.begin(), group.members.end(),
-                       [](const auto& member) { return can_be_given_up(*member); });
-}
-
-} // namespace
-
+// Steps of the current document go first, then those of others: pixels matter more.
 bool free_memory_for_tiles()
 {
-    canvas* document = current_document();
-    if (!document)
-        return false;
-    for (UndoQueue* queue : {&document->history.undo, &document->history.redo}) {
-        if (!queue->empty() && can_be_given_up(*queue->back())) {
-            queue->pop_back();
-            return true;
-        }
-    }
-    return false;
+    return give_up_oldest_step(current_document()) || std::ranges::any_of(existing_documents(), give_up_oldest_step);
 }

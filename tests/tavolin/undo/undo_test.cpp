@@ -1,4 +1,8 @@
+#include "riplib/picture_database.h"
+#include "riplib/tile_manager.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_commands.h"
@@ -10,7 +14,10 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
 
+#include <algorithm>
+#include <csignal>
 #include <new>
+#include <sys/resource.h>
 #include <utility>
 
 using UndoSteps = Painter;
@@ -74,6 +81,47 @@ TEST_F(UndoSteps, TakeBackWhatRanOutOfMemory)
     EXPECT_TRUE(std::exchange(memory_ran_out(), false));
     EXPECT_TRUE(run_within_memory([&] { Stroke({At(300, 20), At(300, 280)}); }));
     EXPECT_FALSE(memory_ran_out());
+}
+
+// Half of the copy would be worse than none: undoing would leave a mixture.
+TEST_F(UndoSteps, DoNotBeginWithoutRoomForAllThatTheyKeep)
+{
+    constexpr int side = 2160; // 81 tiles
+    ITileManager& tiles = ITileManager::instance();
+    tiles.cleanupTiles(); // with the paging file that earlier tests have grown
+    tiles.init_tiles();
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual = {};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full = {4 * tile_bytes, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    tiles.SetPhysicalMemory(0x1000000);
+    canvas* const large = new_document(side, side, L"", 0xFFFFFF, false);
+    set_current_document(large);
+    auto fill = [large, row = std::vector<uint32_t>(side)](uint32_t seed) mutable {
+        for (int v = 0; v < side; ++v) {
+            std::ranges::generate(row, [&] { return (seed = seed * 1664525 + 1013904223) >> 8; });
+            large->pixels->pb_put(v, 0, side, row.data());
+        }
+    };
+    fill(1);
+    const std::vector<uint32_t> before = Pixels(*large);
+    const bool done = run_within_memory([&] {
+        DocumentChange change(*large);
+        prepare_undo_rect(large, large->Whole(), 24);
+        fill(2);
+        change.Finish();
+    });
+    EXPECT_EQ(done, Pixels(*large) != before);
+    if (done)
+        undo_last(false);
+    EXPECT_TRUE(Pixels(*large) == before);
+    EXPECT_FALSE(has_lost_pixels(*large));
+    std::exchange(memory_ran_out(), false);
+    set_current_document(document);
+    release_cruiser(large);
+    tiles.SetPhysicalMemory(uint64_t(4) << 30);
+    setrlimit(RLIMIT_FSIZE, &usual);
 }
 
 TEST_F(UndoSteps, AreKeptUpToALimit)
