@@ -20,6 +20,7 @@
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 #include <cmath>
@@ -334,6 +335,8 @@ std::vector<PropertyItem> make_text_items()
 {
     static const int listener = listen_to_colors([] {
         static uint32_t seen = 0;
+        if (menu_bar_is_modal())
+            return; // a dialog works on the document
         const uint32_t before = std::exchange(seen, main_color_choices());
         if (seen != before)
             apply_color_to_text(current_colors().tracking);

@@ -12,6 +12,7 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/base/windows/program_windows.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <string>
 
@@ -69,6 +70,7 @@ int16_t run_alert(int16_t number, ShowAlert show)
     show_main_window();
     centre_on_main_monitor(*reinterpret_cast<Rect*>(*alert));
     InitCursor();
+    const ModalMenuBar menus;
     return show(number, alert_keys);
 }
 
@@ -140,6 +142,7 @@ int16_t stop_alert_text(const char* text)
     uint8_t pascal[256];
     string_to_pstring(text, pascal);
     ParamText(pascal, nullptr, nullptr, nullptr);
+    const ModalMenuBar menus;
     return StopAlert(kTextAlert, alert_keys);
 }
 
