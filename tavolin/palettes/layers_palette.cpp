@@ -34,7 +34,7 @@ namespace
 {
 
 constexpr int margin = 8, gap = 8, field_height = 24, control_height = 34, button_size = 30, usual_height = 320,
-              least_height = 170, warning_size = 16;
+              least_height = 155, warning_size = 16;
 
 std::wstring palette_text(const wchar_t* key)
 {
