@@ -366,11 +366,10 @@ bool open_copy(const fs::path& copy)
     mark_document_modified(&document, true);
     Recovery& state = recovery();
     const fs::path own = state.folder->Path() / copy_name(++state.last_number, name);
-    std::error_code error;
+    std::error_code error = std::make_error_code(std::errc::no_such_file_or_directory);
     if (!state.folder->Path().empty())
-        fs::rename(copy, own, error);
-    if (!state.folder->Path().empty() && !error)
-        state.copies[&document] = {.change = document.last_change, .file = own};
+        fs::rename(copy, own, error); // not to another disk: it serves where it is, too
+    state.copies[&document] = {.change = document.last_change, .file = error ? copy : own};
     return true;
 }
 
