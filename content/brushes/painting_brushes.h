@@ -263,10 +263,10 @@ inline const ShippedBrush airbrushes[] = {
     {"Fine Spray", 30,
      [](BrushVariant& b) {
          b.dab_type = DabType::Airbrush;
-         b.feature_size = 1.6f;
-         b.opacity = 0.5f;
+         b.opacity = 0.7f;
          b.flow = 60;
          b.flow_animator = by_pressure;
+         drop_all_sizes(b, 2.4f);
          keep_spraying(b);
      }},
     {"Bristle Spray", 30,
@@ -282,7 +282,7 @@ inline const ShippedBrush airbrushes[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::PixelAirbrush;
          b.opacity = 0.5f;
-         b.flow = 60;
+         b.flow = 160;
          b.flow_animator = by_pressure;
          keep_spraying(b);
      }},

@@ -9,6 +9,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -22,7 +23,8 @@ constexpr int16_t alert_memory = 11;
 // A shorter stroke counts as a touch: its hairs would leave gaps between them.
 float shortest_stroke()
 {
-    return 2 * bristle_spacing();
+    constexpr float overlap = 2.5f; // of the hairs' marks, which are a pixel wide
+    return std::min(overlap * bristle_spacing() * bristle_spacing(), variant().radius / 2);
 }
 
 // The share of the full size that the pen asks for.
@@ -139,7 +141,8 @@ void CBristleBrush::MarkTouch()
     if (tip_.IsInUse()) {
         tip_.Press(bristles_, at);
     } else {
-        const float dot = 2 * shortest_stroke(); // hairs that lag behind mark the half of it
+        constexpr float least_moved = 0.1f;
+        const float dot = shortest_stroke() / std::max(1 - variant().damping, least_moved); // hairs lag behind
         for (BrushBristle& bristle : bristles_)
             bristle.prev_x = bristle.x - dot;
         for (size_t i = 0; i < ink_trails_.size(); ++i) { // as much ink as a stroke leaves that passes here
