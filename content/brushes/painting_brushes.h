@@ -197,7 +197,7 @@ inline const ShippedBrush digital_watercolours[] = {
          b.opacity = 0.08f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
-         b.wet_fringe = 0.8f;
+         dry_with_rim(b);
          catch_grain(b, 0.3f);
          swell(b, 0.35f);
      }},
@@ -208,7 +208,7 @@ inline const ShippedBrush digital_watercolours[] = {
          b.opacity = 0.1f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
-         b.wet_fringe = 0.7f;
+         dry_with_rim(b);
          catch_grain(b, 0.3f);
          swell(b, 0.15f);
      }},
@@ -216,10 +216,11 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = DigitalWetDiffuseSubtractive;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.06f;
+         b.opacity = 0.075f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          b.post_diffuse = 6;
+         dry_with_rim(b);
          catch_grain(b, 0.4f);
          swell(b, 0.5f);
      }},
@@ -239,6 +240,7 @@ inline const ShippedBrush digital_watercolours[] = {
          b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
+         dry_with_rim(b);
      }},
 };
 

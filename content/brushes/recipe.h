@@ -161,6 +161,12 @@ inline void lie_flat(BrushVariant& brush)
     brush.pickup = 0.5f;
 }
 
+// The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.
+inline void dry_with_rim(BrushVariant& brush)
+{
+    brush.wet_fringe = 0.75f;
+}
+
 // An airbrush goes on spraying while the hand rests.
 inline void keep_spraying(BrushVariant& brush)
 {
