@@ -10,6 +10,7 @@
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/tactiva.h"
+#include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/edit_area.h"
 
 namespace
@@ -23,6 +24,7 @@ Answer ask_save_changes(const std::wstring& name)
     std::wstring question = StringTable::Instance().Lookup(L"Message Boxes", L"ConfirmSave");
     if (const size_t at = question.find(place); at != std::wstring::npos)
         question.replace(at, std::size(place) - 1, name);
+    update_all_windows(); // what closed before has changed them, and none is drawn below a question
     return Answer(show_message_box(question, MessageBoxType::YesNoCancel));
 }
 
