@@ -7,6 +7,7 @@
 #include "bristlon/dynamic/pure_airbrush.h"
 #include "bristlon/dynamic/rendered_brush.h"
 #include "bristlon/dynamic/spatter_brush.h"
+#include "bristlon/engine/brushes_aside.h"
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/state.h"
 
@@ -120,4 +121,23 @@ void select_dynamic_brush()
     else if (!shared_record.current)
         shared_record.current = brush_table.brushes[0].get();
     reload_dynamic_brush(*context.main_color);
+}
+
+struct BrushesAside::Kept {
+    decltype(DynamicBrushTable::brushes) brushes;
+    DynamicBrushShared shared;
+    int32_t random;
+};
+
+BrushesAside::BrushesAside() : m_kept(new Kept{std::move(brush_table.brushes), shared_record, random_state()})
+{
+    if (m_kept->brushes[0])
+        bristlon::create_dynamic_brushes();
+}
+
+BrushesAside::~BrushesAside()
+{
+    brush_table.brushes = std::move(m_kept->brushes);
+    shared_record = m_kept->shared;
+    random_seed(m_kept->random);
 }

@@ -27,6 +27,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/variant_differences.h"
 #include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -158,6 +159,12 @@ bool read_wanted_definition(const BrushName& brush, BrushVariant& variant)
                                : read_variant_definition(brush, variant);
 }
 
+// The painter comes back to it with its category.
+void remember_in_category()
+{
+    write_category_data(current_brush().library, current_brush().category, current_brush().variant);
+}
+
 enum class PaintersHand { Kept, AsDefined };
 
 // Reads the brush and makes it effective. Nothing changes when it cannot be read.
@@ -175,13 +182,16 @@ bool load_brush(const BrushName& brush, PaintersHand hand = PaintersHand::Kept)
     variant.variant_name = brush.variant;
     if (!current_brush().variant.empty() && !is_script_playing() && hand == PaintersHand::Kept)
         keep_hand(variant, current_variant());
+    if (BrushVariant definition; !is_script_playing() && read_default_variant_definition(brush, definition))
+        round_variant_differences(variant, definition);
     selection().brush = brush;
     selection().set_by_script = is_script_playing();
     current_variant() = variant;
     engine_state().captured_dab = {};
     apply_chosen_variant(true);
     note_as_loaded(); // only now: the engine fills in what follows from the method
-    write_category_data(brush.library, brush.category, brush.variant);
+    if (!is_script_playing())
+        remember_in_category();
     check_paint_target();
     publish_current_variant();
     record_current_variant();
@@ -199,10 +209,12 @@ void scripts_begin()
     selection().before_scripts = current_variant();
 }
 
-void scripts_ended(bool)
+void scripts_ended(bool had_own_state)
 {
     if (current_brush().variant.empty())
         return;
+    if (!had_own_state)
+        remember_in_category();
     keep_hand(current_variant(), selection().before_scripts);
     publish_current_variant();
     selection().set_by_script = true;

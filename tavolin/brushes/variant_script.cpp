@@ -1,16 +1,13 @@
 #include "tavolin/brushes/variant_script.h"
 
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/captured_dab.h"
-#include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/old_variants.h"
 #include "tavolin/brushes/variant_files.h"
-#include "tavolin/cloning/clone_source.h"
-#include "tavolin/materials/library_item_script.h"
+#include "tavolin/materials/carried_items.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_differences.h"
@@ -30,7 +27,7 @@ namespace
 {
 
 constexpr uint16_t variant_opcode = 4, restore_opcode = 319;
-constexpr int16_t no_clone_source = 114;
+constexpr LibraryItemCommand choosing_variant = {"variant", variant_opcode};
 
 // --- variant "LIBRARY" "CATEGORY" "VARIANT"
 
@@ -94,10 +91,10 @@ bool select_recorded(BrushName brush)
            select_brush_variant(brush.category, name_behind(brush.variant, current_brush_variants()));
 }
 
-bool clones_from_nowhere()
+// A script may have brought one of that name.
+std::string variant_in_library(const BrushName& brush)
 {
-    const BrushVariant& variant = current_variant();
-    return (is_cloning_method(variant) || variant.clone_sample) && !clone_points().clone_source;
+    return name_in_library(choosing_variant, {brush.library + '/' + brush.category, brush.variant});
 }
 
 bool play_variant(const ScriptCall& call)
@@ -109,6 +106,7 @@ bool play_variant(const ScriptCall& call)
         *name = brush_file_name(*name);
     const std::string recorded_library = brush.library;
     brush.library = library_of(brush, call.node ? call.node->script_version : int16_t(0));
+    brush.variant = variant_in_library(brush);
     if (get_variant_swap().ToolVariant())
         new_tool(ToolKind::Brush); // what follows changes this brush, and not the tool's own
     const BrushName before = current_brush();
@@ -122,10 +120,7 @@ bool play_variant(const ScriptCall& call)
         set_brush_radius(brush_radius() * float(call.node->mapping.scale_h / 65536.0));
         rebuild_brush_dab_if_stale(true);
     }
-    if (!clones_from_nowhere())
-        return true;
-    stop_alert(no_clone_source);
-    return false;
+    return true; // whether there is anything to clone from shows once it paints
 }
 
 bool variant_command(const ScriptCall& call)
@@ -168,19 +163,25 @@ std::string bytes_of(const std::filesystem::path& path)
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Nothing: it came with the program.
-std::vector<uint8_t> own_brush_body(const BrushName& brush)
+// Empty: there is none.
+ItemBody brush_body(const BrushName& brush, BrushRoot root)
 {
-    std::error_code error;
-    if (std::filesystem::exists(variant_file(brush, VariantFile::Definition, BrushRoot::Program), error))
-        return {};
-    std::string body = bytes_of(variant_file(brush, VariantFile::Definition, BrushRoot::User));
+    std::string body = bytes_of(variant_file(brush, VariantFile::Definition, root));
     if (!body.starts_with(definition_start))
         return {};
-    const std::string dab = bytes_of(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User));
+    const std::string dab = bytes_of(root == BrushRoot::User ? find_variant_file(brush, VariantFile::CapturedDab)
+                                                             : variant_file(brush, VariantFile::CapturedDab, root));
     if (!dab.empty())
         body += '\0' + dab;
     return {body.begin(), body.end()};
+}
+
+std::optional<ItemBody> carried_brush(const BrushName& brush)
+{
+    const ItemBody own = brush_body(brush, BrushRoot::User), shipped = brush_body(brush, BrushRoot::Program);
+    if (own.empty() && shipped.empty())
+        return {};
+    return own == shipped ? ItemBody() : own;
 }
 
 bool store_definition(const BrushName& brush, const std::string& body)
@@ -246,27 +247,46 @@ bool play_changed_dab(const BrushName& brush, std::span<const uint8_t> bytes)
     return true;
 }
 
-// Among the painter's brushes, unless there is one of that name.
+bool add_brush(const BrushName& brush, const ItemBody& body)
+{
+    std::error_code error;
+    std::filesystem::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
+    const std::string text(body.begin(), body.end());
+    BrushVariant variant;
+    if (error ||
+        !(text.starts_with(definition_start) ? store_definition(brush, text) : store_old_record(brush, body)) ||
+        !read_default_variant_definition(brush, variant))
+        return false;
+    add_missing_category_icon(brush.library, brush.category, variant); // or nobody could choose it
+    return true;
+}
+
+bool take_brought_brush(const BrushName& brush, const ItemBody& body)
+{
+    const auto named = [&brush](const std::string& name) { return BrushName{brush.library, brush.category, name}; };
+    const auto present = [&named](const std::string& name) {
+        const ItemBody own = brush_body(named(name), BrushRoot::User);
+        return own.empty() ? brush_body(named(name), BrushRoot::Program) : own;
+    };
+    return take_brought_item({choosing_variant, {brush.library + '/' + brush.category, brush.variant}, body},
+                             {present, [&](const std::string& name) { return add_brush(named(name), body); }});
+}
+
 bool play_body(const ScriptBody& body)
 {
     const BrushName brush = {find_library_folder(body.names[0]), brush_file_name(body.names[1]),
                              brush_file_name(body.names[2])};
     if (brush.library.empty() || brush.category.empty() || brush.variant.empty())
         return false;
-    const std::string text(body.bytes.begin(), body.bytes.end());
+    const std::string_view text(reinterpret_cast<const char*>(body.bytes.data()), body.bytes.size());
     if (text.starts_with(dab_start))
-        return play_changed_dab(brush, body.bytes);
-    if (variant_definition_exists(brush))
-        return true;
-    std::error_code error;
-    std::filesystem::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
-    BrushVariant variant;
-    if (error ||
-        !(text.starts_with(definition_start) ? store_definition(brush, text) : store_old_record(brush, body.bytes)) ||
-        !read_default_variant_definition(brush, variant))
-        return false;
-    add_missing_category_icon(brush.library, brush.category, variant); // or nobody could choose it
-    return true;
+        return play_changed_dab({brush.library, brush.category, variant_in_library(brush)}, body.bytes);
+    if (text.starts_with(definition_start))
+        return take_brought_brush(brush, body.bytes);
+    if (!text.empty()) // of an older program, which cannot be compared
+        return variant_definition_exists(brush) || add_brush(brush, body.bytes);
+    const ItemBody shipped = brush_body(brush, BrushRoot::Program);
+    return shipped.empty() || take_brought_brush(brush, shipped);
 }
 
 bool body_command(const ScriptCall& call)
@@ -310,7 +330,7 @@ void record_current_variant(ScriptSession* session)
         put_variant(*session, brush);
     } else {
         carry_script_body(body_record, {brush.library, brush.category, brush.variant},
-                          [&brush] { return own_brush_body(brush); });
+                          [&brush] { return carried_brush(brush); });
         record_script_header(variant_header(brush));
         for (const std::string* name : {&brush.library, &brush.category, &brush.variant})
             record_script_text(*name);

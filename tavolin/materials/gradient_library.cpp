@@ -8,6 +8,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/fills/fill_source.h"
+#include "tavolin/materials/carried_items.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/resource_library.h"
@@ -95,13 +96,27 @@ constexpr LibraryItemCommand selecting = {"gradation", 107};
 // The record of a gradient that the library may lack.
 constexpr LibraryItemCommand carrying = {"gradation_body", 166};
 
-// Nothing: it came with the program.
-std::vector<uint8_t> own_gradation_record()
+ItemBody body_of(const std::optional<Gradation>& gradation)
 {
-    const std::optional<Gradation> gradation = load_gradation(gradients().name);
-    const std::optional<Gradation> shipped = read_gradation(gradients().library.ReadShipped(gradients().name));
-    std::vector<uint8_t> record = gradation ? write_gradation(*gradation) : std::vector<uint8_t>();
-    return shipped && write_gradation(*shipped) == record ? std::vector<uint8_t>() : record;
+    return gradation ? write_gradation(*gradation) : ItemBody();
+}
+
+ItemBody body_in_library(const std::string& name)
+{
+    return body_of(load_gradation(name));
+}
+
+ItemBody shipped_body(const std::string& name)
+{
+    return body_of(read_gradation(gradients().library.ReadShipped(name)));
+}
+
+std::optional<ItemBody> carried_gradation()
+{
+    const ItemBody body = body_in_library(gradients().name);
+    if (body.empty())
+        return {};
+    return body == shipped_body(gradients().name) ? ItemBody() : body;
 }
 
 // Apart from how it lies.
@@ -129,7 +144,7 @@ void record_gradation_choice()
         return;
     }
     const LibraryItemNames names = {gradients().library.Name(), name};
-    carry_library_item(carrying, names, own_gradation_record);
+    carry_library_item(carrying, names, carried_gradation);
     record_library_item(selecting, names);
 }
 
@@ -141,29 +156,17 @@ bool gradation_command(const ScriptCall& call)
     });
 }
 
-void add_missing_gradation(const std::string& name, const Gradation& gradation)
-{
-    const ResourceLibrary& library = gradients().library;
-    const std::vector<uint8_t> body = write_gradation(gradation);
-    std::string free_name = name;
-    if (const std::optional<Gradation> present = load_gradation(name)) {
-        if (write_gradation(*present) == body)
-            return;
-        free_name = name_of_unlisted_item(name, body);
-        choose_instead(selecting, name, free_name);
-    }
-    if (library.Read(free_name).empty())
-        library.Write(free_name, body);
-}
-
 bool body_command(const ScriptCall& call)
 {
-    return run_library_body_command(call, carrying, body_command,
-                                    [](const LibraryItemNames& names, const std::vector<uint8_t>& body) {
-                                        if (const std::optional<Gradation> gradation = read_gradation(body))
-                                            add_missing_gradation(names.item, *gradation);
-                                        return true;
-                                    });
+    return run_library_body_command(call, carrying, body_command, [](const LibraryItemNames& names, ItemBody body) {
+        gradients().library.OpenNamed(names.library); // where the next command looks for it
+        body = body.empty() ? shipped_body(names.item) : body_of(read_gradation(body));
+        if (!body.empty())
+            take_brought_item({selecting, names, body}, {body_in_library, [&body](const std::string& name) {
+                                                             return gradients().library.Write(name, body);
+                                                         }});
+        return true;
+    });
 }
 
 constexpr SettingsCommand options = {"gradation_options", 121, ScriptNeeds::Nothing};

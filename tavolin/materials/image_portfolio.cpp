@@ -40,7 +40,7 @@ void record_place(const std::string& name, Point corner)
     if (!is_script_recording())
         return;
     carry_library_item(carrying, {portfolio_name(), name}, [&name] {
-        return own_portfolio_body({portfolio_library(), name});
+        return carried_image({portfolio_library(), name});
     });
     record_script_header(place_header(name));
     record_script_short(corner.h);
@@ -152,7 +152,7 @@ bool place_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_placing(call, placing))
             return false;
-        placing.name = name_in_library(placing_item, placing.name);
+        placing.name = name_in_library(placing_item, {{}, placing.name});
         return play_placing(call, placing);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -160,22 +160,12 @@ bool place_command(const ScriptCall& call)
     return false;
 }
 
-bool add_scripted_item(LibraryItemNames names, const std::vector<uint8_t>& body)
-{
-    const std::vector<uint8_t> present = image_portfolio_has(names.item)
-                                             ? own_portfolio_body({portfolio_library(), names.item})
-                                             : std::vector<uint8_t>();
-    if (!present.empty() && present != body) {
-        const std::string name = name_of_unlisted_item(names.item, body);
-        choose_instead(placing_item, names.item, name);
-        names.item = name;
-    }
-    return add_missing_portfolio_item(names, body);
-}
-
 bool body_command(const ScriptCall& call)
 {
-    return run_library_body_command(call, carrying, body_command, add_scripted_item);
+    return run_library_body_command(
+        call, carrying, body_command, [](const LibraryItemNames& names, const ItemBody& body) {
+            return take_brought_image(placing_item, {{}, names.item}, body); // placing does not tell the library
+        });
 }
 
 const ScriptCommands commands = {change_command, place_command, body_command};

@@ -13,6 +13,7 @@
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/nozzle.h"
 
 #include <algorithm>
 #include <array>
@@ -28,7 +29,7 @@ struct Body {
     owned_cruiser<layer> picture;
 };
 
-Body read_body(const std::vector<uint8_t>& bytes, size_t header_words)
+Body read_body(const ItemBody& bytes, size_t header_words)
 {
     Body body;
     big_endian_reader words(bytes);
@@ -48,18 +49,21 @@ Body read_body(const std::vector<uint8_t>& bytes, size_t header_words)
     return body;
 }
 
-// The picture of an item that did not come with the program.
-owned_cruiser<layer> own_picture(const library_item_place& item, StructuredCloneParams* cells = nullptr)
+owned_cruiser<layer> picture_of(const library_item_place& item, StructuredCloneParams* cells = nullptr)
 {
-    if (!item.library || item.library->GetPath().starts_with(GetContentsManager().GetFolderPath(FolderKind::Shipped)))
-        return nullptr;
-    owned_cruiser<cruiser> loaded(load_library_item(*item.library, item.name, {}, cells));
+    owned_cruiser<cruiser> loaded(item.library ? load_library_item(*item.library, item.name, {}, cells) : nullptr);
     return owned_cruiser<layer>(dynamic_cast<layer*>(loaded.get()) ? static_cast<layer*>(loaded.release()) : nullptr);
 }
 
-std::vector<uint8_t> write_body(const layer& picture, std::span<const int32_t> numbers, size_t header_words)
+bool came_with_program(const library_item_place& item)
 {
-    const int height = rect_height(picture.bounds), width = rect_width(picture.bounds);
+    return item.library && item.library->GetPath().starts_with(GetContentsManager().GetFolderPath(FolderKind::Shipped));
+}
+
+ItemBody write_body(const layer& picture, std::span<const int32_t> numbers, size_t header_words)
+{
+    const Rect area = is_empty_rect(picture.bounds) ? picture.Whole() : picture.bounds;
+    const int height = rect_height(area), width = rect_width(area);
     big_endian_writer words;
     words.Add(int32_t(height));
     words.Add(int32_t(width));
@@ -69,41 +73,39 @@ std::vector<uint8_t> write_body(const layer& picture, std::span<const int32_t> n
         words.Add(int32_t(0));
     std::vector<uint32_t> row(size_t(width), 0);
     for (int v = 0; v < height; ++v) {
-        picture.pixels->pb_get(picture.bounds.top - picture.origin_v + v, picture.bounds.left - picture.origin_h, width,
-                               row.data());
+        picture.pixels->pb_get(area.top - picture.origin_v + v, area.left - picture.origin_h, width, row.data());
         for (const uint32_t pixel : row)
             words.Add(pixel);
     }
     return words.bytes();
 }
 
-AttrLibrary* library_without(MaterialKind kind, const LibraryItemNames& names)
+ItemBody nozzle_body(const layer& picture, const StructuredCloneParams& cells)
 {
-    AttrLibrary* const own = material_libraries(kind).user.get();
-    const bool there = names.library == own_library_in_scripts
-                           ? own && library_item_exists(*own, names.item)
-                           : find_material_item(kind, names.item).library != nullptr;
-    return there ? nullptr : own;
+    const int32_t columns = picture.width / std::max<int>(cells.width, 1),
+                  rows = picture.height / std::max<int>(cells.height, 1);
+    const int32_t numbers[] = {cells.width,
+                               cells.height,
+                               cells.rank_dimensions,
+                               cells.rank_counts[0],
+                               cells.rank_counts[1],
+                               cells.rank_counts[2],
+                               columns,
+                               rows,
+                               cells.align_to_grid};
+    return write_body(picture, numbers, nozzle_words);
 }
 
-} // namespace
-
-std::vector<uint8_t> own_nozzle_body(const library_item_place& item)
+ItemBody nozzle_body(const library_item_place& item)
 {
     StructuredCloneParams cells;
-    const owned_cruiser<layer> picture = own_picture(item, &cells);
-    if (!picture)
-        return {};
-    const int32_t rows = rect_height(picture->bounds) / std::max<int>(cells.height, 1);
-    const int32_t numbers[] = {cells.width,          cells.height,         cells.rank_dimensions, cells.rank_counts[0],
-                               cells.rank_counts[1], cells.rank_counts[2], cells.columns,         rows,
-                               cells.align_to_grid};
-    return write_body(*picture, numbers, nozzle_words);
+    const owned_cruiser<layer> picture = picture_of(item, &cells);
+    return picture ? nozzle_body(*picture, cells) : ItemBody();
 }
 
-std::vector<uint8_t> own_pattern_body(const library_item_place& item)
+ItemBody pattern_body(const library_item_place& item)
 {
-    const owned_cruiser<layer> picture = own_picture(item);
+    const owned_cruiser<layer> picture = picture_of(item);
     if (!picture)
         return {};
     const int32_t numbers[] = {int32_t(picture->wrap_kind), picture->wrap_shift, picture->wrap_value3,
@@ -111,9 +113,9 @@ std::vector<uint8_t> own_pattern_body(const library_item_place& item)
     return write_body(*picture, numbers, pattern_words);
 }
 
-std::vector<uint8_t> own_portfolio_body(const library_item_place& item)
+ItemBody image_body(const library_item_place& item)
 {
-    const owned_cruiser<layer> picture = own_picture(item);
+    const owned_cruiser<layer> picture = picture_of(item);
     if (!picture)
         return {};
     const int32_t numbers[] = {picture->masking_on, picture->masking_inverted, picture->feathered,
@@ -121,50 +123,138 @@ std::vector<uint8_t> own_portfolio_body(const library_item_place& item)
     return write_body(*picture, numbers, layer_words);
 }
 
-bool add_missing_nozzle(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
+std::optional<ItemBody> carried(const library_item_place& item, ItemBody (*body_of)(const library_item_place& item))
 {
-    AttrLibrary* const library = library_without(MaterialKind::Nozzles, names);
-    const Body body = library ? read_body(bytes, nozzle_words) : Body();
-    if (!body.picture)
-        return true;
-    const auto number = [&body](size_t word) { return int16_t(std::clamp(body.header[word], 0, 0x7FFF)); };
-    const StructuredCloneParams cells = {.columns = number(8),
-                                         .width = number(2),
-                                         .height = number(3),
-                                         .rank_counts = {number(5), number(6), number(7)},
-                                         .rank_dimensions = number(4),
-                                         .align_to_grid = number(10) != 0};
-    if (cells.width > 0 && cells.height > 0)
-        save_library_item(*library, *body.picture, names.item, &cells);
-    return true;
+    if (came_with_program(item))
+        return ItemBody();
+    const ItemBody body = body_of(item);
+    return body.empty() ? std::nullopt : std::optional(body);
 }
 
-bool add_missing_pattern(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
+StructuredCloneParams cells_of(const Body& body)
 {
-    AttrLibrary* const library = library_without(MaterialKind::Patterns, names);
-    const Body body = library ? read_body(bytes, pattern_words) : Body();
+    const auto number = [&body](size_t word) { return int16_t(std::clamp(body.header[word], 0, 0x7FFF)); };
+    return {.columns = number(8),
+            .width = number(2),
+            .height = number(3),
+            .rank_counts = {number(5), number(6), number(7)},
+            .rank_dimensions = number(4),
+            .align_to_grid = number(10) != 0};
+}
+
+bool store_nozzle(AttrLibrary& library, const std::string& name, const ItemBody& bytes)
+{
+    const Body body = read_body(bytes, nozzle_words);
+    const StructuredCloneParams cells = cells_of(body);
+    return body.picture && cells.width > 0 && cells.height > 0 &&
+           save_library_item(library, *body.picture, name, &cells);
+}
+
+bool store_pattern(AttrLibrary& library, const std::string& name, const ItemBody& bytes)
+{
+    const Body body = read_body(bytes, pattern_words);
     if (!body.picture)
-        return true;
+        return false;
     body.picture->wrap_on = true;
     body.picture->wrap_kind = WrapKind(std::clamp(body.header[2], 1, 3));
     body.picture->wrap_shift = int16_t(body.header[3]);
     body.picture->wrap_value3 = int16_t(body.header[4]);
     body.picture->wrap_value4 = int16_t(body.header[5]);
-    save_library_item(*library, *body.picture, names.item);
-    return true;
+    return save_library_item(library, *body.picture, name);
 }
 
-bool add_missing_portfolio_item(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
+bool store_image(const std::string& name, const ItemBody& bytes)
 {
-    const Body body = image_portfolio_has(names.item) ? Body() : read_body(bytes, layer_words);
+    const Body body = read_body(bytes, layer_words);
     if (!body.picture)
-        return true;
+        return false;
     body.picture->masking_on = body.header[2] != 0;
     body.picture->masking_inverted = body.header[3] != 0;
     body.picture->feathered = body.header[4] != 0;
     body.picture->opacity = uint16_t(std::clamp(body.header[5], 0, 0xFFFF));
     body.picture->feather = body.header[6];
     body.picture->composite_method = int16_t(std::clamp(body.header[7], 0, 25));
-    store_in_image_portfolio(*body.picture, names.item);
+    return store_in_image_portfolio(*body.picture, name);
+}
+
+struct MaterialBodies {
+    MaterialKind kind;
+    ItemBody (*read)(const library_item_place& item);
+    bool (*store)(AttrLibrary& library, const std::string& name, const ItemBody& body);
+};
+constexpr MaterialBodies patterns = {MaterialKind::Patterns, pattern_body, store_pattern},
+                         nozzles = {MaterialKind::Nozzles, nozzle_body, store_nozzle};
+
+// As the command that chooses it will find it.
+library_item_place present_item(MaterialKind kind, const std::string& library, const std::string& name)
+{
+    const library_item_place own = own_material_item(kind, name);
+    const bool is_own = library == own_library_in_scripts && own.library && library_item_exists(*own.library, name);
+    return is_own ? own : find_material_item(kind, name);
+}
+
+bool take_brought_material(const MaterialBodies& bodies, const LibraryItemCommand& choosing,
+                           const LibraryItemNames& names, ItemBody body)
+{
+    const auto present = [&](const std::string& name) { return present_item(bodies.kind, names.library, name); };
+    if (body.empty() && came_with_program(present(names.item)))
+        return true;
+    if (body.empty())
+        body = bodies.read(shipped_material_item(bodies.kind, names.item));
+    AttrLibrary* const own = material_libraries(bodies.kind).user.get();
+    if (own && !body.empty())
+        take_brought_item({choosing, names, body},
+                          {[&](const std::string& name) { return bodies.read(present(name)); },
+                           [&](const std::string& name) { return bodies.store(*own, name, body); }});
+    return true;
+}
+
+} // namespace
+
+ItemBody unlisted_nozzle()
+{
+    const layer* const picture = current_nozzle_name().empty() ? current_nozzle_picture() : nullptr;
+    return picture ? nozzle_body(*picture, current_nozzle_cells()) : ItemBody();
+}
+
+bool use_unlisted_nozzle(const ItemBody& bytes)
+{
+    Body body = read_body(bytes, nozzle_words);
+    return body.picture && use_nozzle(body.picture.release(), cells_of(body));
+}
+
+std::optional<ItemBody> carried_nozzle(const library_item_place& item)
+{
+    return carried(item, nozzle_body);
+}
+
+std::optional<ItemBody> carried_pattern(const library_item_place& item)
+{
+    return carried(item, pattern_body);
+}
+
+std::optional<ItemBody> carried_image(const library_item_place& item)
+{
+    return carried(item, image_body);
+}
+
+bool take_brought_nozzle(const LibraryItemCommand& choosing, const LibraryItemNames& names, const ItemBody& body)
+{
+    return take_brought_material(nozzles, choosing, names, body);
+}
+
+bool take_brought_pattern(const LibraryItemCommand& choosing, const LibraryItemNames& names, const ItemBody& body)
+{
+    return take_brought_material(patterns, choosing, names, body);
+}
+
+bool take_brought_image(const LibraryItemCommand& choosing, const LibraryItemNames& names, const ItemBody& body)
+{
+    if (!body.empty())
+        take_brought_item({choosing, names, body},
+                          {[](const std::string& name) {
+                               return image_body({portfolio_library(), name});
+                           },
+                           [&body](const std::string& name) { return store_image(name, body); }});
     return true;
 }

@@ -1,22 +1,21 @@
 #pragma once
 
-#include "tavolin/materials/library_item_script.h"
+#include "tavolin/materials/carried_items.h"
 
-#include <cstdint>
-#include <vector>
-
-// Items that scripts carry whole, for libraries that lack them: a few numbers and the pixels, as 32-bit words with high
-// bytes first.
+// Layers of libraries that scripts carry whole: a few numbers and the pixels, as 32-bit words with high bytes first.
 
 struct library_item_place;
 
-// Nothing for what came with the program, and for groups.
-std::vector<uint8_t> own_nozzle_body(const library_item_place& item);
-std::vector<uint8_t> own_pattern_body(const library_item_place& item);
-std::vector<uint8_t> own_portfolio_body(const library_item_place& item);
+// Of a nozzle in use that no library has; else empty.
+ItemBody unlisted_nozzle();
+bool use_unlisted_nozzle(const ItemBody& body);
 
-// Each goes into the painter's own library under its name; one that is there stays, and damaged ones are left out.
-// True: playing goes on.
-bool add_missing_nozzle(const LibraryItemNames& names, const std::vector<uint8_t>& body);
-bool add_missing_pattern(const LibraryItemNames& names, const std::vector<uint8_t>& body);
-bool add_missing_portfolio_item(const LibraryItemNames& names, const std::vector<uint8_t>& body);
+// Nothing for groups.
+std::optional<ItemBody> carried_nozzle(const library_item_place& item);
+std::optional<ItemBody> carried_pattern(const library_item_place& item);
+std::optional<ItemBody> carried_image(const library_item_place& item);
+
+// Each goes into the painter's own library, see take_brought_item; damaged ones are left out. True: playing goes on.
+bool take_brought_nozzle(const LibraryItemCommand& choosing, const LibraryItemNames& names, const ItemBody& body);
+bool take_brought_pattern(const LibraryItemCommand& choosing, const LibraryItemNames& names, const ItemBody& body);
+bool take_brought_image(const LibraryItemCommand& choosing, const LibraryItemNames& names, const ItemBody& body);

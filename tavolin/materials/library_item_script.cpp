@@ -1,16 +1,12 @@
 #include "tavolin/materials/library_item_script.h"
 
-#include "nxcore/strings/characters.h"
 #include "platform/toolbox/fixed.h"
+#include "tavolin/materials/carried_items.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <map>
-#include <optional>
 
 namespace
 {
@@ -25,42 +21,7 @@ BodyScriptCommand body_command_of(const LibraryItemCommand& command)
     return {command.keyword, command.opcode, 2};
 }
 
-// What the program keeps for itself, to bring it back after a script.
-bool is_kept_state(const ScriptSession& session)
-{
-    return session.kind == ScriptStorageKind::Memory && !session.live;
-}
-
-// False: the script has it.
-bool begin_carrying(ScriptSession& session, const BodyScriptCommand& command, const std::vector<std::string>& names)
-{
-    std::string item = command.keyword;
-    for (const std::string& name : names)
-        item += '/' + name;
-    return session.storage->carried_items.insert(item).second;
-}
-
-// By the command and the name that scripts tell.
-std::map<std::string, std::string>& names_in_library()
-{
-    static std::map<std::string, std::string> names;
-    return names;
-}
-
-const PlaybackWatcher watcher([] { names_in_library().clear(); }, [](bool) {});
-
 } // namespace
-
-void choose_instead(const LibraryItemCommand& choosing, const std::string& name, const std::string& in_library)
-{
-    names_in_library()[choosing.keyword + ('/' + name)] = in_library;
-}
-
-std::string name_in_library(const LibraryItemCommand& choosing, const std::string& name)
-{
-    const auto other = names_in_library().find(choosing.keyword + ('/' + name));
-    return other == names_in_library().end() ? name : other->second;
-}
 
 bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& command, ScriptCommandProc proc,
                               const std::function<bool(const LibraryItemNames& names)>& play_back)
@@ -85,7 +46,7 @@ bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& 
     case ScriptMode::PlayBack:
         if (!read())
             return false;
-        names.item = name_in_library(command, names.item);
+        names.item = name_in_library(command, names);
         return play_back(names);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -121,50 +82,6 @@ void record_library_body(const LibraryItemCommand& command, const LibraryItemNam
                          const std::vector<uint8_t>& body)
 {
     record_script_body(body_command_of(command), {{names.library, names.item}, body});
-}
-
-void carry_script_body(const BodyScriptCommand& command, const std::vector<std::string>& names,
-                       const std::function<std::vector<uint8_t>()>& read)
-{
-    std::optional<std::vector<uint8_t>> body; // read only where it is needed
-    record_with([&](ScriptSession& session) {
-        const bool is_painters = session.content == ScriptContent::Script && !session.save_without_name;
-        if (!is_painters || is_kept_state(session) || !begin_carrying(session, command, names))
-            return;
-        if (!body)
-            body = read();
-        if (!body->empty())
-            session_put_body(session, command, {names, *body});
-    });
-}
-
-void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
-                        const std::function<std::vector<uint8_t>()>& read)
-{
-    carry_script_body(body_command_of(command), {names.library, names.item}, read);
-}
-
-std::string name_of_unlisted_item(const std::string& like, const std::vector<uint8_t>& body)
-{
-    constexpr size_t room = 22; // of 31 letters
-    uint32_t mark = 2166136261u;
-    for (const uint8_t byte : body)
-        mark = (mark ^ byte) * 16777619u;
-    char digits[9];
-    std::snprintf(digits, sizeof digits, "%08X", mark);
-    return std::string(cut_to_bytes(like, room)) + ' ' + digits;
-}
-
-void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemCommand& choosing,
-                          const LibraryItemNames& names, const std::vector<uint8_t>& body)
-{
-    record_with([&](ScriptSession& session) {
-        if (is_kept_state(session) || body.size() > size_t(ScriptBody::largest))
-            return;
-        if (begin_carrying(session, body_command_of(carrying), {names.library, names.item}))
-            session_put_body(session, body_command_of(carrying), {{names.library, names.item}, body});
-        session_put_library_item(session, choosing, names);
-    });
 }
 
 bool run_material_scale_command(const ScriptCall& call, const MaterialScaleCommand& command, ScriptCommandProc proc,

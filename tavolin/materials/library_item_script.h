@@ -32,22 +32,6 @@ bool run_library_body_command(const ScriptCall& call, const LibraryItemCommand& 
 void record_library_body(const LibraryItemCommand& command, const LibraryItemNames& names,
                          const std::vector<uint8_t>& body); // too large ones are left out
 
-// The painter's recordings may be played elsewhere: each carries an item once, ahead of its first use. `read` answers
-// with nothing for what everybody has.
-void carry_script_body(const BodyScriptCommand& command, const std::vector<std::string>& names,
-                       const std::function<std::vector<uint8_t>()>& read);
-// Where the library has another item of that name already, the script's goes under one of its own, and until the
-// scripts end `choosing` means that.
-void choose_instead(const LibraryItemCommand& choosing, const std::string& name, const std::string& in_library);
-std::string name_in_library(const LibraryItemCommand& choosing, const std::string& name); // of what it chooses
-void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
-                        const std::function<std::vector<uint8_t>()>& read);
-
-// An item that no library has goes into every script that uses it, by a name that is always the same for the same item.
-std::string name_of_unlisted_item(const std::string& like, const std::vector<uint8_t>& body);
-void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemCommand& choosing,
-                          const LibraryItemNames& names, const std::vector<uint8_t>& body);
-
 // Controls that tell at which size an item is used.
 struct MaterialScaleCommand {
     const char* keyword;

@@ -219,8 +219,11 @@ private:
     void CopyChosen(Side& from, Side& to)
     {
         const MoverItem item = ChosenOf(from);
-        if (TellUnless(to.library->MayAdd()) && to.library->Copy(*from.library, item))
-            Changed(to, {});
+        if (!TellUnless(to.library->MayAdd()) || !to.library->Copy(*from.library, item))
+            return;
+        Changed(to, {});
+        if (IsInUse(to))
+            current_item_replaced(m_kind, item.name);
     }
 
     void DeleteChosen()

@@ -93,6 +93,12 @@ std::shared_ptr<AttrLibrary> open_or_make_in_folder(const fs::path& folder, cons
     return is_free && AttrLibrary::Create(to_wide(path), kind.type) ? open_of_type(path, kind.type) : nullptr;
 }
 
+std::shared_ptr<AttrLibrary> open_shipped(const KindOfLibrary& kind)
+{
+    const std::wstring folder = ContentsManager::GetContentName(kind.folder);
+    return open_in_folder(to_path(GetContentsManager().GetFolderPath(FolderKind::Shipped) + folder), kind);
+}
+
 } // namespace
 
 const library_pair& material_libraries(MaterialKind kind)
@@ -105,7 +111,7 @@ bool use_default_material_library(MaterialKind kind)
     const KindOfLibrary& description = description_of(kind);
     const std::wstring folder = ContentsManager::GetContentName(description.folder);
     library_pair pair;
-    pair.base = open_in_folder(to_path(GetContentsManager().GetFolderPath(FolderKind::Shipped) + folder), description);
+    pair.base = open_shipped(description);
     if (!pair.base)
         return false;
     pair.name = pair.base->GetFileName();
@@ -204,6 +210,11 @@ library_item_place find_material_item(MaterialKind kind, const std::string& name
 library_item_place own_material_item(MaterialKind kind, const std::string& name)
 {
     return {pair_of(kind).user, name};
+}
+
+library_item_place shipped_material_item(MaterialKind kind, const std::string& name)
+{
+    return {open_shipped(description_of(kind)), name};
 }
 
 std::string library_in_scripts(MaterialKind kind, const library_item_place& item)

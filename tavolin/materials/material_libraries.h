@@ -43,6 +43,7 @@ struct library_item_place {
 std::vector<library_item_place> list_material_items(MaterialKind kind);
 library_item_place find_material_item(MaterialKind kind, const std::string& name); // for who knows no more, as scripts
 library_item_place own_material_item(MaterialKind kind, const std::string& name);  // of the painter's library
+library_item_place shipped_material_item(MaterialKind kind, const std::string& name); // whichever libraries are open
 
 // Scripts name an item and its library. An item of the painter's own that has the name of another one tells so.
 inline constexpr char own_library_in_scripts[] = "Own";

@@ -13,6 +13,7 @@
 #include "tavolin/materials/looks.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
+#include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/weave_library.h"
@@ -314,4 +315,18 @@ void current_library_changed(LibraryKind kind, const std::string& before, const 
     case LibraryKind::BrushVariant:
         return;
     }
+}
+
+void current_item_replaced(LibraryKind kind, const std::string& name)
+{
+    const library_item_place pattern = own_material_item(MaterialKind::Patterns, name),
+                             nozzle = own_material_item(MaterialKind::Nozzles, name);
+    if (kind == LibraryKind::Papers && get_current_paper().name == name)
+        select_paper(name);
+    else if (kind == LibraryKind::Weaves && current_weave() == name)
+        select_weave(name);
+    else if (kind == LibraryKind::Patterns && current_pattern_place() == pattern)
+        select_pattern(pattern, true);
+    else if (kind == LibraryKind::Nozzles && current_nozzle_place() == nozzle)
+        select_nozzle(nozzle);
 }

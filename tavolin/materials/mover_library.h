@@ -49,6 +49,7 @@ std::unique_ptr<MoverLibrary> open_mover_library(LibraryKind kind, const std::ws
 // Where the program shows a kind of material, it looks again.
 // `before` is gone or is called `now`: whoever uses it goes on with it, or with the first item.
 void current_library_changed(LibraryKind kind, const std::string& before = {}, const std::string& now = {});
+void current_item_replaced(LibraryKind kind, const std::string& name); // by another one: whoever uses it takes that
 
 // --- By what they are made of; null when there is none.
 std::unique_ptr<MoverLibrary> current_resource_library(LibraryKind kind);

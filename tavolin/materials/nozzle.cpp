@@ -60,6 +60,22 @@ StructuredCloneParams& current_nozzle()
     return sprayed;
 }
 
+const layer* current_nozzle_picture()
+{
+    return nozzle().original.get();
+}
+
+const StructuredCloneParams& current_nozzle_cells()
+{
+    return nozzle().cells;
+}
+
+void restart_nozzle()
+{
+    for (int16_t* const counter : current_nozzle().rank_counters)
+        *counter = 0;
+}
+
 const std::string& current_nozzle_name()
 {
     return nozzle().name;
@@ -121,18 +137,20 @@ bool select_nozzle(const library_item_place& item)
     return true;
 }
 
-void restart_nozzle()
-{
-    for (int16_t* const counter : current_nozzle().rank_counters)
-        *counter = 0;
-}
-
 bool ensure_nozzle()
 {
     if (current_nozzle().nozzle)
         return true;
     const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
     return std::ranges::any_of(items, select_nozzle);
+}
+
+void forget_nozzle()
+{
+    current_nozzle().nozzle = nullptr;
+    nozzle() = {};
+    RedrawObjects(objects::current_nozzle, false);
+    RedrawObjects(objects::nozzle_name, false);
 }
 
 Fixed get_nozzle_scale()

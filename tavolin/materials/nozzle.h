@@ -12,7 +12,10 @@ struct library_item_place;
 // The image hose sprays the cells of a picture, the nozzle. Without one it paints nothing. Scripts know of every choice
 // and change.
 StructuredCloneParams& current_nozzle();
-const std::string& current_nozzle_name(); // empty for one that no library has
+const std::string& current_nozzle_name();            // empty for one that no library has
+const layer* current_nozzle_picture();               // at its own size; null: there is none
+const StructuredCloneParams& current_nozzle_cells(); // of that picture
+void restart_nozzle(); // cells that follow each other begin with the first one, as they do when a script is played
 
 // Takes the picture over; `cells` tells their size and ranks. False, and the nozzle stays: the picture has no such
 // cells.
@@ -26,9 +29,7 @@ void current_nozzle_renamed(const std::string& name); // in its library; empty: 
 
 // The one in use, else the first of the libraries.
 bool ensure_nozzle();
-
-// Cells that follow each other begin with the first again.
-void restart_nozzle();
+void forget_nozzle();
 
 // Sprays the cells at another size than their picture has them, until another nozzle is chosen.
 Fixed get_nozzle_scale();

@@ -18,9 +18,10 @@ bool change_command(const ScriptCall& call)
 {
     return run_library_item_command(call, changing, change_command, [&call](const LibraryItemNames& names) {
         const library_item_place item = find_scripted_item(MaterialKind::Nozzles, names.library, names.item);
-        if ((!item.library || item != current_nozzle_place()) && !select_nozzle(item))
+        if (item.library && item == current_nozzle_place())
+            record_nozzle_change();
+        else if (!select_nozzle(item))
             return confirm_missing_library_item(LibraryKind::Nozzles, names.item);
-        restart_nozzle(); // as where it was recorded
         if (call.node && call.node->mapping.active)
             set_nozzle_scale(call.node->mapping.scale_h);
         return true;
@@ -31,7 +32,9 @@ constexpr LibraryItemCommand carrying = {"nozzle_body", 169};
 
 bool body_command(const ScriptCall& call)
 {
-    return run_library_body_command(call, carrying, body_command, add_missing_nozzle);
+    return run_library_body_command(
+        call, carrying, body_command,
+        [](const LibraryItemNames& names, const ItemBody& body) { return take_brought_nozzle(changing, names, body); });
 }
 
 constexpr BareScriptCommand checking_out = {"check_out_nozzle", 301};
@@ -57,17 +60,20 @@ const ScriptCommands commands = {change_command, body_command, check_out_command
 
 void record_nozzle_change()
 {
+    restart_nozzle();
+    if (const ItemBody body = unlisted_nozzle(); !body.empty())
+        record_unlisted_item(carrying, changing, {own_library_in_scripts, name_of_unlisted_item("Nozzle", body)}, body);
     if (current_nozzle_name().empty())
         return;
     const LibraryItemNames names = {library_in_scripts(MaterialKind::Nozzles, current_nozzle_place()),
                                     current_nozzle_name()};
-    carry_library_item(carrying, names, [] { return own_nozzle_body(current_nozzle_place()); });
+    carry_library_item(carrying, names, [] { return carried_nozzle(current_nozzle_place()); });
     record_library_item(changing, names);
 }
 
 void record_nozzle_scale()
 {
-    if (!current_nozzle_name().empty())
+    if (current_nozzle_picture())
         record_control_long(scaling.control, get_nozzle_scale());
 }
 

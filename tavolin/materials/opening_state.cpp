@@ -9,6 +9,7 @@
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/image_portfolio.h"
+#include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/materials/nozzle_script.h"
@@ -81,11 +82,29 @@ struct Libraries {
     std::string selections;
 };
 
+// Also where it is not what is cloned from.
+struct Pattern {
+    library_item_place place;
+    Fixed scale = 0, offset = 0;
+    WrapKind type = WrapKind::Plain;
+
+    friend bool operator==(const Pattern&, const Pattern&) = default;
+};
+
+Pattern pattern_in_use()
+{
+    return {current_pattern_place(), get_pattern_scale(), get_pattern_offset_fraction(), current_pattern_type()};
+}
+
 struct PaintersState {
     std::unique_ptr<ScriptSession> materials;
     std::optional<PaperTexture> paper; // of a document, which no library has
-    std::string gradient;              // in the library, and
-    Gradation gradation;               // what the painter made of it
+    bool had_nozzle = false;
+    ItemBody nozzle; // likewise
+    Fixed nozzle_scale = 0;
+    std::string gradient; // in the library, and
+    Gradation gradation;  // what the painter made of it
+    Pattern pattern;
     ClonePointState cloning;
     FillSource fill = FillSource::Colour;
     Libraries libraries;
@@ -110,9 +129,13 @@ void keep_painters_state()
     if (state.comes_back)
         return;
     state.materials = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    state.pattern = pattern_in_use();
     state.cloning = clone_points();
     state.fill = fill_source();
     state.paper = get_current_paper().not_listed;
+    state.had_nozzle = current_nozzle_picture();
+    state.nozzle = unlisted_nozzle();
+    state.nozzle_scale = get_nozzle_scale();
     state.gradient = current_gradation_name();
     state.gradation = current_gradation();
     state.libraries = {material_libraries(MaterialKind::Patterns), material_libraries(MaterialKind::Nozzles),
@@ -133,28 +156,52 @@ void bring_back_libraries(const Libraries& kept)
         use_path_library(kept.selections);
 }
 
+void bring_back_pattern(const Pattern& kept)
+{
+    if (kept == pattern_in_use())
+        return;
+    if (!kept.place.library)
+        return forget_pattern();
+    if (kept.place != current_pattern_place() && !select_pattern(kept.place, true))
+        return;
+    set_pattern_scale(kept.scale);
+    set_pattern_offset(kept.offset);
+    set_pattern_type(kept.type);
+}
+
 void bring_back_painters_state(bool scripts_had_their_own)
 {
     PaintersState& state = painters_state();
     if (state.comes_back || !state.materials)
         return;
     const std::unique_ptr<ScriptSession> kept = std::move(state.materials);
-    const Libraries libraries = std::exchange(state.libraries, {});
+    const Libraries libraries = std::exchange(state.libraries, {}); // which are not held any longer
+    const Pattern pattern = std::exchange(state.pattern, {});
+    const ItemBody nozzle = std::exchange(state.nozzle, {});
     session_finish(*kept);
     if (!scripts_had_their_own)
         return;
     state.comes_back = true;
     bring_back_libraries(libraries);
+    bring_back_pattern(pattern);
     const ToolKind tool = current_tool_kind();
     if (state.paper)
         select_paper(*state.paper); // its settings follow
     play_script_now(session_reopen(*kept), PlaybackMode::Look);
+    if (!state.had_nozzle)
+        forget_nozzle();
+    if (use_unlisted_nozzle(nozzle)) {
+        set_nozzle_scale(state.nozzle_scale);
+        record_nozzle();
+    }
     if (!state.gradient.empty())
         select_gradation(state.gradient);
     set_current_gradation(state.gradation);
     record_current_gradation();
     state.comes_back = false;
     new_tool(tool);
+    if (!state.cloning.clone_source)
+        forget_clone_source(clone_points().clone_source);
     if (clone_points().clone_source == state.cloning.clone_source)
         clone_points() = state.cloning;
     set_fill_source(state.fill);
@@ -168,5 +215,4 @@ void record_opening_state()
 {
     record_all(materials);
     record_all(others);
-    restart_nozzle(); // as playing will
 }

@@ -5,6 +5,7 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/carried_items.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
@@ -51,41 +52,44 @@ std::vector<uint8_t> paper_body(const PaperTexture& texture)
     return write_paper_texture(texture.colour ? in_grey(texture) : texture);
 }
 
-void add_missing_paper(const std::string& name, const PaperTexture& paper)
+std::optional<PaperTexture> shipped_paper(const std::string& name)
 {
-    const auto has = [](const std::string& item) { return std::ranges::count(paper_names(), item) > 0; };
-    std::string free_name = name;
-    if (has(name)) {
-        const std::vector<uint8_t> body = paper_body(paper);
-        const std::optional<PaperTexture> present = load_paper_texture(name);
-        if (present && paper_body(*present) == body)
-            return;
-        free_name = name_of_unlisted_item(name, body);
-        choose_instead(texture, name, free_name);
-    }
-    if (!has(free_name))
-        add_paper_to_library(paper, free_name, false);
+    return read_paper_texture(read_shipped_record(ContentName::PaperLibrary, grey_paper, name), false);
+}
+
+std::optional<PaperTexture> brought_paper(const LibraryItemNames& names, ItemBody body)
+{
+    if (body.empty())
+        return shipped_paper(names.item);
+    swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(body.size()), body.data());
+    return read_paper_texture(body, false);
+}
+
+ItemBody body_in_library(const std::string& name)
+{
+    const std::optional<PaperTexture> present = load_paper_texture(name);
+    return present ? paper_body(*present) : ItemBody();
 }
 
 bool body_command(const ScriptCall& call)
 {
-    return run_library_body_command(
-        call, carrying, body_command, [](const LibraryItemNames& names, std::vector<uint8_t> body) {
-            swap_resource_bytes(ByteOrderChange::ToNative, grey_paper, int32_t(body.size()), body.data());
-            const std::optional<PaperTexture> paper = read_paper_texture(body, false);
-            if (paper && !names.item.empty())
-                add_missing_paper(names.item, *paper);
-            return true;
-        });
+    return run_library_body_command(call, carrying, body_command, [](const LibraryItemNames& names, ItemBody body) {
+        const std::optional<PaperTexture> paper = brought_paper(names, std::move(body));
+        if (paper && !names.item.empty())
+            take_brought_item({texture, names, paper_body(*paper)},
+                              {body_in_library, [&paper](const std::string& name) {
+                                   return add_paper_to_library(*paper, name, false);
+                               }});
+        return true;
+    });
 }
 
-// Nothing: it came with the program.
-std::vector<uint8_t> own_paper_body(const std::string& name)
+std::optional<ItemBody> carried_paper(const std::string& name)
 {
     const std::optional<PaperTexture> texture = load_paper_texture(name);
-    const std::optional<PaperTexture> shipped =
-        read_paper_texture(read_shipped_record(ContentName::PaperLibrary, grey_paper, name), false);
-    return texture && texture != shipped ? paper_body(*texture) : std::vector<uint8_t>();
+    if (!texture)
+        return {};
+    return texture == shipped_paper(name) ? ItemBody() : paper_body(*texture);
 }
 
 // --- grain_position oper N row N column N: where the paper begins
@@ -259,7 +263,7 @@ void record_paper_selection()
     const PaperRecord& paper = get_current_paper();
     if (!paper.name.empty()) {
         const LibraryItemNames names = {paper_library_name(), paper.name};
-        carry_library_item(carrying, names, [&paper] { return own_paper_body(paper.name); });
+        carry_library_item(carrying, names, [&paper] { return carried_paper(paper.name); });
         record_library_item(texture, names);
     } else if (paper.not_listed) {
         const std::vector<uint8_t> body = paper_body(*paper.not_listed);

@@ -1,6 +1,7 @@
 #include "tavolin/materials/path_library_script.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/materials/carried_items.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/scripts/script_playback.h"
@@ -28,8 +29,11 @@ struct PlaceRecord {
     }
 };
 
+constexpr LibraryItemCommand placing_path = {"place_path", place_opcode};
+
 bool play_place(PlaceRecord record, const RectMapping& mapping)
 {
+    record.name = name_in_library(placing_path, {{}, record.name});
     rect_mapping_map_fixed_point(mapping, record.offset);
     if (!current_document())
         return false;
@@ -78,16 +82,28 @@ bool place_command(const ScriptCall& call)
 
 constexpr LibraryItemCommand path_body = {"path_body", 236};
 
-// Into the open library, unless it has a path of that name.
-bool play_body(const LibraryItemNames& names, const std::vector<uint8_t>& bytes)
+ItemBody path_in_library(const std::string& name)
 {
-    if (!library_path_record(names.item).empty())
-        return true;
+    ItemBody bytes;
+    for (const uint32_t word : library_path_record(name))
+        for (const int shift : {24, 16, 8, 0})
+            bytes.push_back(uint8_t(word >> shift));
+    return bytes;
+}
+
+bool add_path(const std::string& name, const ItemBody& bytes)
+{
     std::vector<uint32_t> words;
     for (size_t i = 0; i + 4 <= bytes.size(); i += 4)
         words.push_back(uint32_t(bytes[i]) << 24 | uint32_t(bytes[i + 1]) << 16 | uint32_t(bytes[i + 2]) << 8 |
                         bytes[i + 3]);
-    return add_library_path(names.item, words);
+    return add_library_path(name, words);
+}
+
+bool play_body(const LibraryItemNames& names, const ItemBody& bytes)
+{
+    return take_brought_item({placing_path, {{}, names.item}, bytes},
+                             {path_in_library, [&bytes](const std::string& name) { return add_path(name, bytes); }});
 }
 
 bool body_command(const ScriptCall& call)
@@ -146,11 +162,7 @@ void record_path_body(const std::string& name)
 {
     if (!is_script_recording())
         return;
-    std::vector<uint8_t> bytes;
-    for (const uint32_t word : library_path_record(name))
-        for (const int shift : {24, 16, 8, 0})
-            bytes.push_back(uint8_t(word >> shift));
-    record_library_body(path_body, {path_library_name(), name}, bytes);
+    record_library_body(path_body, {path_library_name(), name}, path_in_library(name));
 }
 
 void record_path_library_change()

@@ -79,7 +79,10 @@ constexpr LibraryItemCommand carrying = {"pattern_body", 167};
 
 bool body_command(const ScriptCall& call)
 {
-    return run_library_body_command(call, carrying, body_command, add_missing_pattern);
+    return run_library_body_command(call, carrying, body_command,
+                                    [](const LibraryItemNames& names, const ItemBody& body) {
+                                        return take_brought_pattern(changing, names, body);
+                                    });
 }
 
 const ScriptCommands commands = {change_command, body_command, check_out_command, options_command, scale_command};
@@ -90,7 +93,7 @@ void record_pattern_change()
 {
     const LibraryItemNames names = {library_in_scripts(MaterialKind::Patterns, current_pattern_place()),
                                     current_pattern_name()};
-    carry_library_item(carrying, names, [] { return own_pattern_body(current_pattern_place()); });
+    carry_library_item(carrying, names, [] { return carried_pattern(current_pattern_place()); });
     record_library_item(changing, names);
 }
 

@@ -4,6 +4,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/materials/carried_items.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -44,24 +45,40 @@ bool weaving_command(const ScriptCall& call)
 // The record of a weave that the library may lack.
 constexpr LibraryItemCommand carrying = {"weaving_body", 168};
 
-bool body_command(const ScriptCall& call)
+ItemBody body_of(const std::optional<WeavingDraft>& draft)
 {
-    return run_library_body_command(call, carrying, body_command,
-                                    [](const LibraryItemNames& names, const std::vector<uint8_t>& body) {
-                                        const ResourceLibrary& library = weaves().library;
-                                        if (library.Read(names.item).empty() && read_weaving_draft(body))
-                                            library.Write(names.item, body);
-                                        return true;
-                                    });
+    return draft ? write_weaving_draft(*draft) : ItemBody();
 }
 
-// Nothing: it came with the program.
-std::vector<uint8_t> own_weave_record()
+ItemBody body_in_library(const std::string& name)
 {
-    const std::optional<WeavingDraft> draft = load_weaving_draft(weaves().name);
-    const std::optional<WeavingDraft> shipped = read_weaving_draft(weaves().library.ReadShipped(weaves().name));
-    std::vector<uint8_t> record = draft ? write_weaving_draft(*draft) : std::vector<uint8_t>();
-    return shipped && write_weaving_draft(*shipped) == record ? std::vector<uint8_t>() : record;
+    return body_of(load_weaving_draft(name));
+}
+
+ItemBody shipped_body(const std::string& name)
+{
+    return body_of(read_weaving_draft(weaves().library.ReadShipped(name)));
+}
+
+bool body_command(const ScriptCall& call)
+{
+    return run_library_body_command(call, carrying, body_command, [](const LibraryItemNames& names, ItemBody body) {
+        weaves().library.OpenNamed(names.library); // where the next command looks for it
+        body = body.empty() ? shipped_body(names.item) : body_of(read_weaving_draft(body));
+        if (!body.empty())
+            take_brought_item({weaving, names, body}, {body_in_library, [&body](const std::string& name) {
+                                                           return weaves().library.Write(name, body);
+                                                       }});
+        return true;
+    });
+}
+
+std::optional<ItemBody> carried_weave()
+{
+    const ItemBody body = body_in_library(weaves().name);
+    if (body.empty())
+        return {};
+    return body == shipped_body(weaves().name) ? ItemBody() : body;
 }
 
 const ScriptCommands commands = {weaving_command, body_command};
@@ -132,7 +149,7 @@ void record_current_weave()
     if (weaves().name.empty())
         return;
     const LibraryItemNames names = {weaves().library.Name(), weaves().name};
-    carry_library_item(carrying, names, own_weave_record);
+    carry_library_item(carrying, names, carried_weave);
     record_library_item(weaving, names);
 }
 

@@ -123,9 +123,15 @@ float greatest_brush_radius()
     return max_brush_radius() > 0 ? max_brush_radius() : usual_max_radius;
 }
 
+// Scripts keep values in 16.16: what is painted now and what they paint is the same.
+static float as_recorded(float value)
+{
+    return float(to_fixed(value) / 65536.0);
+}
+
 void set_brush_radius(float radius)
 {
-    brush_in_hand().radius = std::clamp(radius, least_radius, greatest_brush_radius());
+    brush_in_hand().radius = as_recorded(std::clamp(radius, least_radius, greatest_brush_radius()));
     show_brush_size(brush_in_hand().radius);
     publish_tool_brush();
     refresh_dab_preview(true);
@@ -133,14 +139,14 @@ void set_brush_radius(float radius)
 
 void set_brush_opacity(float opacity)
 {
-    brush_in_hand().opacity = std::clamp(opacity, 0.0f, 1.0f);
+    brush_in_hand().opacity = as_recorded(std::clamp(opacity, 0.0f, 1.0f));
     SetObjectsValue(objects::brush_opacity, to_fixed(brush_opacity()), false);
     publish_tool_brush();
 }
 
 void set_brush_grain(float grain)
 {
-    brush_in_hand().grain = std::clamp(grain, 0.0f, 1.0f);
+    brush_in_hand().grain = as_recorded(std::clamp(grain, 0.0f, 1.0f));
     SetObjectsValue(objects::brush_grain, to_fixed(brush_grain()), false);
 }
 

@@ -11,12 +11,14 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_commands.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -43,6 +45,8 @@ SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height,
       additional_before(current_colors().additional.rgb),
       fringe_before(wet_fringe())
 {
+    std::ranges::transform(current_nozzle().rank_counters, nozzle_counters.begin(),
+                           [](int16_t* each) { return *each; });
     const ScriptRecordingPause pause;
     document = new_document(height, width, L"", ground, false);
     if (!document)
@@ -60,6 +64,8 @@ SamplePainting::~SamplePainting()
 {
     if (!document)
         return;
+    for (size_t rank = 0; rank < nozzle_counters.size(); ++rank)
+        *current_nozzle().rank_counters[rank] = nozzle_counters[rank];
     const ScriptRecordingPause pause;
     set_current_document(before);
     release_cruiser(document);

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "bristlon/engine/brushes_aside.h"
 #include "bristlon/host/brush_variant.h"
 #include "bristlon/host/stroke.h"
 
+#include <array>
 #include <span>
 #include <vector>
 
@@ -26,6 +28,8 @@ public:
     std::vector<uint32_t> Pixels(); // row by row, 0x00RRGGBB; what is wet has dried
 
 private:
+    const BrushesAside painters_brushes;
+    std::array<int16_t, 3> nozzle_counters;
     canvas* const before;
     const BrushVariant brush_before;
     uint32_t main_before;

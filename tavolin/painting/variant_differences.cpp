@@ -110,3 +110,16 @@ void record_variant_differences(const BrushVariant& variant, const BrushVariant&
     if (variant.diffuse_direction != reference.diffuse_direction)
         record_wind_direction(variant.diffuse_direction, session);
 }
+
+void round_variant_differences(BrushVariant& variant, const BrushVariant& reference)
+{
+    const auto rounded = [](float& value, float other) {
+        if (value != other)
+            value = float(to_fixed(value) / 65536.0);
+    };
+    rounded(variant.radius, reference.radius);
+    for (const SliderField& slider : paint_sliders)
+        rounded(variant.*slider.field, reference.*slider.field);
+    for (const BrushControlChange& change : changed_brush_controls(variant, reference))
+        change_brush_control(variant, change.id, change.value);
+}

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+struct ScriptRecordHeader;
 struct ScriptSession;
 
 // What a recording tells about itself before the first thing that was done: its version, who made it and when, where,
@@ -25,3 +26,7 @@ std::optional<RecordingInfo> read_recording_info(ScriptSession& script);
 
 // From here on brushes scatter as they do when the script is played.
 void record_start_random();
+
+// Recordings of older programs begin with the switch use_brush_grid, too, which none here has: points are recorded
+// where the grid moved them. So records of unknown switches are passed over.
+bool is_unknown_switch(const ScriptRecordHeader& header);

@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/progress.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_text.h"
 
 #include "nxcore/strings/wide_string.h"
@@ -117,7 +118,7 @@ bool print_all(ScriptSession& script, int32_t size)
         if (read != ScriptRead::Done)
             return read == ScriptRead::End;
         progress_update(size > 0 ? std::min(1.0f, float(double(done) / size)) : 1, false);
-        if (!print_script_record(script, header))
+        if (is_unknown_switch(header) ? !session_skip_record(script, header) : !print_script_record(script, header))
             return false;
     }
 }

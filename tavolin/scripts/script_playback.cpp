@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_session.h"
@@ -93,6 +94,8 @@ bool finds_what_it_needs(uint16_t needs, canvas* document)
 
 bool play_control(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
 {
+    if (is_unknown_switch(header))
+        return session_skip_record(*node.session, header);
     const ScriptControl& control = script_control(header.word2 & 0xFF);
     if (control.wide != (header.opcode == control_long_opcode))
         return false;

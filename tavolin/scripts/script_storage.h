@@ -3,7 +3,7 @@
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/stored_script.h"
 
-#include <set>
+#include <map>
 #include <span>
 #include <string>
 
@@ -26,7 +26,7 @@ public:
     virtual bool Finish() = 0; // false: the end could not be written
     virtual void Discard() = 0;
 
-    std::set<std::string> carried_items; // of libraries: the script has them in it
+    std::map<std::string, uint32_t> carried_items; // of libraries: the script has them in it, with this checksum
 
     virtual StoredScript Stored() const { return {}; } // the script that it is for others
     int32_t Id() const { return Stored().id; }

@@ -10,6 +10,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/undo/undo_changes.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/edit_area.h"
 
@@ -87,6 +88,31 @@ std::optional<BrushLines::Line> BrushLines::Release()
     const Line line = {std::exchange(m_anchor, m_end), m_end};
     invert_marks(*this);
     return line.from == line.to ? std::nullopt : std::optional(line);
+}
+
+class BrushLines::AnchorChange : public UndoChange
+{
+public:
+    explicit AnchorChange(TNxPoint before) : m_document(Instance().m_document), m_other(before) {}
+
+    void Swap(bool, Rect&) override
+    {
+        BrushLines& lines = Instance();
+        if (!m_document || lines.m_document != m_document || lines.m_is_drawn)
+            return;
+        invert_marks(lines);
+        lines.m_anchor = lines.m_end = std::exchange(m_other, lines.m_anchor);
+        invert_marks(lines);
+    }
+
+private:
+    const canvas* const m_document;
+    TNxPoint m_other;
+};
+
+void BrushLines::GoesWithStep(Line line)
+{
+    undo_entry_add_change(std::make_unique<AnchorChange>(line.from));
 }
 
 void BrushLines::TakeBack()

@@ -25,11 +25,14 @@ public:
     };
     std::optional<Line> Release(); // nothing: it has no length
     void TakeBack();               // the line, not the anchor
+    void GoesWithStep(Line line);  // undoing the stroke leads back to where it began
 
     void Forget();
     void Draw(const DbryEditArea& area) const; // inverted: twice leaves the picture as it was
 
 private:
+    class AnchorChange;
+
     const canvas* m_document = nullptr; // only compared
     TNxPoint m_anchor, m_end;
     bool m_is_drawn = false; // a line, while the button is down

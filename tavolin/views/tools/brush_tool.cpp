@@ -22,6 +22,7 @@
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/pen_tracker.h"
 #include "tavolin/views/brush_cursor.h"
@@ -180,6 +181,7 @@ void CBrushTool::EndLine()
 {
     m_draws_line = false;
     if (const std::optional<BrushLines::Line> line = BrushLines::Instance().Release()) {
+        const UndoMarker before = undo_marker();
         BrushSavePnt point;
         point.x = line->from.x;
         point.y = line->from.y;
@@ -193,6 +195,8 @@ void CBrushTool::EndLine()
         m_points.Next(point);
         m_points.Flush();
         stroke_finish();
+        if (undo_marker() != before)
+            BrushLines::Instance().GoesWithStep(*line);
     }
     GiveBrushBack();
 }

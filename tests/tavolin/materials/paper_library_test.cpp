@@ -150,6 +150,36 @@ TEST_F(PaperLibrary, ScriptsBringTheirPaperWhereAnotherHasItsName)
     EXPECT_EQ(Grain(), 50) << "the library's own stays";
 }
 
+// While something is recorded, another paper takes the name; and whoever plays it replaced a shipped one.
+TEST_F(PaperLibrary, ScriptsTellPapersOfOneNameApart)
+{
+    session_init();
+    fs::copy_file(to_path(GetContentsManager().GetFolderPath(FolderKind::User)) / "Papers.papers",
+                  Shipped("Papers.papers"), fs::copy_options::overwrite_existing);
+    const auto record = [](ScriptSession& session) {
+        session.live = true;
+        EXPECT_TRUE(select_paper("Smooth") && select_paper("Rough"));
+        session.live = false;
+    };
+    const auto first = session_create(ScriptStorageKind::Memory, ScriptContent::Script),
+               second = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    record(*first);
+    record(*second);
+    ASSERT_TRUE(add_paper_to_library(even_paper(50), "Rough", true));
+    record(*second);
+    ASSERT_TRUE(add_paper_to_library(even_paper(60), "Rough", true));
+
+    ASSERT_TRUE(play_script_now(session_reopen(*first), PlaybackMode::Script));
+    EXPECT_EQ(Grain(), 200);
+    static std::vector<uint8_t> grains; // listeners stay
+    listen_to_papers([] { grains.push_back(Grain()); });
+    ASSERT_TRUE(play_script_now(session_reopen(*second), PlaybackMode::Script));
+    const auto shipped = std::ranges::find(grains, 200), own = std::ranges::find(grains, 50);
+    EXPECT_TRUE(shipped < own && own != grains.end());
+    EXPECT_EQ(Grain(), 50);
+    EXPECT_EQ(load_paper_texture("Rough"), even_paper(60)) << "the library's own stays";
+}
+
 TEST_F(PaperLibrary, GoesOnWithAPaperUnderItsNewNameAlsoAtTheNextStart)
 {
     const auto rename = [](const char* before, const char* now) {

@@ -135,13 +135,24 @@ TEST_F(Patterns, OfThePaintersOwnGoAlongWithScripts)
                 select_pattern("Brick"));
     recorded->live = false;
     const std::string text = text_of(*session_reopen(*recorded));
-    const size_t body = text.find("_body ");
-    EXPECT_EQ(text.find("_body ", body + 1), text.npos) << "once, and none that ships";
+    const size_t body = text.find("\"Brick\" size ");
+    EXPECT_NE(body, text.npos);
+    EXPECT_EQ(text.find("\"Brick\" size ", body + 1), text.npos) << "once";
+    EXPECT_NE(text.find("\"Stone\" size 0"), text.npos) << "it ships";
 
+    const auto play = [&recorded] {
+        ASSERT_TRUE(select_pattern("Stone"));
+        ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+        EXPECT_EQ(get_current_pattern()->wrap_shift, 10);
+        EXPECT_EQ(get_current_pattern()->pixels->GetPixel(5, 5) & 0xFFFFFF, 0x112233u);
+    };
     delete_item_by_name(own, "Brick");
-    ASSERT_TRUE(select_pattern("Stone"));
-    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
-    ASSERT_EQ(current_pattern_name(), "Brick");
-    EXPECT_EQ(get_current_pattern()->wrap_shift, 10);
-    EXPECT_EQ(get_current_pattern()->pixels->GetPixel(5, 5) & 0xFFFFFF, 0x112233u);
+    play();
+    EXPECT_EQ(current_pattern_name(), "Brick");
+
+    fill_picture_rect(tile.get(), tile->Whole(), 0x00445566, true, false); // another painter's
+    ASSERT_TRUE(save_library_item(own, *tile, "Brick"));
+    play();
+    play();
+    EXPECT_EQ(pattern_names().size(), 3u) << "the script's beside it, once";
 }

@@ -8,6 +8,7 @@
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/painting/brush_values.h"
+#include "tavolin/painting/sample_painting.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_files.h"
@@ -121,6 +122,29 @@ TEST_F(Recordings, PlayToTheSamePixels)
     }
 }
 
+// Lists draw previews of brushes when they need them, wherever that is.
+TEST_F(Recordings, ArePlayedWithoutThePreviewsInBetween)
+{
+    for (const BrushVariant& brush : Brushes()) {
+        ASSERT_TRUE(select_library_category_variant(NameOf(brush), false));
+        const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+        PaintTwice();
+        {
+            SamplePainting preview(brush, 60, 40, 0xFFFFFF, 0xFFFFFF, 0);
+            preview.Stroke(sample_stroke(5, 5, 50, 30));
+        }
+        PaintTwice();
+        session_finish(*recording);
+        const std::vector<uint32_t> painted = Pixels(*document);
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+        ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+        EXPECT_EQ(Pixels(*document), painted) << int(brush.dab_type);
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+    }
+}
+
 // The painter's own brush, with the image that it paints with, is unknown elsewhere.
 TEST_F(Recordings, BringTheirBrushes)
 {
@@ -150,6 +174,49 @@ TEST_F(Recordings, BringTheirBrushes)
     ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
     EXPECT_EQ(Pixels(*document), painted);
     EXPECT_TRUE(select_library_category_variant(own, false));
+}
+
+// Whoever plays a recording may have saved another brush over a shipped one; so may whoever made it.
+TEST_F(Recordings, PaintWithTheBrushThatWasMeant)
+{
+    const BrushName shipped = NameOf(Brushes()[0]), other = NameOf(Brushes()[1]);
+    const auto record = [&](const BrushName& brush) {
+        EXPECT_TRUE(select_library_category_variant(brush, false));
+        std::unique_ptr<ScriptSession> recording = record_script_start(true);
+        PaintTwice();
+        session_finish(*recording);
+        return recording;
+    };
+    const auto replace_by = [&](const BrushVariant& brush) {
+        ASSERT_TRUE(select_library_category_variant(other, false));
+        ASSERT_TRUE(write_variant_definition(brush, variant_file(shipped, VariantFile::Definition, BrushRoot::User)));
+    };
+    BrushVariant thin = PlainBrush(), broad = PlainBrush();
+    thin.radius = 2;
+    broad.radius = 20;
+    broad.velocity_bias = 0.5f; // for which there is no control
+    const auto take_back = [this] {
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+    };
+
+    const std::unique_ptr<ScriptSession> with_shipped = record(shipped);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    take_back();
+    replace_by(broad);
+    const std::unique_ptr<ScriptSession> with_own = record(shipped);
+    const std::vector<uint32_t> painted_broad = Pixels(*document);
+    ASSERT_NE(painted_broad, painted);
+    for (const BrushVariant& present : {broad, thin}) {
+        replace_by(present);
+        for (const auto& [recording, expected] : {std::pair(&with_shipped, &painted), {&with_own, &painted_broad}}) {
+            take_back();
+            ASSERT_TRUE(play_script_now(open_script((*recording)->storage->Stored()), PlaybackMode::Script));
+            EXPECT_EQ(Pixels(*document), *expected);
+        }
+    }
+    ASSERT_TRUE(select_library_category_variant(shipped, false));
+    EXPECT_FLOAT_EQ(current_variant().radius, 2) << "the painter's own stays";
 }
 
 // So is an image that was captured on a brush that everybody has.
@@ -234,6 +301,7 @@ TEST_F(Recordings, StopAtTheFirstBadLine)
     EXPECT_EQ(import("\r\nundo\r\n\r\nredo"), std::pair(true, size_t(16)));
     EXPECT_EQ(import("undo\nno_such_command\nredo\n"), std::pair(false, size_t(8)));
     EXPECT_EQ(import("undo twice\n"), std::pair(false, size_t(0)));
+    EXPECT_EQ(import("use_brush_grid unchecked\nundo\n"), std::pair(true, size_t(8))) << "of an older program";
 }
 
 // Whoever plays a recording may have another eraser, and may have it in hand.

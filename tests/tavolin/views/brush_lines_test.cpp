@@ -2,6 +2,7 @@
 
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/shapes/shape_creation.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -47,6 +48,20 @@ TEST_F(BrushAids, LinesGoFromClickToClickUntilEnter)
     EXPECT_EQ(Pixel(400, 225), 0xFFFFFFu);
     set_brush_line_mode(false);
     EXPECT_EQ(Shown(500, 256), 0xFFFFFFu) << "its mark is gone";
+}
+
+TEST_F(BrushAids, AfterUndoALineBeginsWhereTheOneBeforeDid)
+{
+    set_brush_line_mode(true);
+    Click(100, 100);
+    Click(300, 100);
+    undo_last(false);
+    Click(100, 250);
+    EXPECT_EQ(Pixel(100, 175), 0u);
+    undo_last(false);
+    redo_last();
+    Click(300, 250);
+    EXPECT_EQ(Pixel(200, 250), 0u);
 }
 
 TEST(BrushLines, SnapToEightDirections)

@@ -1,0 +1,127 @@
+#include "tavolin/materials/carried_items.h"
+
+#include "nxcore/strings/characters.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+
+#include <cstdio>
+#include <map>
+
+namespace
+{
+
+BodyScriptCommand body_command_of(const LibraryItemCommand& command)
+{
+    return {command.keyword, command.opcode, 2};
+}
+
+// What the program keeps for itself, to bring it back after a script.
+bool is_kept_state(const ScriptSession& session)
+{
+    return session.kind == ScriptStorageKind::Memory && !session.live;
+}
+
+uint32_t mark_of(const ItemBody& body)
+{
+    uint32_t mark = 2166136261u;
+    for (const uint8_t byte : body)
+        mark = (mark ^ byte) * 16777619u;
+    return mark;
+}
+
+std::string key_of(const std::string& keyword, const std::vector<std::string>& names)
+{
+    std::string key = keyword;
+    for (const std::string& name : names)
+        key += '/' + name;
+    return key;
+}
+
+// False: the script has it.
+bool begin_carrying(ScriptSession& session, const std::string& key, const ItemBody& body)
+{
+    const uint32_t mark = mark_of(body);
+    const auto [item, is_new] = session.storage->carried_items.emplace(key, mark);
+    return std::exchange(item->second, mark) != mark || is_new;
+}
+
+// By the command that chooses, and the names that scripts tell.
+std::map<std::string, std::string>& names_in_library()
+{
+    static std::map<std::string, std::string> names;
+    return names;
+}
+
+const PlaybackWatcher watcher([] { names_in_library().clear(); }, [](bool) {});
+
+} // namespace
+
+void carry_script_body(const BodyScriptCommand& command, const std::vector<std::string>& names,
+                       const std::function<std::optional<ItemBody>()>& read)
+{
+    std::optional<ItemBody> body;
+    bool is_read = false; // only where it is needed
+    record_with([&](ScriptSession& session) {
+        const bool is_painters = session.content == ScriptContent::Script && !session.save_without_name;
+        if (!is_painters || is_kept_state(session))
+            return;
+        if (!std::exchange(is_read, true))
+            body = read();
+        if (body && begin_carrying(session, key_of(command.keyword, names), *body))
+            session_put_body(session, command, {names, *body});
+    });
+}
+
+void carry_library_item(const LibraryItemCommand& command, const LibraryItemNames& names,
+                        const std::function<std::optional<ItemBody>()>& read)
+{
+    carry_script_body(body_command_of(command), {names.library, names.item}, read);
+}
+
+std::string name_of_unlisted_item(const std::string& like, const ItemBody& body)
+{
+    constexpr size_t room = 22; // of 31 letters
+    char digits[9];
+    std::snprintf(digits, sizeof digits, "%08X", mark_of(body));
+    return std::string(cut_to_bytes(like, room)) + ' ' + digits;
+}
+
+void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemCommand& choosing,
+                          const LibraryItemNames& names, const ItemBody& body)
+{
+    record_with([&](ScriptSession& session) {
+        if (is_kept_state(session) || body.size() > size_t(ScriptBody::largest))
+            return;
+        const BodyScriptCommand command = body_command_of(carrying);
+        if (begin_carrying(session, key_of(command.keyword, {names.library, names.item}), body))
+            session_put_body(session, command, {{names.library, names.item}, body});
+        session_put_library_item(session, choosing, names);
+    });
+}
+
+bool is_same_body(ItemBody a, ItemBody b)
+{
+    a.resize(a.size() + a.size() % 2);
+    b.resize(b.size() + b.size() % 2);
+    return a == b;
+}
+
+bool take_brought_item(const BroughtItem& item, const LibraryAccess& library)
+{
+    std::string name = item.names.item;
+    ItemBody present = library.read(name);
+    if (!present.empty() && !is_same_body(present, item.body)) {
+        name = name_of_unlisted_item(name, item.body);
+        present = library.read(name);
+    }
+    if (present.empty() && !library.add(name))
+        return false;
+    names_in_library()[key_of(item.choosing.keyword, {item.names.library, item.names.item})] = name;
+    return true;
+}
+
+std::string name_in_library(const LibraryItemCommand& choosing, const LibraryItemNames& names)
+{
+    const auto other = names_in_library().find(key_of(choosing.keyword, {names.library, names.item}));
+    return other == names_in_library().end() ? names.item : other->second;
+}

@@ -1,0 +1,471 @@
+// Paints with materials of one's own, records that, and plays it in another home, where others have their names.
+//
+// usage: replay record SEED STEPS FILE     writes FILE.script and FILE.pixels
+//        replay play SEED STEPS FILE       tells on stderr what differs; SEED 0: a home without materials of its own
+
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window.h"
+#include "riplib/picture_database.h"
+#include "tavolin/app/startup/process_entry.h"
+#include "tavolin/brushes/applied_brush.h"
+#include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_folders.h"
+#include "tavolin/brushes/brush_images.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/variant_files.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/fills/fill_source.h"
+#include "tavolin/materials/current_gradation.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/image_portfolio.h"
+#include "tavolin/materials/library_items.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/nozzle.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/paper_script.h"
+#include "tavolin/materials/path_library.h"
+#include "tavolin/materials/path_library_script.h"
+#include "tavolin/materials/resource_library.h"
+#include "tavolin/materials/weave.h"
+#include "tavolin/materials/weave_library.h"
+#include "tavolin/painting/brush_values.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/recordings.h"
+#include "tavolin/scripts/script_files.h"
+#include "tavolin/scripts/script_items.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tavolin/views/current_document.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+#include <random>
+#include <sstream>
+
+namespace
+{
+
+const std::string paper = "Бумага 紙", gradient = "Закат 夕焼け", pattern = "Узор 模様", weave = "Ткань 布",
+                  nozzle = "Листья 葉", image = "Картинка 絵", selection = "Звезда 星";
+const BrushName brush = {"Мои 筆 Brushes", "Мазки 塗り", "Кисть 筆"};
+
+std::string picture_of(canvas& document)
+{
+    std::string pixels;
+    std::vector<uint32_t> row(size_t(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        composite_row(&document, v, 0, document.width, row.data());
+        pixels.append(reinterpret_cast<const char*>(row.data()), row.size() * 4);
+    }
+    return pixels;
+}
+
+class Replay
+{
+public:
+    Replay(bool records, uint32_t seed, int steps, std::string file)
+        : records(records), has_own(seed != 0), random(seed), steps(steps), file(std::move(file)), screen(1280, 800)
+    {
+        screen.SetPace(10);
+        screen.WhenWaiting([this] { return Act(); });
+    }
+
+private:
+    int Below(int limit) { return int(random() % uint32_t(limit)); }
+
+    template <class Work>
+    void Do(Work&& work)
+    {
+        EventRecord nothing = {};
+        GetMouse(&nothing.where);
+        LocalToGlobal(&nothing.where);
+        MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
+        work();
+    }
+
+    bool Act()
+    {
+        if (!loop_is_waiting()) {
+            screen.Advance(16);
+            if (++turns > (phase == 0 ? 20 : 200)) {
+                if (phase != 0)
+                    std::fprintf(stderr, "!! waits after %s\n", last.c_str());
+                screen.SavePng("waits.png");
+                screen.TypeKey(phase == 0 ? VK_ESCAPE : VK_RETURN, phase == 0 ? L"\x1B" : L"\r");
+                turns = 0;
+            } else {
+                screen.MoveMouse(3 + turns % 5, 300);
+            }
+            return true;
+        }
+        turns = 0;
+        if (is_script_playing())
+            return false;
+        if (phase == 0 && ++starting < 60) { // the program welcomes the painter
+            screen.Advance(200);
+            if (starting % 20 == 0)
+                screen.TypeKey(VK_ESCAPE, L"\x1B");
+            screen.MoveMouse(3 + starting % 5, 300);
+        } else if (phase == 0) {
+            Do([this] { Begin(); });
+            ++phase;
+        } else if (phase == 1 && records && steps-- > 0) {
+            Do([this] { Step(); });
+        } else {
+            Do([this] { End(); });
+            std::_Exit(0); // nobody asks what to save
+        }
+        return true;
+    }
+
+    // --- Materials, different ones each time under the same names
+
+    void MakePaper()
+    {
+        const int side = 8 + Below(30);
+        PaperTexture made = {side, side, false, {}};
+        for (int i = 0; i < side * side; ++i)
+            made.pixels.push_back(uint8_t(Below(256)));
+        add_paper_to_library(made, paper, true);
+    }
+    void MakeGradient()
+    {
+        Gradation made;
+        for (int i = 0; i < 20; ++i)
+            made.colours.push_back(uint32_t(Below(0x1000000)));
+        ResourceLibrary::Find(LibraryKind::Gradients)->Write(gradient, write_gradation(made));
+    }
+    owned_cruiser<layer> Tile(int height, int width)
+    {
+        owned_cruiser<layer> tile(new_layer(height, width, 0));
+        tile->bounds = tile->Whole();
+        tile->masking_on = true;
+        std::vector<uint32_t> row(size_t(width), 0);
+        for (int v = 0; v < height; ++v) {
+            for (uint32_t& pixel : row)
+                pixel = uint32_t(Below(0x1000000)) & 0xF0F0F0;
+            tile->pixels->pb_put(v, 0, width, row.data());
+        }
+        return tile;
+    }
+    void MakePattern()
+    {
+        const owned_cruiser<layer> tile = Tile(20 + Below(50), 20 + Below(50));
+        set_wrap_shift(*tile, WrapKind::ShiftedRows, 0x5000);
+        save_library_item(*material_libraries(MaterialKind::Patterns).user, *tile, pattern);
+    }
+    void MakeNozzle()
+    {
+        const StructuredCloneParams cells = {.width = 20, .height = 20, .rank_counts = {6, 1, 1}, .rank_dimensions = 1};
+        save_library_item(*material_libraries(MaterialKind::Nozzles).user, *Tile(40, 60), nozzle, &cells);
+    }
+    void MakeImage() { store_in_image_portfolio(*Tile(30 + Below(50), 40), image); }
+    void MakeWeave()
+    {
+        WeavingDraft draft;
+        draft.warp = {1 + Below(5), 1, "12", "R"};
+        draft.weft = {1 + Below(5), 0, "12", "B"};
+        draft.lifted[0][0] = draft.lifted[1][1] = true;
+        draft.color_symbols = "RB";
+        draft.colors = {uint32_t(Below(0x1000000)), uint32_t(Below(0x1000000))};
+        ResourceLibrary::Find(LibraryKind::Weaves)->Write(weave, write_weaving_draft(draft));
+    }
+    void MakeSelection()
+    {
+        std::vector<uint32_t> points;
+        for (int i = 0; i < 5; ++i)
+            for (int j = 0; j < 2; ++j)
+                points.push_back(uint32_t(Below(250) << 16));
+        add_library_path(selection, points);
+    }
+    void MakeBrush(const BrushName& name)
+    {
+        BrushVariant made = current_variant();
+        const std::vector<std::string> categories = list_brush_categories(current_brush().library);
+        for (int attempt = 0; attempt < 20; ++attempt) {
+            const std::string category = categories[size_t(Below(int(categories.size())))];
+            const std::vector<std::string> all = list_brush_variants(current_brush().library, category);
+            if (!all.empty() &&
+                read_default_variant_definition(
+                    {current_brush().library, category, all[size_t(Below(int(all.size())))]}, made) &&
+                !made.clone_sample && made.identifier.empty())
+                break;
+        }
+        std::fprintf(stderr, "  own brush is like %s, method %d, dab %d\n", made.variant_name.c_str(),
+                     int(made.pen_type), int(made.dab_type));
+        made.radius = 3 + float(Below(200)) / 7;
+        made.opacity = 0.3f + float(Below(70)) / 100;
+        made.velocity_bias = float(Below(10)) / 10;
+        made.variant_name = name.variant;
+        std::error_code error;
+        std::filesystem::create_directories(category_folder(name.library, name.category, BrushRoot::User), error);
+        write_variant_definition(made, variant_file(name, VariantFile::Definition, BrushRoot::User));
+        forget_variant_changes(name);
+        constexpr int side = 30;
+        write_jpeg_file(category_icon_file(name.library, name.category, BrushRoot::User),
+                        {side, side, std::vector<uint32_t>(side * side)});
+    }
+    void MakeAll()
+    {
+        MakePaper();
+        MakeGradient();
+        MakePattern();
+        MakeNozzle();
+        MakeImage();
+        MakeWeave();
+        MakeSelection();
+        MakeBrush(brush);
+    }
+
+    void Begin()
+    {
+        NewDocument wanted;
+        wanted.width = 500;
+        wanted.height = 400;
+        open_new_document(wanted);
+        library = current_brush().library;
+        if (has_own)
+            MakeAll();
+        if (records) {
+            for (int i = 0; i < 5; ++i) // what is in hand is no default
+                Choose();
+            recording = record_script_start(true);
+            if (!recording)
+                std::fprintf(stderr, "!! no recording\n");
+            return;
+        }
+        if (has_own)
+            for (int i = 0; i < 5; ++i)
+                Choose();
+        before = State();
+        std::ifstream in(file + ".script", std::ios::binary);
+        ScriptBytes bytes{std::istreambuf_iterator<char>(in), {}};
+        last = "playing";
+        if (!playback_start(read_script_bytes(std::move(bytes)), PlaybackMode::Script))
+            std::fprintf(stderr, "!! does not begin\n");
+    }
+
+    void End()
+    {
+        if (records) {
+            session_finish(*recording);
+            const ScriptBytes bytes = all_bytes_of(*open_script(recording->storage->Stored()));
+            std::ofstream(file + ".script", std::ios::binary)
+                .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+            script_export_text(*open_script(recording->storage->Stored()), 0, {file.begin(), file.end()});
+            std::ofstream(file + ".pixels", std::ios::binary) << picture_of(*current_document());
+            recording.reset();
+            screen.SavePng(file + ".recorded.png");
+            return;
+        }
+        const std::string now = picture_of(*current_document());
+        std::ifstream in(file + ".pixels", std::ios::binary);
+        const std::string painted{std::istreambuf_iterator<char>(in), {}};
+        size_t differences = 0;
+        for (size_t i = 0; i < std::min(now.size(), painted.size()); i += 4)
+            differences += now.compare(i, 3, painted, i, 3) != 0;
+        std::fprintf(stderr, "%s: %zu pixels differ of %zu\n", file.c_str(), differences, painted.size() / 4);
+        if (const std::string after = State(); after != before)
+            std::fprintf(stderr, "!! state\n%s\nbecame\n%s\n", before.c_str(), after.c_str());
+        screen.SavePng(file + ".played.png");
+    }
+
+    // What belongs to the painter.
+    std::string State() const
+    {
+        std::ostringstream told;
+        const PaperRecord& grain = get_current_paper();
+        told << "brush " << current_brush().library << '/' << current_brush().category << '/' << current_brush().variant
+             << ' ' << brush_radius() << ' ' << current_variant().opacity << " damping " << current_variant().damping
+             << "\ncolours " << current_colors().main.rgb << ' ' << current_colors().additional.rgb << "\npaper "
+             << grain.name << ' ' << grain.scale << ' ' << grain.contrast << ' ' << grain.brightness << ' '
+             << grain.inverted << "\ngradient " << current_gradation_name() << " weave " << current_weave()
+             << "\npattern " << current_pattern_name() << ' ' << get_pattern_scale() << ' '
+             << get_pattern_offset_fraction() << " source " << (clone_points().clone_source != nullptr) << ' '
+             << (clone_points().clone_source == get_current_pattern()) << "\nnozzle " << current_nozzle_name() << ' '
+             << get_nozzle_scale() << "\nfill " << int(fill_source()) << " tool " << int(current_tool_kind())
+             << "\nportfolio " << to_narrow(portfolio_library()->GetPath()) << " selections " << path_library_name()
+             << " gradients " << ResourceLibrary::Find(LibraryKind::Gradients)->Name() << " weaves "
+             << ResourceLibrary::Find(LibraryKind::Weaves)->Name() << " categories";
+        for (const std::string& category : list_brush_categories(library))
+            told << ' ' << read_category_data(library, category);
+        return told.str();
+    }
+    static std::string to_narrow(const std::wstring& text) { return std::string(text.begin(), text.end()); }
+
+    template <class Names>
+    static auto& AnyOf(Names& names, int index)
+    {
+        return names[size_t(index) % names.size()];
+    }
+
+    void Say(const std::string& what)
+    {
+        last = what;
+        std::fprintf(stderr, "%d %s\n", steps, what.c_str());
+    }
+
+    void Choose()
+    {
+        switch (Below(9)) {
+        case 0:
+        case 1:
+            Say("own brush");
+            select_library_category_variant(brush, false);
+            break;
+        case 2: {
+            const std::vector<std::string> categories = list_brush_categories(library);
+            const std::string category = AnyOf(categories, Below(1000));
+            const std::vector<std::string> all = list_brush_variants(library, category);
+            const BrushName name = {library, category, AnyOf(all, Below(1000))};
+            BrushVariant wanted;
+            if (!read_default_variant_definition(name, wanted) || wanted.clone_sample || !wanted.identifier.empty() ||
+                category.find("Clon") != category.npos || category.find("Liquid") != category.npos)
+                break;
+            Say("brush " + name.category + "/" + name.variant);
+            select_library_category_variant(name, false);
+            break;
+        }
+        case 3: {
+            const std::vector<std::string> names = paper_names();
+            const std::string name = Below(2) && has_own ? paper : AnyOf(names, Below(1000));
+            Say("paper " + name);
+            select_paper(name);
+            set_paper_contrast(0x10000 + Below(0x10000));
+            reload_paper();
+            record_paper_control(PaperControl::Contrast);
+            break;
+        }
+        case 4: {
+            const std::vector<std::string> names = gradient_names();
+            Say("gradient");
+            select_gradation(Below(2) && has_own ? gradient : AnyOf(names, Below(1000)));
+            break;
+        }
+        case 5: {
+            const std::vector<library_item_place> items = list_material_items(MaterialKind::Patterns);
+            const library_item_place& item = AnyOf(items, Below(1000));
+            Say("pattern " + item.name);
+            select_pattern(item);
+            break;
+        }
+        case 6: {
+            const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
+            const library_item_place item = AnyOf(items, Below(1000));
+            Say("nozzle " + item.name);
+            select_nozzle(item);
+            break;
+        }
+        case 7: {
+            const std::vector<std::string> names = weave_names();
+            Say("weave");
+            select_weave(Below(2) && has_own ? weave : AnyOf(names, Below(1000)));
+            break;
+        }
+        default:
+            Say("colours, size");
+            set_main_and_additional_colors(uint32_t(Below(0x1000000)), uint32_t(Below(0x1000000)));
+            record_current_colors();
+            set_brush_radius(2 + float(Below(3000)) / 97);
+            commit_brush_radius();
+        }
+    }
+
+    void Step()
+    {
+        canvas& document = *current_document();
+        const auto place = [&] {
+            const Point point = document.PictureToWindowPoint({int16_t(Below(400)), int16_t(Below(500))});
+            POINT at = {point.h, point.v};
+            ClientToScreen(document.window->native, &at);
+            return at;
+        };
+        const int choice = Below(100);
+        if (choice < 35) {
+            Choose();
+        } else if (choice < 70) {
+            new_tool(ToolKind::Brush);
+            const POINT from = place(), to = place();
+            Say("stroke");
+            screen.Drag(from, to, 5 + Below(20));
+        } else if (choice < 76) {
+            constexpr FillSource sources[] = {FillSource::Colour, FillSource::Gradation, FillSource::CloneSource,
+                                              FillSource::Weave};
+            new_tool(ToolKind::PaintBucket);
+            choose_fill_source(sources[Below(4)]);
+            const POINT at = place();
+            Say("fill with " + std::to_string(int(fill_source())));
+            screen.Click(at.x, at.y);
+        } else if (choice < 79) {
+            Say("image");
+            place_portfolio_item(image);
+        } else if (choice < 82) {
+            Say("selection");
+            choose_library_path(selection);
+        } else if (choice < 85) {
+            Say("deselect");
+            ExecuteCommandByKey("MenuSelect|None");
+        } else if (choice < 88) {
+            Say("undo");
+            undo_last(false);
+        } else if (choice < 89) {
+            Say("redo");
+            redo_last();
+        } else if (choice < 91) {
+            Say("new layer");
+            ExecuteCommandByKey("MenuLayers|New_Layer");
+        } else if (choice < 93) {
+            Say("drop all");
+            ExecuteCommandByKey("MenuLayers|Drop_All");
+        } else {
+            Say("other materials");
+            MakeAll();
+        }
+    }
+
+    const bool records, has_own;
+    std::mt19937 random;
+    int steps;
+    const std::string file;
+    MemoryScreen screen;
+    std::unique_ptr<ScriptSession> recording;
+    std::string before, last, library;
+    int phase = 0, turns = 0, starting = 0;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count < 5)
+        return 2;
+    Replay replay(std::strcmp(arguments[1], "record") == 0, uint32_t(std::atoi(arguments[2])), std::atoi(arguments[3]),
+                  arguments[4]);
+    char name[] = "tavolin";
+    char* program[] = {name, nullptr};
+    run_program(1, program);
+    return 0;
+}
