@@ -33,7 +33,7 @@ inline const ShippedBrush blenders[] = {
     {"Bristle Smear", 15,
      [](BrushVariant& b) {
          b.dab_type = DabType::CamelHair;
-         b.feature_size = 1.1f;
+         grow_hairs(b);
          b.opacity = 0.8f;
          b.resat = 0;
          b.bleed = 0.6f;
@@ -122,7 +122,8 @@ inline const ShippedBrush cloners[] = {
     {"Bristle Cloner", 14,
      [](BrushVariant& b) {
          b.dab_type = DabType::CamelHair;
-         b.feature_size = 1.6f;
+         grow_hairs(b);
+         b.min_feature_map = 1.5f;
          b.clone_sample = true;
          b.opacity = 0.8f;
          b.v_jitter = 0.18f;

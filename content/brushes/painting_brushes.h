@@ -80,8 +80,8 @@ inline const ShippedBrush oils[] = {
     {"Thick Impasto", 13,
      [](BrushVariant& b) {
          bristles(b, 0.5f, 5);
-         b.advance = 0.03f;
-         stand_out(b, 1.5f);
+         b.advance = 0.018f;
+         stand_out(b, 1);
          b.depth_animator = by_pressure;
          b.plow = 0.1f;
          b.resat = 0.6f;
@@ -154,8 +154,6 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorCamelHair;
          b.opacity = 0.1f;
          lie_flat(b);
-         b.wetness = 60;
-         b.evaporation_threshold = 0.25f;
          b.diffusion_amount = 0.3f;
          b.capillary_factor = 0.002f;
          swell(b, 0.5f);

@@ -158,7 +158,7 @@ inline void lie_flat(BrushVariant& brush)
     brush.diffusion_amount = 0.2f;
     brush.capillary_factor = 0;
     brush.grain_soak_in = 0.5f;
-    brush.pickup = 0.5f;
+    brush.pickup = 0.3f;
 }
 
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.

@@ -147,6 +147,19 @@ void choose_nozzle(const char* brush)
     use_nozzle(pictures.Paint(), pictures.Cells());
 }
 
+// Previews stop before a large wash has dried.
+void let_dry()
+{
+    constexpr int longest = 3000;
+    Rect changed;
+    for (int step = 0; step < longest; ++step) {
+        water_color_layer* const painted = as_water_color(current_document()->current_layer);
+        if (!painted || !painted->DiffuseStep(changed))
+            return;
+    }
+    std::fprintf(stderr, "still wet\n");
+}
+
 void paint_colours(SamplePainting& painting, float radius, uint32_t ink)
 {
     const double r = std::max(double(radius), 2.0);
@@ -159,8 +172,10 @@ void paint_colours(SamplePainting& painting, float radius, uint32_t ink)
         painting.Stroke(line(290, dot, 290 + length, dot));
         dot += std::min(2.2 * r, 40.0);
     }
-    for (int i = 0; i < 2; ++i) // a line over itself, and an area by short strokes side by side
-        painting.Stroke(line(480 + i * 20, 30, 570 - i * 20, 30));
+    for (int i = 0; i < 2; ++i) { // a line over a dry one, and an area by short strokes side by side
+        painting.Stroke(line(480 + i * 20, 30, 570 - i * 20, 30 + i * r / 2));
+        let_dry();
+    }
     for (double x = 480; x < 570; x += std::max(r * 1.3, 4.0))
         painting.Stroke(line(x, 70 + r / 2, x + 12, 125 - r / 2));
 
@@ -215,19 +230,6 @@ void erase_colours(SamplePainting& painting, float radius)
         painting.Stroke(line(300, 150 + i * 12, 440, 240 - i * 12));
     resize_brush(2 * radius);
     painting.Stroke(line(510, 60, 530, 320));
-}
-
-// Previews stop before a large wash has dried.
-void let_dry()
-{
-    constexpr int longest = 3000;
-    Rect changed;
-    for (int step = 0; step < longest; ++step) {
-        water_color_layer* const painted = as_water_color(current_document()->current_layer);
-        if (!painted || !painted->DiffuseStep(changed))
-            return;
-    }
-    std::fprintf(stderr, "still wet\n");
 }
 
 std::vector<uint32_t> paint(const Specimen& specimen)
