@@ -148,7 +148,7 @@ inline const ShippedBrush watercolours[] = {
          lie_flat(b);
          lie_across(b);
      }},
-    // So much water that it creeps along the grain.
+    // Its water creeps along the grain.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;

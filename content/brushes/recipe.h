@@ -187,7 +187,7 @@ inline void stand_out(BrushVariant& brush, float depth)
 {
     brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
     brush.depth = depth;
-    brush.smoothing = 0.5f;
+    brush.smoothing = 0.9f;
 }
 
 inline void spray_pictures(BrushVariant& brush)
