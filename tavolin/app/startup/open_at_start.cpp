@@ -4,6 +4,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/base/binding/preference_values.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/windows/program_windows.h"
@@ -45,6 +46,7 @@ bool open_first_sketchbook()
 
 bool open_first_document()
 {
+    tell_damaged_contents();
     const bool recovered = open_recovered_documents();
     if (open_command_line_documents() || recovered || reopen_documents_at_start() || open_first_sketchbook())
         return true;

@@ -3,6 +3,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/number_punctuation.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/number_labels.h"
 
 #include <algorithm>
 #include <charconv>
@@ -142,7 +143,9 @@ std::wstring FloatDataFormatter::Format(IDataSource& source, const IFormatHost*)
         value = real->GetValue();
     else if (const FixedSource* const fixed = fixed_source(source))
         value = from_fixed(fixed->GetValue());
-    return number_text(value / GetScale(), Precision());
+    std::wstring text = number_text(value / GetScale(), Precision());
+    std::ranges::replace(text, L'.', wchar_t(decimal_separator()));
+    return text;
 }
 
 void FloatDataFormatter::Store(float shown, IDataSource& source) const
@@ -154,9 +157,12 @@ void FloatDataFormatter::Store(float shown, IDataSource& source) const
         fixed->SetValue(to_fixed(value));
 }
 
+// Whichever decimal sign the painter types: groups have no use here.
 void FloatDataFormatter::Parse(const std::wstring& text, IDataSource& source)
 {
-    Store(read_number(text), source);
+    std::wstring number = text;
+    std::ranges::replace(number, L',', L'.');
+    Store(read_number(number), source);
 }
 
 void FloatDataFormatter::Step(IDataSource& source, bool up) const

@@ -29,7 +29,7 @@ TEST(FloatDataFormatter, ReadsAndWritesWithinItsLimits)
     DataSource<float> source("", 12.345F);
     EXPECT_EQ(shown(formatter, source), L"12.3");
     for (const auto& [text, value] : std::initializer_list<std::pair<const wchar_t*, float>>{
-             {L"250", 100}, {L"-3", 0}, {L"1,5", 1}, {L" 2.5 cm", 2.5F}, {L"ink", 0}, {L"1e99", 100}}) {
+             {L"250", 100}, {L"-3", 0}, {L"1,5", 1.5F}, {L" 2.5 cm", 2.5F}, {L"ink", 0}, {L"1e99", 100}}) {
         formatter.Parse(text, source);
         EXPECT_EQ(source.GetValue(), value) << testing::PrintToString(std::wstring(text));
     }
