@@ -121,7 +121,7 @@ private:
             std::ranges::replace(typed, L',', L'.');
             field.format->Parse(typed, *field.value);
             const std::string taken = w_to_utf8(field.format->Format(*field.value));
-            const double rounding = taken.find('.') == taken.npos ? 0.51 : 0.006;
+            const double rounding = taken.find(decimal_separator()) == taken.npos ? 0.51 : 0.006;
             if (std::abs(number_in(taken) - number_in(text)) > rounding) {
                 ShowValues();
                 show_alert_message(number_out_of_range);
