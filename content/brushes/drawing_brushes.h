@@ -10,9 +10,9 @@ inline const ShippedBrush pencils[] = {
     // The first brush of a new painter.
     {"Sketching Pencil", 2,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenSubtractive;
+         b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.28f;
+         b.opacity = 0.36f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          catch_grain(b, 0.95f);
@@ -20,9 +20,9 @@ inline const ShippedBrush pencils[] = {
      }},
     {"2B Pencil", 2.2f,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenSubtractive;
+         b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.4f;
+         b.opacity = 0.5f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          catch_grain(b, 0.95f);
@@ -30,18 +30,18 @@ inline const ShippedBrush pencils[] = {
      }},
     {"Hard Pencil", 1.1f,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenSubtractive;
+         b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.25f;
+         b.opacity = 0.32f;
          b.opacity_animator = by_pressure;
          b.advance = 0.15f;
          catch_grain(b, 0.8f);
      }},
     {"Soft Graphite", 6,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenSubtractive;
+         b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.08f;
+         b.opacity = 0.12f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          catch_grain(b, 1);
@@ -49,9 +49,9 @@ inline const ShippedBrush pencils[] = {
      }},
     {"Colored Pencil", 2.4f,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenSubtractive;
+         b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.2f;
+         b.opacity = 0.32f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          catch_grain(b, 0.95f);
