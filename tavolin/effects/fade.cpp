@@ -8,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -16,6 +17,7 @@
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/water_color_layer.h"
+#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -98,11 +100,6 @@ private:
 // --- Words as they are now, moved towards what they were; weights are parts of 65536.
 using Blend = uint32_t (*)(uint32_t now, uint32_t before, uint16_t weight);
 
-uint32_t blend_layer_pixel(uint32_t now, uint32_t before, uint16_t weight)
-{
-    return blend_pixels_argb(now, before, weight);
-}
-
 uint32_t blend_colour(uint32_t now, uint32_t before, uint16_t weight)
 {
     return (now & 0xFF000000) | blend_pixels(now, before, weight);
@@ -134,7 +131,7 @@ uint32_t blend_float(uint32_t now, uint32_t before, uint16_t weight)
 
 // What a picture keeps its paint in, and what the step saved of that.
 struct Plane {
-    const picture_database* paint;
+    picture_database picture_record::*paint;
     IPictureDatabase* before;
     Blend blend;
 };
@@ -142,28 +139,29 @@ struct Plane {
 std::vector<Plane> planes_of(const undo_stack_entry& step)
 {
     const UndoTwins before = step.pixels->Twins();
-    const Plane relief = {&step.target->depth_plane, before.depth, blend_height};
-    if (step.target == step.document)
-        return {{&step.target->pixels, before.pixels, blend_colour}, relief};
-    if (const auto* const water = dynamic_cast<const water_color_layer*>(step.target))
-        return {{&water->Deposit(), before.depth, blend_density}};
-    if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(step.target))
-        return {{&ink->Ink(), before.depth, blend_float}, {&ink->InkColour(), before.second, blend_colour}};
-    return {{&step.target->pixels, before.pixels, blend_layer_pixel}, relief};
+    if (dynamic_cast<const water_color_layer*>(step.target))
+        return {{&picture_record::depth_plane, before.depth, blend_density},
+                {&picture_record::digital_wet_plane, before.wet, blend_density}, // what is still wet
+                {&picture_record::wet_plane, before.second, blend_float}};
+    if (dynamic_cast<const liquid_ink_layer*>(step.target))
+        return {{&picture_record::depth_plane, before.depth, blend_float}};
+    return {{&picture_record::pixels, before.pixels, step.target == step.document ? blend_colour : mix_layer_pixels},
+            {&picture_record::depth_plane, before.depth, blend_height}};
 }
 
-void fade_tile(const Plane& plane, int column, int row, uint16_t weight)
+void fade_tile(const picture_database& paint, const Plane& plane, int column, int row, uint16_t weight)
 {
-    const LockedTile now(*database_ref_get(*plane.paint), column, row, true);
+    const LockedTile now(*database_ref_get(paint), column, row, true);
     const LockedTile before(*plane.before, column, row, false);
     if (now && before)
         std::transform(now->GetData(), now->GetData() + tile_words, before->GetData(), now->GetData(),
                        [&](uint32_t a, uint32_t b) { return plane.blend(a, b, weight); });
 }
 
-void fade_plane(const Plane& plane, uint16_t weight)
+void fade_plane(const picture& target, const Plane& plane, uint16_t weight)
 {
-    if (!plane.before || !database_ref_is_valid(*plane.paint))
+    const picture_database& paint = target.*plane.paint;
+    if (!plane.before || !database_ref_is_valid(paint))
         return;
     const int columns = plane.before->GetXTiles(), rows = plane.before->GetYTiles();
     for (int row = 0; row < rows; ++row) {
@@ -173,18 +171,106 @@ void fade_plane(const Plane& plane, uint16_t weight)
         for (int column = 0; column < columns; ++column)
             errors.Try([&] {
                 if (plane.before->GetTileControl(row * columns + column)->IsUndone())
-                    fade_tile(plane, column, row, weight);
+                    fade_tile(paint, plane, column, row, weight);
             });
         errors.Rethrow();
     }
 }
 
-void render_medium(picture& target)
+// --- Rows of the same, for the preview and where planes depend on each other.
+
+using Words = std::vector<uint32_t>;
+
+Words read_now(const picture_database& paint, int v, int h, int count)
+{
+    Words words(static_cast<size_t>(count));
+    paint->pb_get(v, h, count, words.data());
+    return words;
+}
+
+Words read_before(const picture_database& paint, const IPictureDatabase* before, int v, int h, int count)
+{
+    if (!before)
+        return read_now(paint, v, h, count);
+    Words words(static_cast<size_t>(count));
+    before->pb_get_combined(database_ref_get(paint), v, h, count, words.data());
+    return words;
+}
+
+Words faded_row(const picture& target, const Plane& plane, int v, int h, int count, uint16_t weight)
+{
+    Words row = read_now(target.*plane.paint, v, h, count);
+    std::ranges::transform(row, read_before(target.*plane.paint, plane.before, v, h, count), row.begin(),
+                           [&](uint32_t a, uint32_t b) { return plane.blend(a, b, weight); });
+    return row;
+}
+
+// Each colour counts as much as there was ink of it.
+Words faded_ink_colours(const liquid_ink_layer& ink, const UndoTwins& before, int v, int h, int count, uint16_t weight)
+{
+    Words colours = read_now(ink.InkColour(), v, h, count);
+    const Words old_colours = read_before(ink.InkColour(), before.second, v, h, count);
+    const Words amounts = read_now(ink.Ink(), v, h, count);
+    const Words old_amounts = read_before(ink.Ink(), before.depth, v, h, count);
+    const auto ink_in = [](uint32_t amount) { return std::max(std::bit_cast<float>(amount) + 0.5f, 0.0f); };
+    for (size_t i = 0; i < colours.size(); ++i) {
+        const float from_now = float(0xFFFF - weight) * ink_in(amounts[i]), from_old = weight * ink_in(old_amounts[i]);
+        const float sum = from_now + from_old;
+        colours[i] = blend_colour(colours[i], old_colours[i], sum > 0 ? uint16_t(0xFFFF * from_old / sum) : weight);
+    }
+    return colours;
+}
+
+void fade_ink_colours(const liquid_ink_layer& ink, const UndoTwins& before, uint16_t weight)
+{
+    Rect area = before.depth ? before.depth->GetUndoneRect() : Rect{};
+    if (before.second)
+        area =
+            is_empty_rect(area) ? before.second->GetUndoneRect() : united_rects(area, before.second->GetUndoneRect());
+    area = common_rect(area, ink.Whole());
+    for (int v = area.top; v < area.bottom && area.left < area.right; ++v) {
+        const Words colours = faded_ink_colours(ink, before, v, area.left, rect_width(area), weight);
+        ink.InkColour()->pb_put(v, area.left, int(colours.size()), colours.data());
+    }
+}
+
+void render_medium(picture& target, const Rect* area = nullptr)
 {
     if (auto* const water = dynamic_cast<water_color_layer*>(&target))
-        water->RenderDensity(nullptr, false);
+        water->RenderDensity(area, false);
     else if (auto* const ink = dynamic_cast<liquid_ink_layer*>(&target))
-        ink->RenderRect(nullptr);
+        ink->RenderRect(area);
+}
+
+// Ink and watercolour show only once they are rendered: here on a layer of their own, which holds no more than an area
+// of the target needs. Null for other pictures, or without memory.
+owned_cruiser<layer> faded_medium(const undo_stack_entry& step, const Rect& area, uint16_t weight)
+{
+    const picture& target = *step.target;
+    const auto* const ink = dynamic_cast<const liquid_ink_layer*>(&target);
+    if (!ink && !dynamic_cast<const water_color_layer*>(&target))
+        return {};
+    const Rect place = moved_rect(area, target.origin_h, target.origin_v);
+    owned_cruiser<layer> made(ink ? new_liquid_ink_layer_for_rect(step.document, &place)
+                                  : new_water_color_layer(step.document, &place));
+    if (!made)
+        return {};
+    made->CopyMedium(static_cast<const layer&>(target), 0, 0);
+    const int dh = target.origin_h - made->origin_h, dv = target.origin_v - made->origin_v;
+    const Rect needed = common_rect(with_margin(area, 1), target.Whole());
+    const auto put = [&](picture_database picture_record::*plane, int v, const Words& row) {
+        ((*made).*plane)->pb_put(v + dv, needed.left + dh, int(row.size()), row.data());
+    };
+    for (int v = needed.top; v < needed.bottom; ++v) {
+        for (const Plane& plane : planes_of(step))
+            put(plane.paint, v, faded_row(target, plane, v, needed.left, rect_width(needed), weight));
+        if (ink)
+            put(&picture_record::wet_plane, v,
+                faded_ink_colours(*ink, step.pixels->Twins(), v, needed.left, rect_width(needed), weight));
+    }
+    const Rect rendered = moved_rect(area, dh, dv);
+    render_medium(*made, &rendered);
+    return made;
 }
 
 uint16_t weight_of(int percent)
@@ -200,22 +286,24 @@ bool fade_script(const ScriptCall& call)
 
 const ScriptCommands commands = {fade_script};
 
-// Wet paint and ink show in their pixels what they will look like, closely enough.
 EffectWork show_faded(const PreviewedStep& previewed, const Fixed& part)
 {
     return [&previewed, &part](EffectSurface& surface) {
         const undo_stack_entry* const step = previewed.Find();
         if (!step)
             return true;
-        const IPictureDatabase* const before = step->pixels->Twins().pixels;
-        const IPictureDatabase* const now = database_ref_get(step->target->pixels);
         const auto weight = uint16_t(std::min(part, 65535));
-        const Blend blend = step->target == step->document ? blend_colour : blend_layer_pixel;
-        return change_rows(surface, [&](const EffectRow& row) {
-            std::vector<uint32_t> old(row.pixels.size());
-            before->pb_get_combined(now, row.v, row.h, int(old.size()), old.data());
-            std::ranges::transform(row.pixels, old, row.pixels.begin(),
-                                   [&](uint32_t a, uint32_t b) { return blend(a, b, weight); });
+        if (const owned_cruiser<layer> medium = faded_medium(*step, surface.Area(), weight)) {
+            const int dh = step->target->origin_h - medium->origin_h, dv = step->target->origin_v - medium->origin_v;
+            return make_rows(surface, [&](const EffectRow& row) {
+                medium->pixels->pb_get(row.v + dv, row.h + dh, int(row.pixels.size()), row.pixels.data());
+            });
+        }
+        const Plane pixels = planes_of(*step).front();
+        const uint32_t shown = step->target == step->document ? 0xFFFFFF : 0xFFFFFFFF; // without the selection
+        return make_rows(surface, [&](const EffectRow& row) {
+            std::ranges::transform(faded_row(*step->target, pixels, row.v, row.h, int(row.pixels.size()), weight),
+                                   row.pixels.begin(), [shown](uint32_t pixel) { return pixel & shown; });
         });
     };
 }
@@ -247,8 +335,10 @@ void fade(undo_stack_entry& step, int16_t percent)
     get_ind_string_utf8(title, messages, progress_title);
     const busy_cursor busy;
     progress_begin(title.GetUTF8());
+    if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(step.target))
+        fade_ink_colours(*ink, step.pixels->Twins(), weight_of(percent));
     for (const Plane& plane : planes_of(step))
-        fade_plane(plane, weight_of(percent));
+        fade_plane(*step.target, plane, weight_of(percent));
     render_medium(*step.target);
     progress_end();
     note_layer_changed(step.document, step.target);

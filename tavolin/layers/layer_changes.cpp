@@ -210,5 +210,5 @@ void merge_row_by_own_alpha(uint32_t* destination, const uint32_t* source, int c
 void merge_row_with_alpha(uint32_t* destination, const uint32_t* source, const uint32_t* mask, int count)
 {
     for (int i = 0; i < count; ++i)
-        destination[i] = blend_pixels_argb(destination[i], source[i], uint16_t((mask[i] >> 24) * 257));
+        destination[i] = mix_layer_pixels(destination[i], source[i], uint16_t((mask[i] >> 24) * 257));
 }

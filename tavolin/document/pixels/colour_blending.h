@@ -13,6 +13,18 @@ constexpr uint32_t blend_pixels_argb(uint32_t a, uint32_t b, uint16_t fraction)
     return blend_pixels(a >> 24, b >> 24, fraction) << 24 | blend_pixels(a, b, fraction);
 }
 
+// The same for pixels of layers: each gives as much of its colour as it is opaque, and a clear one gives none.
+constexpr uint32_t mix_layer_pixels(uint32_t a, uint32_t b, uint16_t fraction)
+{
+    const uint32_t mixed = blend_pixels_argb(a, b, fraction);
+    if (a >> 24 == b >> 24)
+        return mixed;
+    const uint64_t from_a = (0xFFFFu - fraction) * (255 - (a >> 24)), from_b = fraction * (255 - (b >> 24));
+    if (from_a + from_b == 0)
+        return mixed;
+    return (mixed & 0xFF000000) | blend_pixels(a, b, uint16_t(from_b * 0xFFFF / (from_a + from_b)));
+}
+
 // Moves `a` away from `b`. The top byte is 0.
 constexpr uint32_t extrapolate_pixels(uint32_t a, uint32_t b, uint16_t fraction)
 {

@@ -11,6 +11,17 @@ TEST(ColourBlending, TreatsTheTopByteAsAChannelOnlyWhenAsked)
     EXPECT_EQ(blend_pixels_argb(0x80102030, 0xFF405060, 0xFFFF), 0xFF405060u);
 }
 
+TEST(ColourBlending, TakesNoColourFromClearPixels)
+{
+    constexpr uint32_t red = 0x00FF0000, clear = 0xFF000000, half_blue = 0x800000FF;
+    EXPECT_EQ(mix_layer_pixels(red, clear, 0x8000), 0x7FFF0000u);
+    EXPECT_EQ(mix_layer_pixels(clear, red, 0x8000) & 0xFFFFFF, 0xFF0000u);
+    EXPECT_EQ(mix_layer_pixels(red, clear, 0xFFFF), clear);
+    EXPECT_EQ(mix_layer_pixels(red, half_blue, 0), red);
+    EXPECT_EQ(mix_layer_pixels(red, half_blue, 0xFFFF), half_blue);
+    EXPECT_NEAR(int(mix_layer_pixels(red, half_blue, 0x8000) >> 16 & 0xFF), 170, 1);
+}
+
 TEST(ColourBlending, MovesColoursApartWithinTheirRange)
 {
     EXPECT_EQ(extrapolate_pixels(0x808080, 0x408080, 0x8000), 0xA08080u);

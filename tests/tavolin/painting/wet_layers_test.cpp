@@ -1,5 +1,7 @@
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/effects/fade.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/painting/engine_state.h"
@@ -113,6 +115,44 @@ TEST_F(WetLayers, WaterColorMakesItsLayerFlowsAndDriesWithoutLosingPigment)
     for (const uint32_t word : Words(*painted, painted->Pigment()))
         ASSERT_EQ(word, 0u);
     EXPECT_FALSE(painted->DiffuseStep(changed));
+}
+
+TEST_F(WetLayers, FadeTakesPigmentOutOfTheWaterToo)
+{
+    PaintInWater();
+    water_color_layer* const painted = WaterColor();
+    ASSERT_TRUE(painted);
+    const int64_t pigment = RedPigment(*painted);
+    fade_last_change(50);
+    EXPECT_NEAR(double(RedPigment(*painted)), double(pigment) / 2, double(pigment) / 10);
+    fade_last_change(100);
+    for (const picture_database* plane : {&painted->Water(), &painted->Deposit(), &painted->Pigment()})
+        for (const uint32_t word : Words(*painted, *plane))
+            ASSERT_EQ(word, 0u);
+}
+
+TEST_F(WetLayers, FadedInkKeepsItsColour)
+{
+    constexpr uint32_t red = 0xE03020;
+    BrushVariant pen = InkBrush();
+    pen.dab_type = DabType::LiquidInkCamelHair;
+    pen.volume = pen.min_volume = pen.min_feature_size = 1;
+    pen.feature_size = 4;
+    pen.bristle_fraction = 0.5f;
+    Use(pen);
+    set_main_and_additional_colors(red, 0xFFFFFF);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    set_pen_type();
+    Stroke({At(100, 100), At(140, 110), At(200, 120)});
+    const liquid_ink_layer* const painted = Ink();
+    ASSERT_TRUE(painted);
+    const auto seen = [&] { return std::ranges::count(Pixels(*painted), red); };
+    const auto before = seen();
+    ASSERT_GT(before, 100);
+    fade_last_change(30);
+    EXPECT_GT(seen(), before / 2);
+    fade_last_change(100);
+    EXPECT_EQ(seen(), 0);
 }
 
 TEST_F(WetLayers, UndoTakesAStrokeBackWithItsWater)
