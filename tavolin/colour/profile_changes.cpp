@@ -173,13 +173,11 @@ bool keep_pixels_for_undo(canvas& document)
 {
     if (!prepare_undo_rect(&document, document.Whole(), 0))
         return document.undo_suspended;
-    bool kept = true;
-    for_each_layer_in(document, [&](cruiser& object) {
+    for_each_layer_in(document, [](cruiser& object) {
         if (auto* const owner = dynamic_cast<picture*>(&object))
-            kept = kept && undo_entry_save_layer_pixels(
-                               {.target = owner, .rect = owner->Whole(), .alias_now = true, .pixels = true});
+            undo_entry_save_layer_pixels({.target = owner, .rect = owner->Whole(), .alias_now = true, .pixels = true});
     });
-    return kept;
+    return true;
 }
 
 void convert_colors(canvas& document, const CMTransform& transform)

@@ -4,7 +4,7 @@
 #include "bristlon/engine/pen_stroke.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
-#include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
@@ -26,8 +26,6 @@
 
 namespace
 {
-
-constexpr int16_t kNoUndoCopy = 249;
 
 // The rubber stamp paints with the picture that it stands on.
 class StrokeCloneSource
@@ -226,7 +224,7 @@ void stroke_finish()
     if (captured && !multi)
         keep_captured_stroke();
     if (tiles_without_undo_copy() > 0)
-        show_alert_message(kNoUndoCopy);
+        message_box_by_key("Stroke Kept In Part");
     finish_painting();
     stroke.active = false;
 }

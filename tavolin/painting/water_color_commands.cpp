@@ -250,12 +250,9 @@ void lift_canvas_to_water_color_layer()
     const busy_cursor busy;
     const Rect canvas_area = document->Whole();
     DocumentChange change(*document);
-    if (prepare_undo_rect_ex(document, canvas_area, false, lift_name) &&
-        !undo_entry_save_layer_pixels(
-            {.target = &target, .rect = target.Whole(), .alias_now = true, .pixels = true, .depth = true})) {
-        show_alert_message(message_out_of_memory);
-        return;
-    }
+    if (prepare_undo_rect_ex(document, canvas_area, false, lift_name))
+        undo_entry_save_layer_pixels(
+            {.target = &target, .rect = target.Whole(), .alias_now = true, .pixels = true, .depth = true});
     undo_entry_save_layer_state(&target);
     add_canvas_densities(*document, target);
     clear_canvas(*document);

@@ -2,9 +2,12 @@
 
 #include "bristlon/host/channel.h"
 #include "riplib/rip.h"
+#include "riplib/tile_manager.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/thumbnail_cache.h"
+
+#include <new>
 
 namespace
 {
@@ -108,7 +111,7 @@ std::unique_ptr<PixelSnapshot> PixelSnapshot::Make(picture& target, const PlaneS
     return snapshot;
 }
 
-bool PixelSnapshot::Alias(const Rect& area)
+void PixelSnapshot::Alias(const Rect& area)
 {
     const int tile_width = mask ? tile_mask_width : tile_size;
     const Point origin = Origin();
@@ -119,8 +122,10 @@ bool PixelSnapshot::Alias(const Rect& area)
     const int last_row = area.bottom + dv - 1;
     const int last_column = area.right + dh - 1;
     if (first_row > last_row || first_column > last_column)
-        return true;
-    bool complete = true;
+        return;
+    ITileManager& tiles = ITileManager::instance();
+    const uint32_t failures = tiles.GetFailures();
+    const bool had_lost_pixels = tiles.GetPixelsLost();
     for (int plane = 0; plane < picture_plane_count; ++plane) {
         IPictureDatabase* twin = database_ref_get(twins[size_t(plane)]);
         if (!twin)
@@ -128,10 +133,12 @@ bool PixelSnapshot::Alias(const Rect& area)
         const int bottom = std::min(last_row / tile_size, twin->GetYTiles() - 1);
         const int right = std::min(last_column / tile_width, twin->GetXTiles() - 1);
         if (first_row / tile_size <= bottom && first_column / tile_width <= right)
-            complete &= Current(plane)->alias_db(aliasing, twin, first_row / tile_size, first_column / tile_width,
-                                                 bottom, right);
+            Current(plane)->alias_db(aliasing, twin, first_row / tile_size, first_column / tile_width, bottom, right);
     }
-    return complete;
+    if (tiles.GetFailures() == failures)
+        return;
+    tiles.SetPixelsLost(had_lost_pixels); // the copy lacks some, the picture none
+    throw std::bad_alloc();
 }
 
 int32_t PixelSnapshot::Release()

@@ -29,8 +29,9 @@ public:
     static std::unique_ptr<PixelSnapshot> Make(picture& target, const PlaneSet& planes, const channel_item* mask);
     ~PixelSnapshot();
 
-    // Keeps all tiles below a rectangle of the picture now. While the paging file is open that copies nothing.
-    bool Alias(const Rect& area);
+    // Keeps all tiles below a rectangle of the picture now. While the paging file is open that copies nothing. Throws
+    // std::bad_alloc without room for all of them: what could be taken back only in part must not begin.
+    void Alias(const Rect& area);
 
     // The change is complete: tiles that it did not touch go back. Returns how many could not.
     int32_t Release();

@@ -8,6 +8,8 @@
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
+#include <new>
+
 namespace
 {
 
@@ -296,21 +298,20 @@ void undo_entry_take_channel(mask_channel* channel)
     undo_entry_add_change(std::move(change));
 }
 
-bool undo_entry_save_layer_pixels(const LayerPixelsToSave& what)
+void undo_entry_save_layer_pixels(const LayerPixelsToSave& what)
 {
     const Rect whole = what.target->Whole();
     Rect area;
     if (!SectRect(&what.rect, &whole, &area))
-        return true;
+        return;
     PlaneSet planes = valid_planes(*what.target);
     planes = {planes[0] && what.pixels, false, planes[2] && what.depth, planes[3] && what.digital_wet, false};
     std::unique_ptr<PixelSnapshot> snapshot = PixelSnapshot::Make(*what.target, planes, nullptr);
     if (!snapshot)
-        return false;
-    if (what.alias_now && !snapshot->Alias(area))
-        return false;
+        throw std::bad_alloc();
+    if (what.alias_now)
+        snapshot->Alias(area);
     undo_entry_add_change(std::make_unique<PixelChange>(std::move(snapshot)));
-    return true;
 }
 
 void undo_entry_save_layer_state(cruiser* object)

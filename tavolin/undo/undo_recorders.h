@@ -38,8 +38,8 @@ struct LayerPixelsToSave {
     bool depth = false;
     bool digital_wet = false;
 };
-bool undo_entry_save_layer_pixels(const LayerPixelsToSave& what); // false: no memory
-void undo_entry_save_layer_state(cruiser* object);                // flags, place and bounds
+void undo_entry_save_layer_pixels(const LayerPixelsToSave& what);
+void undo_entry_save_layer_state(cruiser* object); // flags, place and bounds
 void undo_entry_save_shape_attributes(shape* object);
 
 // Before the whole document changes its size or orientation: the step keeps the databases, the document goes on

@@ -3,7 +3,6 @@
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
 #include "riplib/picture_database.h"
-#include "riplib/tile_manager.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
@@ -13,7 +12,6 @@
 #include "tavolin/undo/undo_stack_entry.h"
 
 #include <algorithm>
-#include <new>
 
 namespace
 {
@@ -274,15 +272,8 @@ void undo_entry_alias_rect(const Rect& rect)
         return;
     const Rect whole = step->target->Whole();
     Rect area;
-    if (!SectRect(&rect, &whole, &area))
-        return;
-    ITileManager& tiles = ITileManager::instance();
-    const uint32_t failures = tiles.GetFailures();
-    const bool had_lost_pixels = tiles.GetPixelsLost();
-    if (step->pixels->Alias(area) || tiles.GetFailures() == failures)
-        return;
-    tiles.SetPixelsLost(had_lost_pixels); // the copy lacks some, the picture none
-    throw std::bad_alloc();               // what could be taken back only in part must not begin
+    if (SectRect(&rect, &whole, &area))
+        step->pixels->Alias(area);
 }
 
 void undo_entry_keep_layer_size()
