@@ -1,5 +1,6 @@
 #include "tavolin/painting/painting_run.h"
 
+#include "platform/toolbox/event_queue.h"
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
@@ -7,6 +8,7 @@
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/upcalls/event_loop.h"
 
 #include <utility>
 
@@ -55,12 +57,14 @@ bool shell_waits()
     return PeekMessage(&message, nullptr, first_registered, last, PM_NOREMOVE);
 }
 
-// What was uncovered while nothing else is done.
+// What was uncovered, or has changed, while nothing else is done. All input stays where it waits.
 void redraw_windows()
 {
     MSG message;
     while (PeekMessage(&message, nullptr, WM_PAINT, WM_PAINT, PM_REMOVE))
         DispatchMessage(&message);
+    while (const std::optional<EventRecord> update = ToolboxEventQueue::Instance().Next(updateMask, true))
+        update_window(*update);
 }
 
 } // namespace
