@@ -143,9 +143,12 @@ void convert_paths_to_shapes()
         for (shape* const one : made) {
             list_append(&document->members, one);
             undo_entry_add_object(one);
-            select_layer(document, one, one != made.front());
-            note_layer_changed(document, one);
         }
+        select_layer(document, made.back());
+        for (shape* const one : made) // there may be thousands
+            one->selected = true;
+        layers_changed();
+        note_layer_changed(document, document);
         change.IsDrawn();
         change.Finish();
         new_tool(ToolKind::LayerAdjuster);

@@ -16,6 +16,7 @@ public:
 
     // Adds what has to be redrawn, in document coordinates.
     virtual void Swap(bool undo, Rect& changed) = 0;
+    virtual bool ChangesStack() const { return false; } // of layers: the step tells whoever shows it, once
     virtual int32_t ReleaseSnapshots() { return 0; }
 };
 

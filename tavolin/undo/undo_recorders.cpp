@@ -57,12 +57,10 @@ public:
             release_cruiser(object);
     }
 
+    bool ChangesStack() const override { return true; }
+
 private:
-    void Show(Rect& changed) override
-    {
-        add_bounds(changed, object->bounds);
-        layers_changed();
-    }
+    void Show(Rect& changed) override { add_bounds(changed, object->bounds); }
 
     cruiser* const object;
 };
@@ -94,8 +92,9 @@ public:
         list_remove(object);
         list_insert_after(place, object);
         add_bounds(changed, object->bounds);
-        layers_changed();
     }
+
+    bool ChangesStack() const override { return true; }
 
 private:
     cruiser* const object;

@@ -5,6 +5,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/modified.h"
@@ -14,6 +15,8 @@
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/upcalls/position_readouts.h"
+
+#include <algorithm>
 
 undo_stack_entry::undo_stack_entry(canvas* owner, picture* changed_picture, UndoKind step_kind, int16_t name)
     : kind(step_kind), document(owner), target(changed_picture), created_ticks(TickCount())
@@ -56,6 +59,8 @@ void undo_stack_entry::SwapChanges()
         for (const auto& change : changes)
             change->Swap(false, changed);
     }
+    if (std::ranges::any_of(changes, [](const auto& change) { return change->ChangesStack(); }))
+        layers_changed();
 }
 
 void undo_stack_entry::Undo()
