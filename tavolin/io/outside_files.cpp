@@ -47,7 +47,7 @@ constexpr struct {
     {'QWLZ', open_lighting_library},
     {'QWPB', open_old_brush_library},
     {'QWBL', open_look_library},
-    {'D4SD', open_or_tell<open_script_library>},
+    {'Q4SD', open_or_tell<open_script_library>},
     {'QWSE', open_or_tell<open_script_library>},
     {'PICD', open_image_portfolio},
     {'PATL', open_library_of<MaterialKind::Patterns>},

@@ -27,7 +27,7 @@ constexpr LibraryKindRow kinds[] = {
     {Papers, L"Paper", L".papers", 'QWPP', 0, resources, 'QWPG'},
     {Selections, L"Selection", L".selections", 'QWPF', 0, resources, 'QWKT'},
     {Looks, L"Look", L".BLK", 'QWBL', 'QPRE', resources, 'BLKS'},
-    {Scripts, L"Script", L".scripts", 'D4SD', 'QWSE', LibraryStorage::Scripts, 'RECS'},
+    {Scripts, L"Script", L".scripts", 'Q4SD', 'QWSE', LibraryStorage::Scripts, 'RECS'},
     {Portfolio, L"Image", L".portfolio", 'PICD', 0, attributes, 0},
     {Gradients, L"Gradient", L".GRD", 'QWGZ', 'QPRE', resources, 'QWRA'},
     {Weaves, L"Weave", L".WEV", 'QWWZ', 'QPRE', resources, 'WEAV'},

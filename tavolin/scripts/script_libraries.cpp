@@ -171,7 +171,7 @@ ScriptPlace open_resource_file(const std::wstring& path)
 
 bool is_resource_file(const std::wstring& path)
 {
-    return type_of_file_name(TNxStringUTF8(path)) != 'D4SD';
+    return type_of_file_name(TNxStringUTF8(path)) != 'Q4SD';
 }
 
 // --- Thumbnails

@@ -24,7 +24,7 @@ constexpr file_type_row rows[] = {
     {code("8EFF"), L"EFF", L""},           {code("8BPS"), L"PSD", L""},        {code("PICD"), L"POR", L"portfolio"},
     {code("PCST"), L"PCS", L"colors"},     {code("QWFS"), L"FRM", L""},        {code("QWGZ"), L"GRD", L"gradients"},
     {code("QWWZ"), L"WEV", L"weaves"},     {code("QWLZ"), L"LIT", L""},        {code("QWIZ"), L"IFC", L""},
-    {code("AVI "), L"AVI", L""},           {code("JPEG"), L"JPG", L"JPEG"},    {code("D4SD"), L"SSD", L"scripts"},
+    {code("AVI "), L"AVI", L""},           {code("JPEG"), L"JPG", L"JPEG"},    {code("Q4SD"), L"SSD", L"scripts"},
     {code("PYRA"), L"PYR", L""},           {code("ARTF"), L"ART", L""},        {code("PATL"), L"PTL", L"patterns"},
     {code("NOZL"), L"NZL", L"nozzles"},    {code("rsrc"), L"RSR", L""},        {code("ART5"), L"AI", L""},
     {code("ARPI"), L"ARP", L""},           {code("PALF"), L"PAL", L""},        {code("HTML"), L"HTM", L"HTML"},
