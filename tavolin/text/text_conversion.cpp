@@ -6,11 +6,13 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/effects/box_blur.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_hits.h"
@@ -186,6 +188,43 @@ owned_cruiser<cruiser> shapes_of(const text_block& text)
     return grouped(std::move(below), std::move(above), name);
 }
 
+// --- Soft masks weaken a text as a whole, but its layers one by one, so that the lower one would shine through.
+
+byte_area cover_of_upper_part(const text_block& text)
+{
+    const bool is_shadow = text.style.shadow_method == TextShadow::Inside;
+    byte_area covered(text_fill_bounds(text).Pixels(), 0);
+    std::vector<uint32_t> pixels(covered.values.size());
+    write_text_coverage(text, is_shadow ? TextPart::Shadow : TextPart::Fill, pixels.data(), rect_width(covered.bounds),
+                        covered.bounds);
+    const float opacity = std::min((is_shadow ? text.style.shadow : text.style.fill).opacity, 1.0f);
+    std::ranges::transform(pixels, covered.values.begin(),
+                           [=](uint32_t pixel) { return uint8_t(float(255 - (pixel >> 24)) * opacity + 0.5f); });
+    return covered;
+}
+
+void hide_below(byte_area& cover, cruiser& below)
+{
+    if (below.type == CruiserType::Group)
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(below).members))
+            hide_below(cover, member);
+    if (!below.layer_mask)
+        return;
+    const Rect place = mask_channel_get_bounds(*below.layer_mask), area = common_rect(place, cover.bounds);
+    std::vector<uint8_t> values(size_t(std::max(rect_width(area), 0)));
+    picture_database& mask = below.layer_mask->database;
+    for (int v = area.top; v < area.bottom; ++v) {
+        const int row = v - place.top, column = area.left - place.left;
+        mask->pb_get_mask_packed(row, column, rect_width(area), values.data(), false);
+        const uint8_t* const covered = cover.Row(v) + (area.left - cover.bounds.left);
+        for (size_t i = 0; i < values.size(); ++i)
+            if (const int shown = values[i], hidden = covered[i]; shown * hidden != 0 && shown != 255)
+                values[i] = uint8_t(shown * (255 - hidden) * 255 / (255 * 255 - shown * hidden));
+        mask->pb_put_mask_packed(row, column, rect_width(area), values.data());
+    }
+    drop_masked_copy(below);
+}
+
 text_cruiser* text_to_convert()
 {
     text_cruiser* const layer = current_text_layer(current_document());
@@ -199,12 +238,19 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
         return;
     }
     canvas& document = *layer.text->document;
+    cruiser* const parts = layer.layer_mask && has_letters(*layer.text) && has_visible_shadow(*layer.text) &&
+                                   made->type == CruiserType::Group
+                               ? made.get()
+                               : nullptr;
+    byte_area cover = parts ? cover_of_upper_part(*layer.text) : byte_area({}, 0);
     DocumentChange change(document);
     prepare_undo_layers(int16_t(step), &document);
     if (!replace_with_image(document, layer, std::move(made))) {
         show_alert_message(out_of_memory);
         return;
     }
+    if (parts)
+        hide_below(cover, *static_cast<cruiser*>(static_cast<cruiser_group&>(*parts).members.next));
     change.IsDrawn();
     change.Finish();
     record_script_opcode(uint16_t(step));

@@ -4,9 +4,11 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/undo/undo_commands.h"
@@ -157,6 +159,21 @@ TEST_F(SameLook, InTheClipboard)
             look.push_back(pixel & 0xFFFFFF);
     }
     ExpectClose(look, before, 0);
+}
+
+TEST_F(SameLook, OfATextWithASoftMaskWhateverItBecomes)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev); // has a shadow
+    ASSERT_TRUE(create_layer_mask_covering(&text, document->bounds, 130));
+    select_layer(document, &text);
+    const Look before = Window();
+    for (const auto become : {convert_text_to_layers, convert_text_to_shapes}) {
+        become();
+        ASSERT_EQ(document->current_layer->type, CruiserType::Group);
+        ExpectClose(Window(), before, 3);
+        undo_last(false);
+        ExpectClose(Window(), before, 0);
+    }
 }
 
 // With methods that do not depend on what lies below; and watercolour has to be converted first.
