@@ -39,16 +39,12 @@ constexpr Neighbour nearest[] = {{4, 0, -1},  {0, 1, 0},  {12, 0, 1}, {8, -1, 0}
 class Chances
 {
 public:
-    // The next few of a pixel, at most as many as there are directions, after so many pixels before it.
-    const float* After(int64_t pixels, size_t count) const
-    {
-        return &numbers_[(next_ + size_t(pixels) * count) % period];
-    }
-    void Skip(int64_t pixels, size_t count) { next_ = (next_ + size_t(pixels) * count) % period; }
-
-private:
     static constexpr size_t period = 10000;
 
+    // As many as there are directions, and more.
+    const float* At(size_t place) const { return &numbers_[place % period]; }
+
+private:
     static std::vector<float> Make()
     {
         constexpr float unit = 1.0f / 2147483648.0f, greatest = 0.99999994f;
@@ -61,7 +57,6 @@ private:
     }
 
     const std::vector<float> numbers_ = Make();
-    size_t next_ = 0;
 };
 
 // The wet part of a layer with all that the water looks at. Columns count from `left`.
@@ -191,16 +186,16 @@ public:
     {
         OnRows(band, [this](RowRing<StillRow>& still, int v) { Choose(still, v, before_[Index(v)]); });
     }
-    void TakeChances() { chances().Skip(before_.back(), place_.neighbours.size()); } // the next step gets others
+    size_t NextChances() const { return ChancesAfter(before_.back()); } // the next step gets others
 
     std::vector<Way>& Row(int v) { return rows_[Index(v)]; }
     Rows TakeRows() { return std::move(rows_); }
 
 private:
-    static Chances& chances()
+    // Of a pixel, with so many before it.
+    size_t ChancesAfter(int64_t pixels) const
     {
-        static Chances kept;
-        return kept;
+        return (place_.layer.wet.chances + size_t(pixels) * place_.neighbours.size()) % Chances::period;
     }
     size_t Index(int v) const { return size_t(v - place_.wet.area().top); }
 
@@ -231,6 +226,7 @@ private:
 
     void Choose(RowRing<StillRow>& still, int v, int64_t before)
     {
+        static const Chances chances;
         std::vector<Way>& ways = Row(v);
         const size_t count = place_.neighbours.size();
         Pulls pulls;
@@ -244,7 +240,7 @@ private:
                            ways[end - 1].column - column + 1, pulls[k].data());
             }
             for (size_t i = first; i < end; ++i)
-                ways[i].neighbour = Best(pulls, size_t(ways[i].column - column), chances().After(before++, count));
+                ways[i].neighbour = Best(pulls, size_t(ways[i].column - column), chances.At(ChancesAfter(before++)));
         }
     }
 
@@ -382,7 +378,7 @@ PartedWork flow_over_paper(water_color_layer& layer, const RowBlocks& wet, int64
         ways.Choose(band);
         co_yield PartDone();
     }
-    ways.TakeChances();
+    layer.wet.chances = ways.NextChances();
     // Places fill up, so the order counts: this part is for one thread.
     RowRing<FlowingRow> rows(place);
     for (RowBand band(wet.area(), pixels_at_once); band.Next();) {

@@ -328,7 +328,9 @@ PartedWork water_color_layer::StepInParts(const RowBlocks& water, int64_t pixels
         drying.Evaporate(band);
         co_yield PartDone();
     }
+    const size_t chances = wet.chances;
     wet = drying.LeftWet();
+    wet.chances = chances;
     RowBlocks flowed;
     if (!wet.is_dry) {
         RowBlocks still_wet(wet.area);

@@ -27,6 +27,7 @@ struct water_color_layer : layer {
     struct Wetness {
         bool is_dry = true;
         Rect area = {};
+        size_t chances = 0; // that it has taken: the same paint always flows the same way
 
         friend bool operator==(const Wetness&, const Wetness&) = default;
     } wet;

@@ -377,6 +377,20 @@ TEST(WaterColorFlow, SharesTheWindBetweenTwoNeighbours)
     }
 }
 
+TEST_F(WetLayers, FlowTheSameWayWhateverFlowedBefore)
+{
+    std::vector<uint32_t> flowed[2];
+    for (std::vector<uint32_t>& pixels : flowed) {
+        document->current_layer = nullptr;
+        PaintInWater();
+        Rect changed;
+        for (int step = 0; step < 7; ++step)
+            WaterColor()->DiffuseStep(changed);
+        pixels = Words(*WaterColor(), WaterColor()->Deposit());
+    }
+    EXPECT_EQ(flowed[0], flowed[1]);
+}
+
 TEST_F(WetLayers, FlowOnInTheWayOfTheirBrushWhateverIsChosenNext)
 {
     PaintInWater();
