@@ -40,6 +40,7 @@ TEST_F(BrushControls, AreAllRecordedAndPlayedBack)
         set_brush_control(id, wanted);
         const Fixed reached = brush_control_value(id);
         EXPECT_NEAR(reached, wanted, script_control(id).wide ? 0xC000 : 0) << id; // some fields are whole numbers
+        EXPECT_EQ(current_variant().Differs(before), reached != brush_control_value(before, id)) << id;
         session->live = true;
         commit_brush_control(id);
         session->live = false;
