@@ -91,8 +91,7 @@ bool print_color(const ScriptCall& call)
     if (!session_get_long(*call.session, rgb))
         return false;
     const char* const keyword = call.header.word2 & 1 ? "color" : "background_color";
-    return script_print_line(std::string(keyword) + " red " + std::to_string(rgb >> 16 & 0xFF) + " green " +
-                             std::to_string(rgb >> 8 & 0xFF) + " blue " + std::to_string(rgb & 0xFF));
+    return script_print_line(std::string(keyword) + ' ' + script_colour(uint32_t(rgb)));
 }
 
 // Of colours in a row only the last one counts.

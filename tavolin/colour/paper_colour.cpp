@@ -45,8 +45,7 @@ bool paper_color_command(const ScriptCall& call)
         return parse(call);
     case ScriptMode::PrintText:
         return session_get_long(*call.session, rgb) &&
-               script_print_line("set_paper_color red " + std::to_string(rgb >> 16 & 0xFF) + " green " +
-                                 std::to_string(rgb >> 8 & 0xFF) + " blue " + std::to_string(rgb & 0xFF));
+               script_print_line("set_paper_color " + script_colour(uint32_t(rgb)));
     case ScriptMode::PlayBack:
         if (!session_get_long(*call.session, rgb))
             return false;

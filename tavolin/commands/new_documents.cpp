@@ -137,9 +137,9 @@ std::string settings_text(const new_document_settings& settings, uint32_t paper)
     char line[256];
     std::snprintf(line, sizeof line,
                   "width %d height %d resolution %10.5f width_unit %d height_unit %d resolution_unit %d "
-                  "paper_color red %d green %d blue %d",
+                  "paper_color %s",
                   settings.width, settings.height, settings.resolution, settings.width_unit, settings.height_unit,
-                  settings.resolution_unit, int(paper >> 16 & 0xFF), int(paper >> 8 & 0xFF), int(paper & 0xFF));
+                  settings.resolution_unit, script_colour(paper).c_str());
     return line;
 }
 

@@ -301,10 +301,9 @@ bool read_attributes(ScriptSession& session, AttributesRecord& record)
 bool print_attributes(const AttributesRecord& record)
 {
     char line[200];
-    std::snprintf(line, sizeof line,
-                  " mask_type %d index %d red %d green %d blue %d opacity %d visibility %d viewMasked %d enabled %d",
-                  record.kind, record.index, record.color >> 16 & 0xFF, record.color >> 8 & 0xFF, record.color & 0xFF,
-                  record.opacity, record.visible != 0, record.view_masked, record.enabled);
+    std::snprintf(line, sizeof line, " mask_type %d index %d %s opacity %d visibility %d viewMasked %d enabled %d",
+                  record.kind, record.index, script_colour(record.color).c_str(), record.opacity, record.visible != 0,
+                  record.view_masked, record.enabled);
     return script_print_line("mask_attributes " + script_quoted(record.name) + line);
 }
 

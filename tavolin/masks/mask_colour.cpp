@@ -41,8 +41,7 @@ bool colour_command(const ScriptCall& call)
     if (!session_get_long(*call.session, value))
         return false;
     if (call.mode == ScriptMode::PrintText)
-        return script_print_line("mask_color red " + std::to_string(value >> 16 & 0xFF) + " green " +
-                                 std::to_string(value >> 8 & 0xFF) + " blue " + std::to_string(value & 0xFF));
+        return script_print_line("mask_color " + script_colour(uint32_t(value)));
     set_mask_display_colour(uint32_t(value) & 0xFFFFFF);
     return true;
 }

@@ -1,5 +1,6 @@
 #include "tavolin/scripts/script_text.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 
 #include <charconv>
@@ -35,11 +36,6 @@ int hex_digit(char c)
 }
 
 constexpr size_t longest_word = 62;
-
-Fixed to_fixed(double value)
-{
-    return Fixed(std::clamp(value * 65536 + 0.5, double(INT32_MIN), double(INT32_MAX)));
-}
 
 template <class Value>
 void bring_between(Value& value, Value least, Value most)
@@ -426,6 +422,17 @@ bool script_print_name(std::string_view keyword, std::string_view name)
     line += ' ';
     line += script_quoted(name);
     return script_print_line(line);
+}
+
+std::string script_colour(uint32_t colour, std::string_view suffix)
+{
+    std::string text;
+    int shift = 16;
+    for (const char* const part : {"red", " green", " blue"}) {
+        text.append(part).append(suffix) += ' ' + std::to_string(colour >> shift & 0xFF);
+        shift -= 8;
+    }
+    return text;
 }
 
 std::string script_quoted(std::string_view name)

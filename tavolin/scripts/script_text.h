@@ -95,7 +95,8 @@ bool script_print_control_value(std::string_view keyword, Fixed value, ControlFo
 bool script_print_control_checkbox(std::string_view keyword, bool on);
 bool script_print_name_int(std::string_view keyword, int16_t value);
 bool script_print_name(std::string_view keyword, std::string_view name);
-std::string script_quoted(std::string_view name); // without what would end it too early
+std::string script_quoted(std::string_view name);                         // without what would end it too early
+std::string script_colour(uint32_t colour, std::string_view suffix = {}); // as ReadColour reads it
 
 // One record whose header has been read. False: it has no text.
 bool print_script_record(ScriptSession& script, const ScriptRecordHeader& header);

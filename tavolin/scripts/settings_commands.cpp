@@ -162,15 +162,9 @@ std::string printed(const ScriptSetting& setting)
     case Kind::Word:
         return value_of<int16_t>(setting) ? lead : setting.otherwise.empty() ? "" : ' ' + setting.otherwise;
     case Kind::Colour:
-        break;
+        return ' ' + script_colour(value_of<uint32_t>(setting), setting.keyword);
     }
-    std::string text;
-    int shift = 16;
-    for (const char* const part : {" red", " green", " blue"}) {
-        text += part + setting.keyword + ' ' + std::to_string(value_of<uint32_t>(setting) >> shift & 0xFF);
-        shift -= 8;
-    }
-    return text;
+    return {};
 }
 
 std::string text_of(const char* keyword, const std::vector<ScriptSetting>& settings)

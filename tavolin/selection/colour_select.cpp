@@ -92,9 +92,7 @@ bool print_range(bool of_mask, ColourRange range, int16_t inverted)
         std::snprintf(part, sizeof part, " %s %10.5f", key.word, key.field(range) / 65536.0);
         line += part;
     }
-    std::snprintf(part, sizeof part, " red %d green %d blue %d inv %d", int(range.colour >> 16 & 0xFF),
-                  int(range.colour >> 8 & 0xFF), int(range.colour & 0xFF), inverted);
-    return script_print_line(line + part);
+    return script_print_line(line + ' ' + script_colour(range.colour) + " inv " + std::to_string(inverted));
 }
 
 // A record may hold any numbers.

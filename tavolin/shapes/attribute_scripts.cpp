@@ -163,11 +163,10 @@ void put_default(const RecordTarget& target, const ShapeLook& look)
 std::string number_text(const AttributeForm& form, const char* keyword, const ShapeLook& look)
 {
     const int32_t value = form.get(look);
-    char number[64];
     if (form.form == NumberForm::Colour)
-        std::snprintf(number, sizeof number, "red %d green %d blue %d", value >> 16 & 0xFF, value >> 8 & 0xFF,
-                      value & 0xFF);
-    else if (form.form == NumberForm::Short)
+        return std::string(keyword) + ' ' + script_colour(uint32_t(value));
+    char number[64];
+    if (form.form == NumberForm::Short)
         std::snprintf(number, sizeof number, "%d", value);
     else
         std::snprintf(number, sizeof number, form.format, value / 65536.0);

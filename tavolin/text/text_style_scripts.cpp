@@ -147,11 +147,7 @@ public:
         return true;
     }
     bool Opacity(const char* word, float value) { return Value(word, value); }
-    bool Colour(const char* word, uint32_t value)
-    {
-        return Word(word) && Value("red", int32_t(value >> 16 & 0xFF)) && Value("green", int32_t(value >> 8 & 0xFF)) &&
-               Value("blue", int32_t(value & 0xFF));
-    }
+    bool Colour(const char* word, uint32_t value) { return Word(word) && Word(script_colour(value).c_str()); }
     bool Font(const std::string& name)
     {
         m_line += " font " + script_quoted(name);

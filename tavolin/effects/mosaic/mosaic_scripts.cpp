@@ -26,11 +26,6 @@ std::string formatted(const char* format, Values... values)
     return text;
 }
 
-std::string colour_text(uint32_t colour)
-{
-    return formatted("red %u green %u blue %u", colour >> 16 & 0xFF, colour >> 8 & 0xFF, colour & 0xFF);
-}
-
 bool read_place(ScriptTextCursor& text, TNxPoint& place)
 {
     return text.ReadFixed("x", place.x) && text.ReadFixed("y", place.y);
@@ -190,7 +185,7 @@ void print_tiles(const std::vector<LaidTile>& tiles)
 {
     script_print_line(formatted("lay_tiles tiles %d length %d", int(tiles.size()), int(header_of(tiles).length)));
     for (const LaidTile& tile : tiles) {
-        std::string line = "  mosaic_tile color " + colour_text(tile.colour);
+        std::string line = "  mosaic_tile color " + script_colour(tile.colour);
         for (const auto& [keyword, value] : settings_in_order)
             line += formatted(" %s %5.2f", keyword, tile.settings.*value / one);
         script_print_line(line + formatted(" n_pts %d n_out_pts %d", int(tile.shape.size()), int(tile.outline.size())));
@@ -311,7 +306,7 @@ void print_places(const PlacesCommand& command, const std::vector<PlacedColour>&
     script_print_line(formatted("%s tiles %d", command.keyword, int(places.size())));
     for (const auto& [place, colour] : places)
         script_print_line(formatted("  tile_location x %5.2f y %5.2f", place.x / one, place.y / one) +
-                          (command.has_colours ? " color " + colour_text(colour) : ""));
+                          (command.has_colours ? " color " + script_colour(colour) : ""));
     script_print_line(command.end);
 }
 

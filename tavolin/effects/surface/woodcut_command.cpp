@@ -127,12 +127,9 @@ void print(const Woodcut& woodcut)
                   double(woodcut.heaviness), woodcut.colour_source, woodcut.colour_count, double(woodcut.colour_edge),
                   woodcut.prints_black, woodcut.prints_colours);
     script_print_line(line);
-    const auto print_colours = [&line](const char* word, const std::vector<uint32_t>& colours) {
-        for (const uint32_t colour : colours) {
-            std::snprintf(line, sizeof line, "  %s red %d green %d blue %d", word, red_of(colour), green_of(colour),
-                          blue_of(colour));
-            script_print_line(line);
-        }
+    const auto print_colours = [](const char* word, const std::vector<uint32_t>& colours) {
+        for (const uint32_t colour : colours)
+            script_print_line(std::string("  ") + word + ' ' + script_colour(colour));
     };
     print_colours(match_keyword, woodcut.matched);
     print_colours(fill_keyword, woodcut.printed);
