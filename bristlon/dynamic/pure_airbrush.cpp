@@ -141,13 +141,7 @@ void CPureAirbrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
             const PaintCone moved = cone.Moved(copy.h, copy.v);
             plan.Add(moved.Bounds(), moved);
         }
-        const auto paint = [](const PaintedTile& tile, const TNxRect& window, const PaintCone& each) {
-            each.Paint(tile, window);
-        };
-        if (variant().brush_source == BrushSource::Color)
-            plan.PaintAll(paint);
-        else
-            plan.PaintAlone(paint);
+        plan.PaintItems(variant().brush_source);
         dirty.Union(plan.painted());
     };
     if (stroke.paints_color)

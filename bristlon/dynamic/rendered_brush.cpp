@@ -278,13 +278,7 @@ void CRenderedBrush::PaintRibbon(TNxRect& dirty)
                 plan.Add(moved.Bounds(), moved);
             }
         }
-        const auto paint = [](const PaintedTile& tile, const TNxRect& window, const RibbonFill& each) {
-            each.Paint(tile, window);
-        };
-        if (variant().brush_source == BrushSource::Color)
-            plan.PaintAll(paint);
-        else
-            plan.PaintAlone(paint);
+        plan.PaintItems(variant().brush_source);
         dirty.Union(plan.painted());
     };
     if (stroke.paints_color)

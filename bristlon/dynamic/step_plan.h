@@ -79,6 +79,18 @@ public:
             PaintPart(part, paint);
     }
 
+    // Items that paint themselves.
+    void PaintItems(BrushSource colours) const
+    {
+        const auto paint = [](const PaintedTile& tile, const TNxRect& window, const Item& item) {
+            item.Paint(tile, window);
+        };
+        if (colours == BrushSource::Color)
+            PaintAll(paint);
+        else
+            PaintAlone(paint);
+    }
+
 private:
     static constexpr int strip_rows = 16, strips = tile_size / strip_rows;
 

@@ -65,22 +65,6 @@ void combine_selection(picture& document, SelectionMode operation, const Read& r
     }
 }
 
-template <class Read>
-bool replace_rows(mask_channel& channel, int height, int width, Read&& read)
-{
-    picture_database flipped;
-    if (!new_database_ref_like(flipped, channel.database.owner, (width + 3) / 4, height, channel.database))
-        return false;
-    std::vector<uint8_t> values(width);
-    for (int v = 0; v < height; ++v) {
-        read(v, values);
-        flipped->pb_put_mask_packed(v, 0, width, values.data());
-    }
-    dispose_database_ref(channel.database);
-    channel.database = flipped;
-    return true;
-}
-
 } // namespace
 
 bool mask_to_channel(const picture& document, mask_channel& channel, const Rect& rect, SelectionMode operation)
@@ -182,19 +166,25 @@ uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel*
     return channel->database->GetMaskPixel(y, x);
 }
 
-bool flip_channel_horizontal(mask_channel* channel)
+void flip_channel_horizontal(mask_channel* channel)
 {
     const canvas* document = current_document();
-    return replace_rows(*channel, document->height, document->width, [&](int v, std::vector<uint8_t>& values) {
-        channel_get_mask_packed(channel, v, 0, int(values.size()), values.data());
-        std::ranges::reverse(values);
-    });
+    std::vector<uint8_t> row(size_t(document->width));
+    for (int v = 0; v < document->height; ++v) {
+        channel_get_mask_packed(channel, v, 0, document->width, row.data());
+        std::ranges::reverse(row);
+        channel->database->pb_put_mask_packed(v, 0, document->width, row.data());
+    }
 }
 
-bool flip_channel_vertical(mask_channel* channel)
+void flip_channel_vertical(mask_channel* channel)
 {
     const canvas* document = current_document();
-    return replace_rows(*channel, document->height, document->width, [&](int v, std::vector<uint8_t>& values) {
-        channel_get_mask_packed(channel, document->height - 1 - v, 0, int(values.size()), values.data());
-    });
+    std::vector<uint8_t> upper(size_t(document->width)), lower(upper);
+    for (int top = 0, bottom = document->height - 1; top < bottom; ++top, --bottom) {
+        channel_get_mask_packed(channel, top, 0, document->width, upper.data());
+        channel_get_mask_packed(channel, bottom, 0, document->width, lower.data());
+        channel->database->pb_put_mask_packed(top, 0, document->width, lower.data());
+        channel->database->pb_put_mask_packed(bottom, 0, document->width, upper.data());
+    }
 }

@@ -30,6 +30,6 @@ void layer_to_selection(canvas& document, const picture& covering, SelectionMode
 uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel* channel, Fixed x, Fixed y);
 uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel* channel, int x, int y);
 
-// When the whole document is flipped. False when memory runs out.
-bool flip_channel_horizontal(mask_channel* channel);
-bool flip_channel_vertical(mask_channel* channel);
+// As a whole, with the document.
+void flip_channel_horizontal(mask_channel* channel);
+void flip_channel_vertical(mask_channel* channel);

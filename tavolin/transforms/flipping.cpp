@@ -14,6 +14,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/masks/mask_transfer.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
@@ -104,19 +105,6 @@ void flip_mask(canvas& document, const MaskValues& mask, const Rect& wanted, boo
         [&](int v, const std::vector<uint8_t>& row) { mask.Write(v, area.left, count, row.data()); });
 }
 
-void mirror_channel(const mask_channel& channel, const Rect& whole, bool horizontal)
-{
-    const int count = rect_width(whole);
-    mirror_rows(
-        whole, horizontal,
-        [&](int v) {
-            std::vector<uint8_t> row(static_cast<size_t>(count));
-            channel_get_mask_packed(&channel, v, 0, count, row.data());
-            return row;
-        },
-        [&](int v, const std::vector<uint8_t>& row) { channel.database->pb_put_mask_packed(v, 0, count, row.data()); });
-}
-
 // The document's own colours, while what is selected stays selected. Its channels are mirrored as a whole, selection
 // paths about the same middle.
 bool flip_document_rect(canvas& document, const Rect& area, bool horizontal, int16_t name)
@@ -128,8 +116,8 @@ bool flip_document_rect(canvas& document, const Rect& area, bool horizontal, int
     mirror_database(document.digital_wet_plane, area, horizontal, false);
     if (document.digital_wet)
         document.digital_wet->SetWetRect(&document);
-    for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
-        mirror_channel(channel, document.Whole(), horizontal);
+    for (mask_channel& channel : list_members<mask_channel>(document.mask_channels))
+        horizontal ? flip_channel_horizontal(&channel) : flip_channel_vertical(&channel);
     if (!list_is_empty(&document.friskets)) {
         reshape_outlines(document.friskets, mirrored_quad(area, horizontal));
         rebuild_selection_from_friskets(&document);

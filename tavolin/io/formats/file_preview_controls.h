@@ -1,7 +1,7 @@
 #pragma once
 
 #include "tavolin/colour/colour_histogram.h"
-#include "tavolin/io/formats/file_previews.h"
+#include "tavolin/io/formats/written_previews.h"
 
 #include <cstdint>
 #include <vector>
