@@ -7,7 +7,6 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
@@ -19,8 +18,8 @@
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/settings_commands.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
-#include "tavolin/upcalls/interface_state.h"
 
 #include "nxcore/strings/wide_string.h"
 
@@ -334,6 +333,7 @@ void fade(undo_stack_entry& step, int16_t percent)
     TNxStringUTF8 title;
     get_ind_string_utf8(title, messages, progress_title);
     const busy_cursor busy;
+    DocumentChange change(*step.document);
     progress_begin(title.GetUTF8());
     if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(step.target))
         fade_ink_colours(*ink, step.pixels->Twins(), weight_of(percent));
@@ -342,9 +342,7 @@ void fade(undo_stack_entry& step, int16_t percent)
     render_medium(*step.target);
     progress_end();
     note_layer_changed(step.document, step.target);
-    step.document->UpdateView();
-    mark_document_modified(step.document, true);
-    update_last_effect_items();
+    change.Finish();
     record_settings(record, settings_of(percent));
 }
 

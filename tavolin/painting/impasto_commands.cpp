@@ -3,9 +3,7 @@
 #include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/painting/liquid_ink_layer.h"
@@ -228,8 +226,7 @@ bool use_lighting(canvas& document, const Lighting& lighting)
     std::ranges::copy(lighting.lights, map.lights);
     map.compute_map();
     render_document_liquid_ink_layers();
-    invalidate_picture_rect(&document, nullptr);
-    mark_document_modified(&document, true);
+    DocumentChange(document).Finish();
     record_impasto_lighting(map);
     return true;
 }

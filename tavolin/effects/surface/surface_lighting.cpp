@@ -3,12 +3,11 @@
 #include "platform/renderer/impasto.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/effects/surface/light_controls.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
-#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/tool_in_dialog.h"
 
 #include <optional>
@@ -136,7 +135,5 @@ void surface_lighting_dialog()
     if (dialog.TurnsRelief())
         record_impasto_display(document->impasto_display);
     render_document_liquid_ink_layers();
-    document->UpdateView();
-    mark_document_modified(document, true);
-    update_last_effect_items();
+    DocumentChange(*document).Finish();
 }
