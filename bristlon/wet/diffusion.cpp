@@ -1,6 +1,7 @@
 #include "bristlon/wet/diffusion.h"
 
 #include "bristlon/engine/state.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/densities.h"
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/combine/vectors.h"
@@ -348,7 +349,6 @@ private:
             std::fill_n(grain, block, smooth_paper);
             return;
         }
-        const auto wrapped = [](int value, int size) { return (value % size + size) % size; };
         const int v = wrapped(top_ + row + *context.paper_offset_v, height);
         const uint8_t* const paper = *context.paper_grain + ptrdiff_t(v) * *context.paper_row_bytes;
         int h = wrapped(left_ + column + *context.paper_offset_h, width);

@@ -1,5 +1,6 @@
 #include "tavolin/cloning/painting_styles.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/binding/xml_document.h"
@@ -21,7 +22,7 @@ constexpr double degree = std::numbers::pi / 180;
 Fixed fixed(double value)
 {
     constexpr double greatest = 32767;
-    return std::isfinite(value) ? Fixed(std::clamp(value, -greatest, greatest) * 65536 + 0.5) : 0;
+    return std::isfinite(value) ? to_fixed(std::clamp(value, -greatest, greatest)) : 0;
 }
 
 // With a point, whatever the painter's language has.

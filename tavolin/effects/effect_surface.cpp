@@ -1,5 +1,6 @@
 #include "tavolin/effects/effect_surface.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/rects.h"
 
@@ -150,18 +151,14 @@ EffectCopy EffectCopy::OfPattern(const EffectSurface& surface, const Rect& part)
 {
     const Rect& whole = surface.Whole();
     const int height = rect_height(whole), width = rect_width(whole);
-    const auto wrapped = [](int place, int first, int length) {
-        const int rest = (place - first) % length;
-        return first + (rest < 0 ? rest + length : rest);
-    };
     EffectCopy copy(part);
     ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 16)
     for (int v = copy.m_bounds.top; v < copy.m_bounds.bottom; ++v)
         errors.Try([&] {
-            const int row = wrapped(v, whole.top, height);
+            const int row = whole.top + wrapped(v - whole.top, height);
             for (int done = 0; done < copy.Width();) {
-                const int column = wrapped(copy.m_bounds.left + done, whole.left, width);
+                const int column = whole.left + wrapped(copy.m_bounds.left + done - whole.left, width);
                 const int count = std::min(copy.Width() - done, whole.right - column);
                 surface.Read(row, column, {copy.Row(v) + done, size_t(count)});
                 done += count;

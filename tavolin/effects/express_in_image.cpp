@@ -1,5 +1,6 @@
 #include "tavolin/effects/express_in_image.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -27,7 +28,7 @@ std::vector<ScriptSetting> settings_of(double& shift)
 EffectWork colour_by(const double& shift)
 {
     return [&shift](EffectSurface& surface) {
-        const auto by = Fixed(std::clamp(shift, 0.0, 1.0) * one + 0.5);
+        const Fixed by = to_fixed(std::clamp(shift, 0.0, 1.0));
         return change_pixels(surface, [&ramp = current_gradation_ramp(), by](uint32_t pixel) {
             const int64_t weighed = green_of(pixel) * 59 + red_of(pixel) * 30 + blue_of(pixel) * 11;
             const auto light = Fixed(weighed * one / 25500);
@@ -69,7 +70,7 @@ void express_in_image_command()
 
     static double last = 0;
     double shift = last;
-    auto shown = Fixed(shift * one + 0.5);
+    Fixed shown = to_fixed(shift);
     EffectDialog dialog(dialog_id, colour_by(shift));
     if (!dialog.IsReady())
         return;

@@ -1,5 +1,6 @@
 #include "tavolin/effects/relief_heights.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "nxcore/memory/thread_errors.h"
@@ -77,7 +78,7 @@ ReliefHeights::ReliefHeights(const EffectSurface& surface, const Rect& area, int
 
 int ReliefHeights::Within(int place, int count) const
 {
-    return m_repeats ? (place % count + count) % count : std::clamp(place, 0, count - 1);
+    return m_repeats ? wrapped(place, count) : std::clamp(place, 0, count - 1);
 }
 
 std::span<const int32_t> ReliefHeights::Row(int v) const

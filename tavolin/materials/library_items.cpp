@@ -1,5 +1,6 @@
 #include "tavolin/materials/library_items.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "nxcore/strings/characters.h"
 #include "platform/drawing/bitmap.h"
@@ -364,7 +365,7 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
     ItemRecord item;
     item.name = name;
     item.flags = listed ? item_flag::listed : 0;
-    item.resolution = Fixed((current_document() ? current_document()->resolution : 72) * 65536 + 0.5);
+    item.resolution = to_fixed(current_document() ? current_document()->resolution : 72);
     Location location;
     if (store_content(saving, saved, item)) {
         if (const std::vector<uint8_t> preview = listed ? make_preview(saving.library, saved) : std::vector<uint8_t>();

@@ -1,5 +1,6 @@
 #include "tavolin/materials/new_papers.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
@@ -112,7 +113,7 @@ public:
         int index = B - cells * E;
         if (common != 1) {
             const int I = floor_divided(m_b0 + column * m_d - row * m_D, m_d * m_d + m_D * m_D);
-            index += (I % common + common) % common;
+            index += wrapped(I, common);
         }
         return {index, row + e * F - f * E, column - f * F - e * E};
     }

@@ -1,5 +1,6 @@
 #include "tavolin/materials/papers_palette.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
@@ -74,7 +75,7 @@ protected:
     float Number() const override { return float(get_current_paper().*setting.value / 65536.0); }
     void Change(float number) override
     {
-        setting.set(Fixed(number * 65536 + 0.5));
+        setting.set(to_fixed(number));
         reload_paper();
         for (const int16_t object : {objects::paper_preview, objects::paper_width, objects::paper_height})
             RedrawObjects(object, true);

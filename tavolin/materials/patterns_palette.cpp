@@ -1,5 +1,6 @@
 #include "tavolin/materials/patterns_palette.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "platform/drawing/theme.h"
@@ -51,7 +52,7 @@ public:
 protected:
     NumberScale Scale() const override { return {0.25f, 4, NumberForm::Percent, NumberScale::Way::ByFactors}; }
     float Number() const override { return float(get_pattern_scale() / 65536.0); }
-    void Change(float number) override { set_pattern_scale(Fixed(number * 65536 + 0.5)); }
+    void Change(float number) override { set_pattern_scale(to_fixed(number)); }
     void Finish() override { record_pattern_scale(); }
 };
 
@@ -63,7 +64,7 @@ public:
 protected:
     NumberScale Scale() const override { return {}; }
     float Number() const override { return float(get_pattern_offset_fraction()) / 65536; }
-    void Change(float number) override { set_pattern_offset(Fixed(number * 65536 + 0.5)); }
+    void Change(float number) override { set_pattern_offset(to_fixed(number)); }
     void Finish() override { record_pattern_options(); }
 };
 

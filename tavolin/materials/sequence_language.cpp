@@ -1,4 +1,5 @@
 #include "tavolin/materials/sequence_language.h"
+#include "bristlon/shared/fixed_math.h"
 
 #include <algorithm>
 #include <cctype>
@@ -203,7 +204,7 @@ std::optional<std::string> SequenceLanguage::Apply(Operator operation, int prime
         if (!steps)
             return {};
         std::string result = left;
-        std::ranges::rotate(result, result.end() - ((*steps % length) + length) % length);
+        std::ranges::rotate(result, result.end() - wrapped(*steps, length));
         return result;
     }
     }

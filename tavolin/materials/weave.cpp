@@ -1,5 +1,6 @@
 #include "tavolin/materials/weave.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "platform/drawing/bitmap.h"
 #include "tavolin/base/toolbox/record_fields.h"
@@ -64,12 +65,6 @@ uint32_t shaded(uint32_t color, int across, int width)
     constexpr uint16_t edge_shade = 0x3000;
     const bool at_edge = width > 2 && (across == 0 || across == width - 1);
     return at_edge ? blend_pixels(color, 0, edge_shade) : color;
-}
-
-int wrapped(int at, size_t size)
-{
-    const int rest = at % int(size);
-    return rest < 0 ? rest + int(size) : rest;
 }
 
 int floor_div(int a, int b)
@@ -169,15 +164,15 @@ void Cloth::GetRun(int row, int column, int count, uint32_t* pixels) const
 {
     const int thread_below = floor_div(row, m_weft.pitch), down = row - thread_below * m_weft.pitch;
     const bool has_weft = down < m_weft.width;
-    const auto& lifted = m_lifted[m_weft.order[size_t(wrapped(thread_below, m_weft.order.size()))]];
+    const auto& lifted = m_lifted[m_weft.order[size_t(wrapped(thread_below, int(m_weft.order.size())))]];
     const uint32_t weft =
-        shaded(m_weft.colors[size_t(wrapped(thread_below, m_weft.colors.size()))], down, m_weft.width);
+        shaded(m_weft.colors[size_t(wrapped(thread_below, int(m_weft.colors.size())))], down, m_weft.width);
     for (int h = column; h < column + count; ++h) {
         const int thread = floor_div(h, m_warp.pitch), across = h - thread * m_warp.pitch;
         const bool has_warp = across < m_warp.width;
-        const bool warp_above = has_warp && lifted[m_warp.order[size_t(wrapped(thread, m_warp.order.size()))]];
+        const bool warp_above = has_warp && lifted[m_warp.order[size_t(wrapped(thread, int(m_warp.order.size())))]];
         if (has_warp && (warp_above || !has_weft))
-            *pixels++ = shaded(m_warp.colors[size_t(wrapped(thread, m_warp.colors.size()))], across, m_warp.width);
+            *pixels++ = shaded(m_warp.colors[size_t(wrapped(thread, int(m_warp.colors.size())))], across, m_warp.width);
         else
             *pixels++ = has_weft ? weft : gap_color;
     }

@@ -1,6 +1,7 @@
 #include "tavolin/painting/brush_tracking.h"
 
 #include "bristlon/host/stroke.h"
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_records.h"
@@ -16,11 +17,6 @@ namespace
 constexpr OSType record_type = 'BTST';
 constexpr size_t record_size = std::size(brush_tracking_values) * sizeof(Fixed);
 constexpr double one = 65536;
-
-Fixed variant_value(float value)
-{
-    return Fixed(double(value) * one + 0.5);
-}
 
 void keep_in_range(BrushTrackingSettings& settings)
 {
@@ -85,7 +81,7 @@ void set_pen_pressure_curve(const BrushVariant& variant)
 {
     const EngineState& engine = engine_state();
     if (variant.use_brush_tracking)
-        set_pressure_curve(variant_value(variant.brush_tracking_pscale), variant_value(variant.brush_tracking_ppower));
+        set_pressure_curve(to_fixed(variant.brush_tracking_pscale), to_fixed(variant.brush_tracking_ppower));
     else
         set_pressure_curve(engine.pressure_scale, engine.pressure_power);
 }

@@ -1,6 +1,7 @@
 #include "tavolin/painting/path_strokes.h"
 
 #include "bristlon/engine/pen_stroke.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
@@ -45,7 +46,7 @@ void begin_path_stroke(const BrushSavePnt& path_start)
 void set_damping(float amount)
 {
     if (std::exchange(current_variant().damping, amount) != amount)
-        record_control_long(damping_control, Fixed(double(amount) * 65536 + 0.5));
+        record_control_long(damping_control, to_fixed(amount));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "tavolin/painting/variant_differences.h"
 
 #include "bristlon/host/brush_variant.h"
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/wind_direction.h"
 #include "tavolin/scripts/script_commands.h"
@@ -58,11 +59,6 @@ constexpr Choice kinds[] = {
     {81, clone_flag<CloneFlags::Clone4PtTiling>},
 };
 constexpr uint16_t build_control = 33;
-
-Fixed to_fixed(float value)
-{
-    return Fixed(double(value) * 65536 + 0.5);
-}
 
 // The choice of a tip also sets that of bristles, which therefore follows it.
 bool write_tips(const V& variant, const V& reference, const ControlWriter& write)

@@ -1,4 +1,5 @@
 #include "tavolin/selection/wand_colours.h"
+#include "bristlon/shared/fixed_math.h"
 
 #include <algorithm>
 #include <array>
@@ -45,7 +46,7 @@ void spread(std::vector<uint8_t>& values, const Axis& axis, int distance)
                 if (from < 0 || from >= axis.count ? !axis.round : false)
                     continue;
                 uint8_t& value = values[size_t(first + i * axis.stride)];
-                value = std::max(value, line[size_t((from % axis.count + axis.count) % axis.count)]);
+                value = std::max(value, line[size_t(wrapped(from, axis.count))]);
             }
     });
 }

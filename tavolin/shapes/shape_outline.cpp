@@ -14,7 +14,7 @@ namespace
 constexpr Fixed whole = 0x10000;
 constexpr Fixed bounds_tolerance = 0x1000; // nothing that is drawn may lie outside by an amount that shows
 
-int32_t to_fixed(double value)
+int32_t nearest(double value)
 {
     return int32_t(std::clamp(std::floor(value + 0.5), -2147483647.0, 2147483647.0));
 }
@@ -26,7 +26,7 @@ int32_t saturated(int64_t value)
 
 TNxPoint between(TNxPoint a, TNxPoint b, double t)
 {
-    return {to_fixed(a.x + t * (double(b.x) - a.x)), to_fixed(a.y + t * (double(b.y) - a.y))};
+    return {nearest(a.x + t * (double(b.x) - a.x)), nearest(a.y + t * (double(b.y) - a.y))};
 }
 
 // Of the outline alone. A single anchor counts with its control point.
@@ -88,7 +88,7 @@ void add_miter_tips(const shape& object, const shape& style, TNxRect& extent)
             continue;
         const double reach = style.stroke_width / 2.0 / half / across;
         const TNxPoint anchor = object.points[size_t(i)].anchor;
-        extent.UnionPt({to_fixed(anchor.x + across_x * reach), to_fixed(anchor.y + across_y * reach)});
+        extent.UnionPt({nearest(anchor.x + across_x * reach), nearest(anchor.y + across_y * reach)});
     }
 }
 

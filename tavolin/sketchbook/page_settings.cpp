@@ -1,5 +1,6 @@
 #include "tavolin/sketchbook/page_settings.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/paths.h"
 
 #include <algorithm>
@@ -15,11 +16,6 @@ constexpr float least_resolution = 50, largest_resolution = 600; // pixels per i
 constexpr float centimetres_per_inch = 2.54F;
 constexpr float largest_side = 5100; // pixels
 constexpr double one = 65536;
-
-int32_t to_fixed(double value)
-{
-    return int32_t(value * one + 0.5);
-}
 
 int16_t whole(int32_t fixed)
 {

@@ -1,5 +1,6 @@
 #include "tavolin/transforms/placing.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/fixed.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
@@ -100,8 +101,7 @@ public:
     {
         const Rect outline = OutlineAt(m_place ? *m_place : MiddleOfView());
         const TNxPoint corner = m_document.WindowToPictureFixed({outline.top, outline.left});
-        const auto fixed = [](double scale) { return Fixed(scale * 65536 + 0.5); };
-        return {transform_at({0, 0}, corner, fixed(m_across), fixed(m_down)), m_retain_mask, m_pyramid};
+        return {transform_at({0, 0}, corner, to_fixed(m_across), to_fixed(m_down)), m_retain_mask, m_pyramid};
     }
 
 private:

@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/transforms/layer_transform.h"
@@ -313,19 +314,18 @@ void record_place(const TNxStringUTF8& path, const placement& where)
 
 void set_duplicate_transform(const duplicate_settings& settings)
 {
-    const auto fixed = [](double value) { return Fixed(value * 65536 + 0.5); };
-    const auto radians = [&](double degrees) { return fixed(degrees * std::numbers::pi / 180); };
+    const auto radians = [](double degrees) { return to_fixed(degrees * std::numbers::pi / 180); };
     layer_transform& transform = duplicate_transform();
-    transform.dest_x = fixed(settings.h_offset);
-    transform.dest_y = fixed(settings.v_offset);
+    transform.dest_x = to_fixed(settings.h_offset);
+    transform.dest_y = to_fixed(settings.v_offset);
     transform_from_parameters(
-        {fixed(settings.h_scale), fixed(settings.v_scale), radians(settings.angle), radians(settings.slant)},
+        {to_fixed(settings.h_scale), to_fixed(settings.v_scale), radians(settings.angle), radians(settings.slant)},
         transform);
     record_script_header({duplicate_opcode, 0, duplicate_length});
     record_script_double(settings.h_offset);
     record_script_double(settings.v_offset);
-    record_script_long(fixed(settings.h_scale));
-    record_script_long(fixed(settings.v_scale));
+    record_script_long(to_fixed(settings.h_scale));
+    record_script_long(to_fixed(settings.v_scale));
     record_script_double(settings.slant);
     record_script_double(settings.angle);
 }

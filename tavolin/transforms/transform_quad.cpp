@@ -1,5 +1,6 @@
 #include "tavolin/transforms/transform_quad.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 
@@ -120,8 +121,7 @@ Rect quad_bounds(const transform_quad& quad)
 quad_handles quad_to_window(const transform_quad& quad, const canvas& document)
 {
     const auto in_window = [&document](quad_point point) {
-        const TNxPoint place =
-            document.PictureFixedToWindowFixed({Fixed(point.x * 65536 + 0.5), Fixed(point.y * 65536 + 0.5)});
+        const TNxPoint place = document.PictureFixedToWindowFixed({to_fixed(point.x), to_fixed(point.y)});
         return quad_point{place.x / 65536.0, place.y / 65536.0};
     };
     quad_handles handles;

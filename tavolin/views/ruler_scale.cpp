@@ -1,5 +1,6 @@
 #include "tavolin/views/ruler_scale.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/base/dialogs/units.h"
 #include "tavolin/document/canvas.h"
@@ -63,11 +64,6 @@ int divisions_in(int16_t unit, int units, double spacing)
     return found == scale->divisions.end() ? scale->divisions.back() : *found;
 }
 
-int32_t fixed(double value)
-{
-    return int32_t(std::clamp(value * 65536 + 0.5, -2147483648.0, 2147483647.0));
-}
-
 } // namespace
 
 RulerScale ruler_scale(const canvas& document)
@@ -118,11 +114,11 @@ TNxPoint snap_point_to_ruler_ticks(const canvas& document, TNxPoint point)
     const double origin = std::floor(ruler.origin.x / 65536.0 + 0.5);
     const double from_origin = point.x / 65536.0 - origin;
     const double number = scale.major * std::trunc(from_origin / scale.major);
-    point.x = fixed(origin + number + fine * std::trunc((from_origin - number) / fine));
+    point.x = to_fixed(origin + number + fine * std::trunc((from_origin - number) / fine));
 
     const double shown = scale.major / scale.divisions;
     const double ticks = (double(point.y) - ruler.origin.y) / 65536 / shown;
     const double nearest = std::copysign(std::ceil(std::abs(ticks) - 0.5), ticks);
-    point.y = fixed(ruler.origin.y / 65536.0 + shown * nearest);
+    point.y = to_fixed(ruler.origin.y / 65536.0 + shown * nearest);
     return point;
 }

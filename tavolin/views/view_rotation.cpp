@@ -1,5 +1,6 @@
 #include "tavolin/views/view_rotation.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/views/document_window.h"
@@ -28,7 +29,7 @@ double within_turn(double angle)
 void set_view_rotation(DbryEditArea& area, double angle)
 {
     document_view_state& state = area.GetPicture()->view_state;
-    state.rotation = Fixed(angle * 65536 + 0.5);
+    state.rotation = to_fixed(angle);
     const Fixed cosine = to_rounded_fixed(std::cos(angle));
     const Fixed sine = to_rounded_fixed(std::sin(angle));
     state.matrix = {cosine, sine, -sine, cosine};

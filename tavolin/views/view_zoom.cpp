@@ -1,5 +1,6 @@
 #include "tavolin/views/view_zoom.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/object_ids.h"
@@ -37,7 +38,7 @@ Fixed within_limits(int64_t scale)
 void set_zoom(document_view_state& state, Fixed zoom)
 {
     state.zoom = zoom;
-    state.zoom_slider = Fixed(std::log10(zoom / 65536.0) * 65536 + 0.5);
+    state.zoom_slider = to_fixed(std::log10(zoom / 65536.0));
 }
 
 struct Size {
@@ -132,7 +133,7 @@ void zoom_view_to_fit(DbryEditArea& area, bool allow_enlarging)
     if (!allow_enlarging)
         scale = std::min(scale, 1.0);
     state.view_centre = {document.width * 0x8000, document.height * 0x8000};
-    set_view_scale(Fixed(std::max(scale, 0.0) * 65536 + 0.5), area);
+    set_view_scale(to_fixed(std::max(scale, 0.0)), area);
 }
 
 void center_view_on_picture(DbryEditArea& area)

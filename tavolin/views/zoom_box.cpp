@@ -1,5 +1,6 @@
 #include "tavolin/views/zoom_box.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/text.h"
@@ -83,7 +84,7 @@ Fixed DbryDocScaleSlider::ZoomAt(int x) const
 {
     const auto [left, right] = track_of(GetRect().GetWidth());
     const double part = std::clamp((x - left) / double(right - left), 0.0, 1.0);
-    return Fixed(std::pow(10, least_log + part * (greatest_log - least_log)) * 65536 + 0.5);
+    return to_fixed(std::pow(10, least_log + part * (greatest_log - least_log)));
 }
 
 void DbryDocScaleSlider::Press(POINT point)

@@ -1,5 +1,6 @@
 #include "tavolin/base/binding/data_formatters.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/number_punctuation.h"
 #include "tavolin/base/texts/string_table.h"
@@ -28,11 +29,6 @@ constexpr double one = 65536;
 float from_fixed(int32_t value)
 {
     return float(value / one);
-}
-
-int32_t to_fixed(double value)
-{
-    return int32_t(std::clamp(value * one + 0.5, double(INT32_MIN), double(INT32_MAX)));
 }
 
 FixedSource* fixed_source(IDataSource& source)

@@ -1,5 +1,6 @@
 #include "tavolin/brushes/creator/sample_brushes.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/brushes/control_sections.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/control_ranges.h"
@@ -27,11 +28,6 @@ const std::vector<SliderRow>& numbers()
         return found;
     }();
     return rows;
-}
-
-Fixed to_fixed(float value)
-{
-    return Fixed(std::lround(value * 65536.0));
 }
 
 } // namespace

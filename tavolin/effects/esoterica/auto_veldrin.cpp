@@ -2,6 +2,7 @@
 
 #include "bristlon/dabs/static_bristles.h"
 #include "bristlon/host/brush_variant.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/shared/random.h"
 #include "bristlon/store/clone.h"
@@ -76,8 +77,7 @@ bool cover_area(DabPainting& painting, const Rect& area, const SmoothBrightness&
                 const double x = (column + point.x) / squares, y = (row + point.y) / squares;
                 if (x >= 1 || y >= 1)
                     continue;
-                const TNxPoint place = {Fixed((area.left + width * x) * 65536 + 0.5),
-                                        Fixed((area.top + height * y) * 65536 + 0.5)};
+                const TNxPoint place = {to_fixed(area.left + width * x), to_fixed(area.top + height * y)};
                 const Fixed contour = brightness.ContourAt(int(width * x), int(height * y));
                 if (!painting.Lay(place, dab_along(contour), float(done / all)))
                     return false;
@@ -155,7 +155,7 @@ Fixed SmoothBrightness::ContourAt(int x, int y) const
     for (int reach = 2; reach < std::min(farthest, m_width / 2); ++reach) {
         const int down = At(x, y - reach) - here, across = here - At(x + reach, y);
         if (std::abs(down) + std::abs(across) >= clear_difference)
-            return Fixed((0.5 - std::atan2(down, across) / std::numbers::pi) * 65536 + 0.5);
+            return to_fixed(0.5 - std::atan2(down, across) / std::numbers::pi);
     }
     return 0;
 }

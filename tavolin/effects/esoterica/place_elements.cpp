@@ -1,5 +1,6 @@
 #include "tavolin/effects/esoterica/place_elements.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/random.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_scopes.h"
@@ -245,7 +246,7 @@ std::vector<Element> find_elements(const Settings& settings, const EffectTarget&
 // The nearer, the larger; and lit from above.
 SingleDab dab_of(const Element& element, float nearness, float ambient)
 {
-    const auto fixed = [](float value) { return Fixed(std::clamp(value, 0.0f, 4.0f) * 65536 + 0.5f); };
+    const auto fixed = [](float value) { return to_fixed(std::clamp(value, 0.0f, 4.0f)); };
     SingleDab dab;
     dab.size = fixed(nearness);
     dab.angle = random_u16();
@@ -333,7 +334,7 @@ bool ask_for_elements(Settings& settings)
     }};
     for (size_t i = 0; i < sliders.size(); ++i) {
         SliderValue& slider = sliders[i];
-        slider.shown = std::clamp(Fixed(slider.value * one + 0.5), slider.range.minimum, slider.range.maximum);
+        slider.shown = std::clamp(to_fixed(slider.value), slider.range.minimum, slider.range.maximum);
         dialog.AddSlider(slider.item, slider.range, slider.shown, slider.text, int16_t(first_title + i));
     }
     auto level = int16_t(std::clamp<int>(settings.levels, 1, 3) - 1);

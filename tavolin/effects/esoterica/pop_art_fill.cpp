@@ -1,5 +1,6 @@
 #include "tavolin/effects/esoterica/pop_art_fill.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
@@ -197,7 +198,7 @@ void pop_art_fill_command()
     if (!source_exists(settings.source))
         settings.source = kOriginal;
     settings.scale = std::clamp(settings.scale, smallest, largest);
-    Fixed contrast = Fixed(std::clamp(settings.contrast, 0.0, most_contrast) * one + 0.5);
+    Fixed contrast = to_fixed(std::clamp(settings.contrast, 0.0, most_contrast));
     EffectDialog dialog(dialog_id, print_with(settings));
     if (!dialog.IsReady())
         return;

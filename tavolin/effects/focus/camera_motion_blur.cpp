@@ -1,5 +1,6 @@
 #include "tavolin/effects/focus/camera_motion_blur.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "riplib/combine/vectors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
@@ -242,7 +243,7 @@ void camera_motion_blur_command()
 
     CameraMotion& motion = last_motion();
     const double before = motion.bias;
-    auto bias = Fixed(before * one + 0.5);
+    Fixed bias = to_fixed(before);
     EffectDialog dialog(dialog_id, blur_along_path(motion));
     if (!dialog.IsReady())
         return;

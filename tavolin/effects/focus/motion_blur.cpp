@@ -1,5 +1,6 @@
 #include "tavolin/effects/focus/motion_blur.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -67,7 +68,6 @@ void motion_blur_command()
 
     static Settings last;
     Settings settings = last;
-    const auto to_fixed = [](float value) { return Fixed(value * one + 0.5f); };
     Fixed radius = to_fixed(settings.radius), angle = to_fixed(settings.angle), thinness = to_fixed(settings.thinness);
 
     EffectDialog dialog(dialog_id, move_by(settings));

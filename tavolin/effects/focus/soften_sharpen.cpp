@@ -1,5 +1,6 @@
 #include "tavolin/effects/focus/soften_sharpen.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -195,7 +196,6 @@ void focus_command(Operation operation)
     static Settings last;
     Settings settings = last;
     settings.operation = operation;
-    const auto to_fixed = [](float value) { return Fixed(value * one + 0.5f); };
     Fixed amount = to_fixed(settings.amount), highlight = to_fixed(settings.sharpening.highlight),
           shadow = to_fixed(settings.sharpening.shadow);
 

@@ -1,5 +1,6 @@
 #include "tavolin/effects/focus/super_soften.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
@@ -207,7 +208,7 @@ private:
         double radius = 0;
         if (!get_item_real_checked(ItemHandle(kRadius), radius, 0, most_radius, true))
             return false;
-        m_softening = {Fixed(radius * 65536 + 0.5), GetControlValue(kWraps)};
+        m_softening = {to_fixed(radius), GetControlValue(kWraps)};
         return true;
     }
 

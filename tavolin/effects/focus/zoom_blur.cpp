@@ -1,5 +1,6 @@
 #include "tavolin/effects/focus/zoom_blur.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "riplib/combine/vectors.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -195,7 +196,7 @@ void zoom_blur_command()
     static ZoomBlur last;
     static std::optional<PlaceOfTarget> last_place;
     ZoomBlur zoom = last;
-    auto amount = Fixed(zoom.amount * one + 0.5);
+    Fixed amount = to_fixed(zoom.amount);
     EffectDialog dialog(dialog_id, blur_by_zoom(zoom));
     if (!dialog.IsReady())
         return;

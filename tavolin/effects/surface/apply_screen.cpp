@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/apply_screen.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -91,7 +92,7 @@ void apply_screen_command()
     if (!strength_source_exists(strength_source_of_choice(settings.source, kFirstChannel)))
         settings.source = kPaper;
     Fixed thresholds[2];
-    std::ranges::transform(settings.thresholds, thresholds, [](double value) { return Fixed(value * 65536 + 0.5); });
+    std::ranges::transform(settings.thresholds, thresholds, to_fixed);
     EffectDialog dialog(dialog_id, screen_with(settings));
     if (!dialog.IsReady())
         return;

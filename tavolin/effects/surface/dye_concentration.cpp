@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/dye_concentration.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/strength_map.h"
@@ -73,7 +74,7 @@ void dye_concentration_command()
     static Settings last;
     Settings settings = last;
     settings.source = strength_source_at_hand(settings.source);
-    auto maximum = Fixed(settings.maximum * one + 0.5), minimum = Fixed(settings.minimum * one + 0.5);
+    Fixed maximum = to_fixed(settings.maximum), minimum = to_fixed(settings.minimum);
     EffectDialog dialog(dialog_id, concentrate_with(settings));
     if (!dialog.IsReady())
         return;

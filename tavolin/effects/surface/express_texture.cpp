@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/express_texture.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/menus.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -111,7 +112,7 @@ void express_texture_command()
     const std::array<double*, 3> values = {&settings.threshold, &settings.weight, &settings.contrast};
     std::array<Fixed, 3> shown = {};
     for (size_t i = 0; i < shown.size(); ++i) {
-        shown[i] = Fixed(*values[i] * one + 0.5);
+        shown[i] = to_fixed(*values[i]);
         dialog.AddSlider(int16_t(kFirstSlider + i), {0, Fixed(most) * one, one / 256}, shown[i], slider_text_percent,
                          titles[i]);
     }

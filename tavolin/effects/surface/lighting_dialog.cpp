@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/lighting_dialog.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
@@ -59,11 +60,6 @@ constexpr SliderRow slider_rows[] = {{kBrightness, {0, 2 * one, one / 128}, slid
                                      {kSpread, {one / 100, pi, one / 100}, degrees_text, 44},
                                      {kExposure, {0, 2 * one, one / 100}, slider_text_2dp, 46},
                                      {kAmbient, {0, one, one / 100}, slider_text_2dp, 45}};
-
-Fixed to_fixed(float value)
-{
-    return Fixed(std::lround(std::clamp(value, -32767.0f, 32767.0f) * 65536));
-}
 
 float to_real(Fixed value)
 {
