@@ -141,8 +141,8 @@ void CBristleBrush::MarkTouch()
     if (tip_.IsInUse()) {
         tip_.Press(bristles_, at);
     } else {
-        constexpr float least_moved = 0.1f;
-        const float dot = shortest_stroke() / std::max(1 - variant().damping, least_moved); // hairs lag behind
+        constexpr float least_moved = 0.1f, pixel = 1; // a single hair leaves no less
+        const float dot = std::max(shortest_stroke(), pixel) / std::max(1 - variant().damping, least_moved); // they lag
         for (BrushBristle& bristle : bristles_)
             bristle.prev_x = bristle.x - dot;
         for (size_t i = 0; i < ink_trails_.size(); ++i) { // as much ink as a stroke leaves that passes here
