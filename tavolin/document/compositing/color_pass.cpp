@@ -38,14 +38,32 @@ tile_values read_mask(const mask_channel& channel, const layer_mask_channel* lay
     return {values.data(), tile_size};
 }
 
-// A tile's pixels with the paint on them that is still wet, in a block of the thread's own.
-tile_pixels with_wet_paint(const picture& owner, const tile_pixels& dry, const tile_piece& piece)
+// A row as the effect that is being set up would leave it.
+void preview_row(const canvas& document, int v, int h, int count, uint32_t* pixels)
+{
+    const preview_place& place = effect_preview_place();
+    const int first = std::max<int>(h, place.area.left), end = std::min<int>(h + count, place.area.right);
+    if (v < place.area.top || v >= place.area.bottom || first >= end)
+        return;
+    std::array<uint32_t, tile_size> selection = {};
+    if (place.in_selection)
+        document.pixels->pb_get(v, first, end - first, selection.data());
+    std::transform(pixels + (first - h), pixels + (end - h), selection.begin(), pixels + (first - h),
+                   [](uint32_t pixel, uint32_t selected) { return previewed_pixel(pixel, selected >> 24); });
+}
+
+// A tile's pixels with the paint on them that is still wet, in a block of the thread's own. A preview changes only what
+// is dry; null: there is none.
+tile_pixels with_wet_paint(const picture& owner, const tile_pixels& dry, const tile_piece& piece,
+                           const canvas* previewed)
 {
     thread_local std::vector<uint32_t> wet(tile_words);
     const int left = piece.sampled.left - piece.tile.left, count = rect_width(piece.sampled);
     for (int v = piece.sampled.top - piece.tile.top; v < piece.sampled.bottom - piece.tile.top; ++v) {
         uint32_t* row = &wet[v * tile_size + left];
         std::copy_n(dry.pixels + v * dry.stride + left, count, row);
+        if (previewed)
+            preview_row(*previewed, piece.tile.top + v, piece.sampled.left, count, row);
         apply_wet_paint(owner, piece.row * tile_size + v, piece.column * tile_size + left, count, row);
     }
     return {wet.data(), tile_size};
@@ -154,8 +172,8 @@ private:
             const TilePixels tile(shown_.pixels, part);
             if (!tile)
                 return;
-            view_piece piece = piece_to_draw(part, preview ? ViewMode::CopyPreview : ViewMode::Copy);
-            piece.pixels = wet ? with_wet_paint(shown_, tile.get(), part) : tile.get();
+            view_piece piece = piece_to_draw(part, preview && !wet ? ViewMode::CopyPreview : ViewMode::Copy);
+            piece.pixels = wet ? with_wet_paint(shown_, tile.get(), part, preview ? document_ : nullptr) : tile.get();
             if (!traced.empty())
                 piece.pixels = with_traced_frames(piece.pixels, traced, part);
             piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
@@ -256,16 +274,16 @@ private:
 
     void DrawLayerPixels(const layer& object, Point dragged, const std::vector<tile_piece>& pieces) const
     {
-        const ViewMode mode = ShowsPreview(&object) ? ViewMode::CombinePreview : ViewMode::Combine;
         const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
-        const bool wet = shows_wet_paint(object);
+        const bool wet = shows_wet_paint(object), preview = ShowsPreview(&object);
+        const ViewMode mode = preview && !wet ? ViewMode::CombinePreview : ViewMode::Combine;
         const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
         draw_pieces(pieces, [&](const tile_piece& part) {
             const TilePixels tile(object.pixels, part);
             if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
                 return;
             view_piece piece = piece_to_draw(part, mode);
-            piece.pixels = wet ? with_wet_paint(object, tile.get(), part) : tile.get();
+            piece.pixels = wet ? with_wet_paint(object, tile.get(), part, preview ? document_ : nullptr) : tile.get();
             if (masked)
                 piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
             if (mode == ViewMode::CombinePreview)

@@ -43,6 +43,11 @@ void read_under_run(const picture_database& database, const picture& owner, cons
 void read_painted_run(const picture& owner, const document_run& run, uint32_t* out)
 {
     read_under_run(owner.pixels, owner, run, out);
+    add_wet_paint(owner, run, out);
+}
+
+void add_wet_paint(const picture& owner, const document_run& run, uint32_t* out)
+{
     if (!has_wet_paint(owner))
         return;
     const int row = run.v - owner.origin_v, column = run.h - owner.origin_h;

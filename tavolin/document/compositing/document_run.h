@@ -33,6 +33,7 @@ void read_under_run(const picture_database& database, const picture& owner, cons
 
 // A picture's pixels with the paint that is still wet on them.
 void read_painted_run(const picture& owner, const document_run& run, uint32_t* out);
+void add_wet_paint(const picture& owner, const document_run& run, uint32_t* out); // to its pixels alone
 
 // Makes pixels more transparent by what their mask says.
 void weaken_by_mask(const cruiser& masked, const document_run& run, uint32_t* pixels);

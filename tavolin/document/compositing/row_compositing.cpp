@@ -66,10 +66,17 @@ public:
     }
 
 private:
+    // What is still wet lies on the pixels, whatever an effect makes of them.
+    void ReadPainted(const picture& from, const document_run& run, uint32_t* out) const
+    {
+        read_under_run(from.pixels, from, run, out);
+        substitute.Cover(from, run, out);
+        add_wet_paint(from, run, out);
+    }
+
     void ReadDocument()
     {
-        read_painted_run(document_, run_, out_);
-        substitute.Cover(document_, run_, out_);
+        ReadPainted(document_, run_, out_);
         if (options.opaque_base)
             set_transparency_bytes(out_, 0xFF, run_.count);
     }
@@ -144,8 +151,7 @@ private:
     uint32_t* ReadPixels(const picture& from, const document_run::Part& part)
     {
         row_.resize(run_.count);
-        read_painted_run(from, run_.From(part), row_.data());
-        substitute.Cover(from, run_.From(part), row_.data());
+        ReadPainted(from, run_.From(part), row_.data());
         return row_.data();
     }
 

@@ -110,14 +110,9 @@ private:
 
     void ApplyPreview(int h, int v, uint32_t* pixels, int count)
     {
-        const preview_tables& tables = effect_preview_tables();
         ReadKept(h, v, count);
-        for (int i = 0; i < count; ++i) {
-            const uint32_t pixel = pixels[i];
-            const uint32_t changed = uint32_t(tables.red[pixel >> 16 & 0xFF] << 16 |
-                                              tables.green[pixel >> 8 & 0xFF] << 8 | tables.blue[pixel & 0xFF]);
-            pixels[i] = (pixel & 0xFF000000) | blend_pixels(changed, pixel, uint16_t(kept_[i] * 257));
-        }
+        for (int i = 0; i < count; ++i)
+            pixels[i] = previewed_pixel(pixels[i], kept_[i]);
     }
 
     void ApplyPreviewToMask(int h, int v, int count)
@@ -288,6 +283,14 @@ preview_place& effect_preview_place()
 {
     static preview_place place;
     return place;
+}
+
+uint32_t previewed_pixel(uint32_t pixel, uint32_t kept)
+{
+    const preview_tables& tables = effect_preview_tables();
+    const uint32_t changed = uint32_t(tables.red[pixel >> 16 & 0xFF] << 16 | tables.green[pixel >> 8 & 0xFF] << 8 |
+                                      tables.blue[pixel & 0xFF]);
+    return (pixel & 0xFF000000) | blend_pixels(changed, pixel, uint16_t(kept * 257));
 }
 
 preview_tables& effect_preview_tables()

@@ -43,6 +43,7 @@ struct preview_place {
     bool in_selection = false; // only as far as the pixels of the area are selected
 };
 preview_place& effect_preview_place();
+uint32_t previewed_pixel(uint32_t pixel, uint32_t kept); // 255: stays as it is
 
 struct view_piece {
     ViewMode mode = ViewMode::Copy;

@@ -1,4 +1,5 @@
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/fade.h"
@@ -50,6 +51,16 @@ protected:
         brush.dab_type = DabType::LiquidInkAirbrush;
         brush.liquid_ink_type = LiquidInkType::InkPlusColor;
         return brush;
+    }
+
+    static BrushVariant InkPen()
+    {
+        BrushVariant pen = InkBrush();
+        pen.dab_type = DabType::LiquidInkCamelHair;
+        pen.volume = pen.min_volume = pen.min_feature_size = 1;
+        pen.feature_size = 4;
+        pen.bristle_fraction = 0.5f;
+        return pen;
     }
 
     water_color_layer* WaterColor() const { return as_water_color(document->current_layer); }
@@ -134,12 +145,7 @@ TEST_F(WetLayers, FadeTakesPigmentOutOfTheWaterToo)
 TEST_F(WetLayers, FadedInkKeepsItsColour)
 {
     constexpr uint32_t red = 0xE03020;
-    BrushVariant pen = InkBrush();
-    pen.dab_type = DabType::LiquidInkCamelHair;
-    pen.volume = pen.min_volume = pen.min_feature_size = 1;
-    pen.feature_size = 4;
-    pen.bristle_fraction = 0.5f;
-    Use(pen);
+    Use(InkPen());
     set_main_and_additional_colors(red, 0xFFFFFF);
     ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
     set_pen_type();
@@ -334,12 +340,7 @@ TEST_F(WetLayers, AreErasedByTheEraser)
     EXPECT_EQ(RedPigment(*WaterColor()), pigment);
 
     ASSERT_TRUE(set_current_layer(document, nullptr));
-    BrushVariant pen = InkBrush();
-    pen.dab_type = DabType::LiquidInkCamelHair;
-    pen.volume = pen.min_volume = pen.min_feature_size = 1;
-    pen.feature_size = 4;
-    pen.bristle_fraction = 0.5f;
-    Use(pen);
+    Use(InkPen());
     ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
     set_pen_type();
     Stroke({At(100, 100), At(140, 110), At(200, 120)});
@@ -424,4 +425,21 @@ TEST_F(WetLayers, KeepTheFringeOfTheLastWash)
     wash.wet_fringe = 0;
     Use(wash);
     EXPECT_NE(look(), before);
+}
+
+TEST_F(WetLayers, WetPaintStaysOnWhatAPreviewShows)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    Use(wash);
+    Stroke({At(50, 150), At(550, 150)});
+    constexpr int side = 100;
+    const Rect area = {100, 100, 100 + side, 100 + side};
+    std::vector<uint32_t> look(side * side), previewed(look.size());
+    composite_rect(document, look.data(), side, side, area);
+    ASSERT_NE(std::ranges::count(look, 0xFFFFFFu), side * side);
+    const std::vector<uint32_t> unchanged(look.size(), 0xFFFFFF); // the picture below the paint
+    composite_preview_rect(document, previewed.data(), side, side, area,
+                           {.target = document, .pixels = unchanged.data()});
+    EXPECT_EQ(previewed, look);
 }
