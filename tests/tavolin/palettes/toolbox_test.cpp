@@ -1,10 +1,13 @@
 #include "tavolin/palettes/toolbox.h"
 
 #include "platform/toolbox/events.h"
+#include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/toolbox_buttons.h"
+#include "tavolin/views/tools/tool_table.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 namespace
@@ -48,6 +51,18 @@ struct ToolboxOnScreen : DocumentOnScreen {
 };
 
 } // namespace
+
+TEST(Toolbox, HasAnIconAndANameForEveryTool)
+{
+    for (const Tools::ToolRow& row : Tools::tool_rows()) {
+        TNxStringUTF8 icon;
+        EXPECT_TRUE(find_resource_folder(TNxStringUTF8(("Icons/" + std::string(row.key) + ".png").c_str()), icon))
+            << row.key;
+        EXPECT_FALSE(StringTable::Instance().Lookup(L"Tools", TNxStringUTF8(row.key).GetWide()).starts_with(L'~'))
+            << row.key;
+        EXPECT_TRUE(is_tool_kind(int(row.kind))) << row.key;
+    }
+}
 
 TEST_F(ToolboxOnScreen, ShowsToolsThatShareAButtonWhileItIsHeld)
 {
