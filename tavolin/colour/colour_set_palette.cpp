@@ -6,11 +6,9 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/interface/button_item.h"
-#include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/scroll_bar_item.h"
-#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -19,6 +17,7 @@ namespace
 {
 
 constexpr int button_size = 28, usual_height = 210, least_height = 120, name_row = 20, name_square = 32;
+constexpr int16_t palette_menu = 38;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -205,7 +204,7 @@ public:
 
 } // namespace
 
-ColourSetPalette::ColourSetPalette()
+ColourSetPalette::ColourSetPalette() : ListPalette({usual_height, least_height, button_size, palette_menu})
 {
     list = Add(std::make_unique<CColorSetBuddy>());
     scroll_bar = Add(std::make_unique<SquaresScrollBar>(*list));
@@ -216,25 +215,4 @@ ColourSetPalette::ColourSetPalette()
     buttons.push_back(Add(
         std::make_unique<ButtonItem>("Magnifier", palette_text(L"Find"), [](const EventRecord&) { find_color(); })));
     buttons.push_back(Add(std::make_unique<LockButton>()));
-}
-
-int ColourSetPalette::HeightFor(int) const
-{
-    return theme::scaled(usual_height);
-}
-
-int ColourSetPalette::LeastHeight() const
-{
-    return theme::scaled(least_height);
-}
-
-MenuHandle ColourSetPalette::Menu() const
-{
-    constexpr int16_t palette_kind = 38;
-    return get_palette_menu(palette_kind);
-}
-
-void ColourSetPalette::Layout(int width, int height)
-{
-    arrange_list_palette({list, scroll_bar, buttons}, button_size, width, height);
 }

@@ -1,24 +1,10 @@
 #pragma once
 
-#include "tavolin/interface/palette_window.h"
-
-#include <vector>
+#include "tavolin/interface/list_palette.h"
 
 // The open colour set: squares, or a list with names.
-class ColourSetPalette : public PaletteWindow
+class ColourSetPalette : public ListPalette
 {
 public:
     ColourSetPalette();
-
-    int HeightFor(int width) const override;
-    int LeastHeight() const override;
-    MenuHandle Menu() const override;
-
-protected:
-    void Layout(int width, int height) override;
-
-private:
-    PaletteItem* list;
-    PaletteItem* scroll_bar;
-    std::vector<PaletteItem*> buttons;
 };

@@ -1,19 +1,35 @@
 #include "tavolin/interface/list_palette.h"
 
 #include "platform/drawing/theme.h"
+#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 
-void arrange_list_palette(const ListPaletteItems& items, int button_size, int width, int height)
+int ListPalette::HeightFor(int) const
+{
+    return theme::scaled(form.height);
+}
+
+int ListPalette::LeastHeight() const
+{
+    return theme::scaled(form.least_height);
+}
+
+MenuHandle ListPalette::Menu() const
+{
+    return get_palette_menu(form.menu);
+}
+
+void ListPalette::Layout(int width, int height)
 {
     constexpr int margin = 8;
-    const int edge = theme::scaled(margin), size = theme::scaled(button_size), right = width - edge;
+    const int edge = theme::scaled(margin), size = theme::scaled(form.button_size), right = width - edge;
     const int buttons_top = height - edge / 2 - size, bar = theme::scaled(theme::scroll_bar_width);
-    const int list_bottom = std::max(edge, items.buttons.empty() ? height - edge : buttons_top - edge / 2);
-    items.list->SetPlace({edge, edge, right - bar, list_bottom});
-    items.scroll_bar->SetPlace({right - bar, edge, right, list_bottom});
+    const int list_bottom = std::max(edge, buttons.empty() ? height - edge : buttons_top - edge / 2);
+    list->SetPlace({edge, edge, right - bar, list_bottom});
+    scroll_bar->SetPlace({right - bar, edge, right, list_bottom});
     int left = edge;
-    for (PaletteItem* const button : items.buttons) {
+    for (PaletteItem* const button : buttons) {
         button->SetPlace({left, buttons_top, left + size, buttons_top + size});
         left += size + edge / 2;
     }

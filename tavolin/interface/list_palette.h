@@ -1,15 +1,31 @@
 #pragma once
 
-#include "tavolin/interface/palette_item.h"
+#include "tavolin/interface/palette_window.h"
 
-#include <span>
+#include <vector>
 
-// Palettes that are a list, perhaps with a row of buttons below it.
-struct ListPaletteItems {
-    PaletteItem* list;
-    PaletteItem* scroll_bar;
-    std::span<PaletteItem* const> buttons;
+// A palette that is a list with a scroll bar, perhaps with a row of buttons below it.
+class ListPalette : public PaletteWindow
+{
+public:
+    int HeightFor(int width) const override;
+    int LeastHeight() const override;
+    MenuHandle Menu() const override;
+
+protected:
+    struct Form { // sizes at scale 1
+        int height, least_height;
+        int button_size; // 0: it has none
+        int16_t menu;    // its kind (get_palette_menu)
+    };
+    explicit ListPalette(const Form& form) : form(form) {}
+
+    void Layout(int width, int height) override;
+
+    PaletteItem* list = nullptr;
+    PaletteItem* scroll_bar = nullptr;
+    std::vector<PaletteItem*> buttons;
+
+private:
+    const Form form;
 };
-
-// In a palette of that size. `button_size` is unscaled.
-void arrange_list_palette(const ListPaletteItems& items, int button_size, int width, int height);

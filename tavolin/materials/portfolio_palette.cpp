@@ -9,7 +9,6 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/panel.h"
@@ -17,7 +16,6 @@
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
-#include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
@@ -27,6 +25,7 @@ namespace
 {
 
 constexpr int usual_height = 190, least_height = 110, cell_size = 36, gap = 6, drag_cursor = 402;
+constexpr int16_t palette_menu = 227;
 
 const PortfolioPalette* open_palette = nullptr;
 
@@ -217,10 +216,10 @@ private:
 
 } // namespace
 
-PortfolioPalette::PortfolioPalette()
-    : list(Add(std::make_unique<PanelItem>(objects::image_list_scroll_bar, std::make_unique<ImagePanel>()))),
-      scroll_bar(Add(std::make_unique<ImageScrollBar>(*list)))
+PortfolioPalette::PortfolioPalette() : ListPalette({usual_height, least_height, 0, palette_menu})
 {
+    list = Add(std::make_unique<PanelItem>(objects::image_list_scroll_bar, std::make_unique<ImagePanel>()));
+    scroll_bar = Add(std::make_unique<ImageScrollBar>(*list));
     RestDuringDialogs();
     open_palette = this;
 }
@@ -229,27 +228,6 @@ PortfolioPalette::~PortfolioPalette()
 {
     open_palette = nullptr;
     image_list() = {};
-}
-
-int PortfolioPalette::HeightFor(int) const
-{
-    return theme::scaled(usual_height);
-}
-
-int PortfolioPalette::LeastHeight() const
-{
-    return theme::scaled(least_height);
-}
-
-MenuHandle PortfolioPalette::Menu() const
-{
-    constexpr int16_t palette_kind = 227;
-    return get_palette_menu(palette_kind);
-}
-
-void PortfolioPalette::Layout(int width, int height)
-{
-    arrange_list_palette({list, scroll_bar, {}}, 0, width, height);
 }
 
 bool images_are_thumbnails()

@@ -1,18 +1,15 @@
 #include "tavolin/palettes/channels_palette.h"
 
-#include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/interface/command_button.h"
-#include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/palettes/channel_list.h"
-#include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
 
@@ -20,6 +17,7 @@ namespace
 {
 
 constexpr int button_size = 30, usual_height = 190, least_height = 120;
+constexpr int16_t palette_menu = 176;
 
 std::wstring palette_text(const wchar_t* key)
 {
@@ -67,7 +65,7 @@ constexpr ChannelCommand channel_commands[] = {
 
 } // namespace
 
-ChannelsPalette::ChannelsPalette()
+ChannelsPalette::ChannelsPalette() : ListPalette({usual_height, least_height, button_size, palette_menu})
 {
     RestDuringDialogs();
     list = Add(std::make_unique<PanelItem>(objects::mask_list, std::make_unique<CMaskThumbList>()));
@@ -76,25 +74,4 @@ ChannelsPalette::ChannelsPalette()
         buttons.push_back(Add(std::make_unique<CommandButton>(
             command.icon, palette_text(command.help),
             [&command](const EventRecord&) { ExecuteCommandByKey(command.key); }, command.name)));
-}
-
-int ChannelsPalette::HeightFor(int) const
-{
-    return theme::scaled(usual_height);
-}
-
-int ChannelsPalette::LeastHeight() const
-{
-    return theme::scaled(least_height);
-}
-
-MenuHandle ChannelsPalette::Menu() const
-{
-    constexpr int16_t palette_kind = 176;
-    return get_palette_menu(palette_kind);
-}
-
-void ChannelsPalette::Layout(int width, int height)
-{
-    arrange_list_palette({list, scroll_bar, buttons}, button_size, width, height);
 }
