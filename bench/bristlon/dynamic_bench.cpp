@@ -1,4 +1,5 @@
 // A pen of 200 points a second at 3000 pixels a second: every point has 5 ms.
+#include "bristlon/shared/random.h"
 #include "tests/bristlon/small_host.h"
 
 #include <benchmark/benchmark.h>
@@ -30,8 +31,12 @@ void paint(benchmark::State& state, const BrushVariant& brush, std::optional<Cru
     SmallHost host(width, height);
     if (layer)
         host.AddLayer(*layer);
+    restart_brushes(1);
+    random_seed(1);
     host.Use(brush);
     const std::vector<BrushSavePnt> points = curves(way);
+    host.Stroke(points); // the first one touches fresh memory
+    state.counters["sum"] = SmallHost::Sum(host.Target());
     for (auto _ : state)
         host.Stroke(points);
     state.counters["points"] =

@@ -31,6 +31,7 @@ void CreepingArc(benchmark::State& state)
         state.ResumeTiming();
         bristlon::diffuse_wet_paint(document, {480, 480, 2530, 3530}, int(state.range(0)));
     }
+    state.counters["sum"] = SmallHost::Sum(document);
 }
 BENCHMARK(CreepingArc)->ArgName("passes")->Arg(1)->Arg(8)->Unit(benchmark::kMillisecond)->UseRealTime();
 

@@ -12,6 +12,7 @@
 
 #include <bit>
 #include <cmath>
+#include <optional>
 
 namespace bristlon
 {
@@ -110,7 +111,9 @@ public:
         return length_ > 0 ? OfLine(dx, dy) : InkCover{WeightAt(dx * dx + dy * dy)};
     }
 
-    SoftDisc Disc() const { return {x_, y_, inner_, outer_}; } // of a single stamp
+    bool IsLine() const { return length_ > 0; }
+    SoftDisc Disc() const { return {x_, y_, inner_, outer_}; }
+    DiscLine Line() const { return {Disc(), along_x_, along_y_, length_, spacing_}; }
 
     TNxRect Bounds() const
     {
@@ -237,33 +240,70 @@ void change_color(const PaintedTile& tile, const TNxRect& window, const InkStamp
     });
 }
 
-// The same as the two above for a single stamp of ink and colour that nothing holds back, as most are.
-void lay_free_stamp(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp)
+// The window in whole vectors. What it gains lies beside the stamp. Nothing at the right edge of a picture that ends
+// within a tile.
+std::optional<CellWindow> widened(const PaintedTile& tile, const TNxRect& window)
 {
-    const SoftDisc ink = InkFootprint(stamp, 0).Disc(), color = InkFootprint(stamp, color_margin).Disc();
+    const int columns = (window.GetWidth() + weights_at_once - 1) / weights_at_once * weights_at_once;
+    const int end = tile.area().left + tile_size, left = std::min(window.left, end - columns);
+    if (left + columns > tile.area().right)
+        return std::nullopt;
+    return CellWindow{&tile.InkAmount(left, window.top), left, window.top, columns, window.GetHeight()};
+}
+
+// Without the rows above and below the disc.
+CellWindow rows_of(const SoftDisc& disc, CellWindow window)
+{
+    constexpr float beyond = 0.01f; // weights are 0 from there on, however they are rounded
+    const int above = std::clamp(int(disc.y - disc.outer - beyond) - window.top, 0, window.rows);
+    const int end = std::clamp(int(disc.y + disc.outer + beyond) + 1 - window.top, above, window.rows);
+    window.cells += above * tile_size;
+    window.top += above;
+    window.rows = end - above;
+    return window;
+}
+
+void color_free_disc(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp)
+{
+    const SoftDisc disc = InkFootprint(stamp, color_margin).Disc();
     const int count = window.GetWidth();
     float weights[tile_size + weights_at_once];
     for (int v = window.top; v < window.bottom; ++v) {
-        uint32_t* const amounts = &tile.InkAmount(window.left, v);
-        disc_weights(ink, window.left, 0, float(v), count, weights);
-        for (int i = 0; i < count; ++i)
-            amounts[i] = std::bit_cast<uint32_t>(std::bit_cast<float>(amounts[i]) + stamp.strength * weights[i]);
-
         uint32_t* const cells = &tile.Cell(window.left, v);
         if (std::all_of(cells, cells + count, [&](uint32_t cell) { return cell == stamp.color; }))
             continue;
-        disc_weights(color, window.left, 0.5f, float(v) + 0.5f, count, weights);
+        disc_weights(disc, window.left, 0.5f, float(v) + 0.5f, count, weights);
         for (int i = 0; i < count; ++i)
             if (cells[i] != stamp.color && weights[i] != 0)
                 cells[i] = mix_paint_transparent(stamp.color, cells[i], to_fixed(weights[i] * stamp.opacity));
     }
 }
 
+// The same as the two above for ink and colour that nothing holds back, as most are.
+void lay_free_stamp(const PaintedTile& tile, const TNxRect& window, const CellWindow& ink, const InkStamp& stamp)
+{
+    const InkFootprint footprint(stamp, 0);
+    if (footprint.IsLine())
+        add_line(footprint.Line(), stamp.strength, stamp.end_strength, ink);
+    else
+        add_disc(footprint.Disc(), stamp.strength, rows_of(footprint.Disc(), ink));
+
+    CellWindow colors = ink;
+    colors.cells = &tile.Cell(ink.left, ink.top);
+    if (are_all(colors, stamp.color))
+        return;
+    if (footprint.IsLine())
+        change_color(tile, window, stamp, [&](int, int) { return stamp.color; });
+    else
+        color_free_disc(tile, window, stamp);
+}
+
 void lay_stamp(const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp, const InkSteps& steps)
 {
     constexpr InkSteps ink_and_color = {.add = 1, .color = true};
-    if (steps == ink_and_color && !tile.HasSelection() && stamp.way_x == 0 && stamp.way_y == 0)
-        return lay_free_stamp(tile, window, stamp);
+    if (steps == ink_and_color && !tile.HasSelection())
+        if (const std::optional<CellWindow> ink = widened(tile, window))
+            return lay_free_stamp(tile, window, *ink, stamp);
     const auto strength = [&](const InkCover& cover) {
         return stamp.strength + (stamp.end_strength - stamp.strength) * cover.way;
     };
@@ -281,7 +321,7 @@ void lay_stamp(const PaintedTile& tile, const TNxRect& window, const InkStamp& s
         change_color(tile, window, stamp, [&](int, int) { return stamp.color; });
 }
 
-using InkPlan = StepPlan<InkStamp>;
+using InkPlan = StepPlan<uint32_t>; // number of the stamp
 
 // Softening reads beyond its own pixels, so it goes stamp by stamp.
 void soften(const CBrush& brush, const InkPlan& plan, const InkStamp& stamp, const InkSteps& steps)
@@ -316,6 +356,22 @@ void soften(const CBrush& brush, const InkPlan& plan, const InkStamp& stamp, con
     }
     on_tiles(under(color_margin),
              [&](const PaintedTile& tile, const TNxRect& window) { lay_stamp(tile, window, stamp, steps); });
+}
+
+// Each stamp with its copies, where there are any.
+std::vector<InkStamp> repeat(const std::vector<InkStamp>& stamps, const WrappedCopies& copies)
+{
+    std::vector<InkStamp> all;
+    if (copies.size() == 1)
+        return all;
+    all.reserve(stamps.size() * copies.size());
+    for (const InkStamp& stamp : stamps)
+        for (const WrappedCopies::Step& copy : copies) {
+            InkStamp& moved = all.emplace_back(stamp);
+            moved.x += float(copy.h);
+            moved.y += float(copy.v);
+        }
+    return all;
 }
 
 // A large brush lays thousands of stamps at each step: the room for them goes on to the next one.
@@ -365,6 +421,8 @@ InkStamp InkStroke::BristleStamp(const BrushBristle& bristle, float size, const 
 bool InkStroke::IsNearPicture(const InkStamp& stamp) const
 {
     const int width = brush_.target->width, height = brush_.target->height;
+    if (stamp.x >= 0 && stamp.y >= 0 && stamp.x < float(width) && stamp.y < float(height))
+        return true;
     TNxRect bounds = InkFootprint(stamp, color_margin).Bounds();
     return bounds.Intersect({-width, -height, 2 * width, 2 * height}, true);
 }
@@ -442,20 +500,18 @@ void InkStroke::Paint(TNxRect& dirty) const
     if (steps == InkSteps())
         return;
     InkPlan plan(brush_, TileOp::AllLayers);
+    const std::vector<InkStamp> repeated = repeat(stamps_, plan.copies());
+    const std::vector<InkStamp>& stamps = repeated.empty() ? stamps_ : repeated;
     const bool softens = steps.soften_ink || steps.soften_color;
-    plan.Expect(stamps_.size());
-    for (const InkStamp& stamp : stamps_)
-        for (const WrappedCopies::Step& copy : plan.copies()) {
-            InkStamp moved = stamp;
-            moved.x += float(copy.h);
-            moved.y += float(copy.v);
-            plan.Add(InkFootprint(moved, color_margin).Bounds(), moved);
-            if (softens)
-                soften(brush_, plan, moved, steps);
-        }
+    plan.Expect(stamps.size());
+    for (uint32_t i = 0; i < stamps.size(); ++i) {
+        plan.Add(InkFootprint(stamps[i], color_margin).Bounds(), i);
+        if (softens)
+            soften(brush_, plan, stamps[i], steps);
+    }
     if (!softens)
-        plan.PaintAll([&](const PaintedTile& tile, const TNxRect& window, const InkStamp& stamp) {
-            lay_stamp(tile, window, stamp, steps);
+        plan.PaintAll([&](const PaintedTile& tile, const TNxRect& window, uint32_t stamp) {
+            lay_stamp(tile, window, stamps[stamp], steps);
         });
     dirty.Union(plan.painted());
 }

@@ -29,8 +29,8 @@ public:
     ~StepPlan()
     {
         room_.items.clear();
-        for (std::vector<Placed>& tile : room_.placed)
-            tile.clear();
+        for (size_t part = 0; part < std::min(room_.placed.size(), size_t(CountParts())); ++part)
+            room_.placed[part].clear();
         KeptRoom() = std::move(room_);
     }
     StepPlan(const StepPlan&) = delete;
@@ -48,14 +48,20 @@ public:
     // `bounds` holds all that painting the item can touch.
     void Add(TNxRect bounds, const Item& item)
     {
-        if (bounds.Empty() || !bounds.Intersect(picture_, true))
+        if (bounds.Empty())
             return;
-        tiles_.Cover(bounds);
-        if (room_.placed.size() < tiles_.tiles().size())
-            room_.placed.resize(tiles_.tiles().size());
+        if (IsInLastTile(bounds)) {
+            Place(last_tile_, bounds, room_.items.size());
+        } else {
+            if (!bounds.Intersect(picture_, true))
+                return;
+            tiles_.Cover(bounds);
+            if (room_.placed.size() < size_t(CountParts()))
+                room_.placed.resize(size_t(CountParts()));
+            tiles_.ForTilesUnder(bounds, [&](size_t tile) { Place(last_tile_ = tile, bounds, room_.items.size()); });
+        }
         painted_.Union(bounds);
         pixels_ += int64_t(bounds.GetWidth()) * bounds.GetHeight();
-        tiles_.ForTilesUnder(bounds, [&](size_t tile) { room_.placed[tile].push_back({bounds, room_.items.size()}); });
         room_.items.push_back(item);
     }
 
@@ -95,14 +101,14 @@ private:
     static constexpr int strip_rows = 16, strips = tile_size / strip_rows;
 
     struct Placed {
-        TNxRect bounds;
-        size_t item;
+        int16_t left, top, right, bottom; // the part of a strip that the item may touch
+        uint32_t item;
     };
 
     // A large brush puts down thousands of items at each step: the room for them goes on to the next one.
     struct Room {
         std::vector<Item> items;
-        std::vector<std::vector<Placed>> placed; // by tile; there may be more than this step has
+        std::vector<std::vector<Placed>> placed; // by strip of a tile; there may be more than this step has
     };
     static Room& KeptRoom()
     {
@@ -115,20 +121,37 @@ private:
         return int(tiles_.tiles().size()) * strips;
     }
 
+    // Where the next of many small items mostly lies, too.
+    bool IsInLastTile(const TNxRect& bounds) const
+    {
+        if (last_tile_ >= tiles_.tiles().size())
+            return false;
+        const TNxRect& area = tiles_.tiles()[last_tile_].area();
+        return bounds.left >= area.left && bounds.right <= area.right && bounds.top >= area.top &&
+               bounds.bottom <= area.bottom;
+    }
+
+    void Place(size_t tile, const TNxRect& bounds, size_t item)
+    {
+        const TNxRect& area = tiles_.tiles()[tile].area();
+        const TNxRect under = {std::max(area.left, bounds.left), std::max(area.top, bounds.top),
+                               std::min(area.right, bounds.right), std::min(area.bottom, bounds.bottom)};
+        if (under.left >= under.right)
+            return;
+        for (int top = under.top, end; top < under.bottom; top = end) {
+            const int strip = (top - area.top) / strip_rows;
+            end = std::min(area.top + (strip + 1) * strip_rows, under.bottom);
+            room_.placed[tile * strips + size_t(strip)].push_back(
+                {int16_t(under.left), int16_t(top), int16_t(under.right), int16_t(end), uint32_t(item)});
+        }
+    }
+
     template <class Paint>
     void PaintPart(int part, const Paint& paint) const
     {
         const PaintedTile& tile = tiles_.tiles()[size_t(part / strips)];
-        TNxRect strip = tile.area();
-        strip.top += part % strips * strip_rows;
-        strip.bottom = std::min(strip.bottom, strip.top + strip_rows);
-        for (const Placed& placed : room_.placed[size_t(part / strips)]) {
-            const TNxRect window = {std::max(strip.left, placed.bounds.left), std::max(strip.top, placed.bounds.top),
-                                    std::min(strip.right, placed.bounds.right),
-                                    std::min(strip.bottom, placed.bounds.bottom)};
-            if (!window.Empty())
-                paint(tile, window, room_.items[placed.item]);
-        }
+        for (const Placed& placed : room_.placed[size_t(part)])
+            paint(tile, TNxRect(placed.left, placed.top, placed.right, placed.bottom), room_.items[placed.item]);
     }
 
     StepTiles tiles_;
@@ -137,14 +160,21 @@ private:
     Room room_;
     TNxRect painted_ = TNxRect::kInvalid;
     int64_t pixels_ = 0;
+    size_t last_tile_ = SIZE_MAX;
 };
 
 // The pixels from one position to another, as far as any picture goes.
 inline TNxRect pixels_around(float left, float top, float right, float bottom)
 {
     static constexpr float farthest = 1e6f;
-    const auto low = [](float value) { return int32_t(std::floor(std::clamp(value, -farthest, farthest))); };
-    const auto high = [](float value) { return int32_t(std::ceil(std::clamp(value, -farthest, farthest))); };
+    const auto low = [](float value) {
+        value = std::clamp(value, -farthest, farthest);
+        return int32_t(value) - (float(int32_t(value)) > value);
+    };
+    const auto high = [](float value) {
+        value = std::clamp(value, -farthest, farthest);
+        return int32_t(value) + (float(int32_t(value)) < value);
+    };
     if (!(left <= right && top <= bottom)) // also when one is no number
         return TNxRect::kEmpty;
     return {low(left), low(top), high(right), high(bottom)};

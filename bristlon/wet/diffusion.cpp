@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstdlib>
 #include <memory>
 #include <new>
@@ -117,16 +118,22 @@ inline void score(const RowsAround<uint32_t>& cells, const RowsAround<uint8_t>& 
         chosen[i] = 4 * best_corner[i] > 5 * best_straight[i] ? beside_corner[i] : chosen[i];
 }
 
-// The cells of a block that paint leaves or comes to. False: none.
-[[FOR_WIDE_VECTORS]] bool find_hits(const RowsAround<uint8_t>& chosen, uint8_t* hits)
+// What reaches or leaves each cell of a block: a bit for each of the arrivals. False: nothing.
+[[FOR_WIDE_VECTORS]] bool find_hits(const RowsAround<uint8_t>& chosen, uint16_t* hits)
 {
-    std::copy_n(chosen.At(ways[stays]), block, hits);
-    for (int way = first_straight; way < int(std::size(ways)); ++way) {
+    std::fill_n(hits, block, 0);
+    for (size_t k = 0; k < arrivals.size(); ++k) {
+        const uint8_t way = arrivals[k];
         const uint8_t* const from = chosen.At({-ways[way].down, -ways[way].across});
-        for (int i = 0; i < block; ++i)
-            hits[i] = uint8_t(hits[i] | (from[i] == way));
+        const auto bit = uint16_t(1 << k);
+        if (way == stays)
+            for (int i = 0; i < block; ++i)
+                hits[i] = uint16_t(hits[i] | (from[i] != stays ? bit : 0));
+        else
+            for (int i = 0; i < block; ++i)
+                hits[i] = uint16_t(hits[i] | (from[i] == way ? bit : 0));
     }
-    uint8_t any = 0;
+    uint16_t any = 0;
     for (int i = 0; i < block; ++i)
         any |= hits[i];
     return any != 0;
@@ -413,7 +420,7 @@ private:
 
     void Gather(int row)
     {
-        uint8_t hits[block];
+        uint16_t hits[block];
         for (int i = 0; i < blocks_; ++i) {
             if (!reached_.Row(row)[i])
                 continue;
@@ -425,18 +432,15 @@ private:
             const RowsAround<Amounts> amounts(amounts_.get(), places);
             const size_t place = PlaceOf(row, i);
             for (int k = 0; k < block; ++k)
-                next_[place + size_t(k)] =
-                    hits[k] ? Gathered(cells_[place + size_t(k)], chosen, amounts, k) : cells_[place + size_t(k)];
+                next_[place + size_t(k)] = Gathered(cells_[place + size_t(k)], hits[k], amounts, k);
         }
     }
 
-    uint32_t Gathered(uint32_t cell, const RowsAround<uint8_t>& chosen, const RowsAround<Amounts>& amounts, int k) const
+    uint32_t Gathered(uint32_t cell, uint32_t hits, const RowsAround<Amounts>& amounts, int k) const
     {
-        for (const uint8_t way : arrivals) {
-            const Step back = {-ways[way].down, -ways[way].across};
-            const uint8_t taken = chosen.At(back)[k];
-            if (way == stays ? taken != stays : taken == way)
-                cell = Changed(cell, amounts.At(back)[k], way == stays ? -1 : 1);
+        for (; hits; hits &= hits - 1) {
+            const uint8_t way = arrivals[size_t(std::countr_zero(hits))];
+            cell = Changed(cell, amounts.At({-ways[way].down, -ways[way].across})[k], way == stays ? -1 : 1);
         }
         return cell;
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
+#include "riplib/tile.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -101,3 +102,21 @@ private:
     int blocks_ = 0;
     std::vector<uint8_t> marks_;
 };
+
+// Calls visit(column, row) for the tiles of a layer below marked blocks.
+template <class Visit>
+void for_tiles_below(const RowBlocks& blocks, const Rect& layer, const Visit& visit)
+{
+    const int first = std::max(blocks.area().top, layer.top), end = std::min(blocks.area().bottom, layer.bottom);
+    for (int row = first / tile_size; row * tile_size < end; ++row) {
+        std::vector<bool> marked(size_t(layer.right / tile_size + 1));
+        for (int v = std::max(row * tile_size, first); v < std::min((row + 1) * tile_size, end); ++v)
+            blocks.ForRuns(v, [&](int left, int right) {
+                for (int h = std::max(left, 0) / tile_size; h * tile_size < std::min<int>(right, layer.right); ++h)
+                    marked[size_t(h)] = true;
+            });
+        for (size_t column = 0; column < marked.size(); ++column)
+            if (marked[column])
+                visit(int(column), row);
+    }
+}

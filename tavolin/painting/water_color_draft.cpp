@@ -13,7 +13,9 @@
 namespace
 {
 
-constexpr int64_t pixels_at_once = 400'000; // a few milliseconds
+// Each a few milliseconds.
+constexpr int64_t pixels_at_once = 400'000;
+constexpr size_t tiles_at_once = 4;
 constexpr uint32_t clear_white = 0xFFFFFFFF;
 
 bool has_changed(const picture_database& database, uint64_t since)
@@ -24,27 +26,19 @@ bool has_changed(const picture_database& database, uint64_t since)
     return false;
 }
 
-void copy_run(const picture_database& from, const picture_database& to, int v, int left, int right)
-{
-    std::vector<uint32_t> pixels(size_t(right - left));
-    from->pb_get(v, left, right - left, pixels.data());
-    to->pb_put(v, left, right - left, pixels.data());
-}
+constexpr picture_database picture_record::*planes[] = {&picture_record::wet_plane, &picture_record::depth_plane,
+                                                        &picture_record::digital_wet_plane, &picture_record::pixels};
 
-// Calls visit(v, left, right) for what lies in the layer, on all threads.
-template <class Visit>
-void for_runs(const RowBlocks& blocks, const RowBand& band, const Rect& layer, const Visit& visit)
+void copy_tile(const IPictureDatabase& from, IPictureDatabase& to, const WaterColorDraft::Tile& tile)
 {
-    ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic, 16)
-    for (int v = std::max<int>(band.top, 0); v < std::min<int>(band.bottom, layer.bottom); ++v)
-        errors.Try([&] {
-            blocks.ForRuns(v, [&](int left, int right) {
-                if (const int first = std::max(left, 0), end = std::min<int>(right, layer.right); first < end)
-                    visit(v, first, end);
-            });
-        });
-    errors.Rethrow();
+    const auto [column, row] = tile;
+    const ITileControl& source = *from.GetTileControl(row * from.GetXTiles() + column);
+    if (source.IsConstant() && source.GetConstValue() == to.GetConstValue())
+        return; // as it is
+    const LockedTile read(from, column, row, false);
+    const LockedTile written(to.lock_tile(column, row, true, true));
+    if (read && written)
+        std::copy_n(read->GetData(), tile_words, written->GetData());
 }
 
 } // namespace
@@ -92,17 +86,20 @@ WaterColorDraft::WaterColorDraft(water_color_layer& flowing)
 bool WaterColorDraft::IsFor(const water_color_layer& flowing) const
 {
     return &flowing == &layer_ && flowing.wet == wet_ && flowing.flow == flow_ &&
-           ConditionsOf(flowing) == conditions_ && !has_changed(flowing.Water(), period_) &&
-           !has_changed(flowing.Deposit(), period_) && !has_changed(flowing.Pigment(), period_);
+           ConditionsOf(flowing) == conditions_ &&
+           std::ranges::none_of(planes, [&](auto plane) { return has_changed(flowing.*plane, period_); });
 }
 
-void WaterColorDraft::ReadRows(const RowBlocks& needed, const RowBand& band)
+void WaterColorDraft::TakeTiles(std::span<const Tile> tiles)
 {
-    for_runs(needed, band, layer_.Whole(), [this](int v, int left, int right) {
-        copy_run(layer_.Water(), copy_->Water(), v, left, right);
-        copy_run(layer_.Deposit(), copy_->Deposit(), v, left, right);
-        copy_run(layer_.Pigment(), copy_->Pigment(), v, left, right);
-    });
+    ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic)
+    for (const Tile& tile : tiles)
+        errors.Try([&] {
+            for (const auto plane : planes)
+                copy_tile(*database_ref_get(layer_.*plane), *database_ref_get((*copy_).*plane), tile);
+        });
+    errors.Rethrow();
 }
 
 PartedWork WaterColorDraft::Prepare()
@@ -116,8 +113,10 @@ PartedWork WaterColorDraft::Prepare()
     MacInsetRect(&reached, -farthest_flow, -farthest_flow);
     RowBlocks needed(reached);
     needed.MarkAround(water, farthest_flow);
-    for (RowBand band(reached, pixels_at_once); band.Next();) {
-        ReadRows(needed, band);
+    std::vector<Tile> tiles;
+    for_tiles_below(needed, layer_.Whole(), [&](int column, int row) { tiles.push_back({column, row}); });
+    for (std::span<const Tile> left = tiles; !left.empty(); left = left.subspan(std::min(tiles_at_once, left.size()))) {
+        TakeTiles(left.first(std::min(tiles_at_once, left.size())));
         co_yield PartDone();
     }
     PartedWork step = copy_->StepInParts(water, pixels_at_once);
@@ -139,56 +138,18 @@ PartedWork WaterColorDraft::Prepare()
     }
 }
 
-void WaterColorDraft::LayTile(int column, int row)
-{
-    const Rect whole = layer_.Whole();
-    const int left = column * tile_size, top = row * tile_size;
-    const int right = std::min<int>(left + tile_size, whole.right),
-              bottom = std::min<int>(top + tile_size, whole.bottom);
-    struct Run {
-        int place, count;
-    };
-    std::vector<Run> runs;
-    for (int v = top; v < bottom; ++v)
-        copy_->ChangedInStep().ForRuns(v, [&](int from, int to) {
-            from = std::max(from, left);
-            to = std::min(to, right);
-            if (from < to)
-                runs.push_back({(v - top) * tile_size + from - left, to - from});
-        });
-    if (runs.empty())
-        return;
-    const auto lay = [&](const picture_database& from, const picture_database& to) {
-        const LockedTile made(*database_ref_get(from), column, row, false);
-        const LockedTile target(*database_ref_get(to), column, row, true);
-        if (made && target)
-            for (const Run& run : runs)
-                std::copy_n(made->GetData() + run.place, run.count, target->GetData() + run.place);
-    };
-    lay(copy_->Water(), layer_.Water());
-    lay(copy_->Deposit(), layer_.Deposit());
-    lay(copy_->Pigment(), layer_.Pigment());
-    lay(copy_->pixels, layer_.pixels);
-}
-
 bool WaterColorDraft::Lay(Rect& changed)
 {
-    for (const water_color_layer* side :
-         {static_cast<const water_color_layer*>(&layer_), static_cast<const water_color_layer*>(copy_.get())})
-        for (const picture_database* plane : {&side->Water(), &side->Deposit(), &side->Pigment(), &side->pixels})
-            if ((*plane)->HasLostPixels())
-                return false;
+    for (const auto plane : planes)
+        if ((layer_.*plane)->HasLostPixels() || ((*copy_).*plane)->HasLostPixels())
+            return false;
     const RowBlocks& blocks = copy_->ChangedInStep();
     layer_.KeepFlowForUndo(blocks); // also when another step of undo has become the newest
     layer_.KeepPixelsForUndo(blocks);
-    const Rect area = common_rect(blocks.area(), layer_.Whole());
-    const int first = area.left / tile_size, columns = (area.right + tile_size - 1) / tile_size - first;
-    const int top = area.top / tile_size, tiles = columns * ((area.bottom + tile_size - 1) / tile_size - top);
-    ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic)
-    for (int tile = 0; tile < tiles; ++tile)
-        errors.Try([&] { LayTile(first + tile % columns, top + tile / columns); });
-    errors.Rethrow();
+    for_tiles_below(blocks, layer_.Whole(), [this](int column, int row) {
+        for (const auto plane : planes)
+            (layer_.*plane)->swap_tile_identities(column, row, database_ref_get((*copy_).*plane), column, row);
+    });
     layer_.wet = copy_->wet;
     changed = blocks.area();
     return true;

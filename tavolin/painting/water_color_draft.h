@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <string>
 #include <tuple>
 
@@ -22,6 +23,10 @@ public:
     // The layer makes the step. False when memory or disk failed the draft.
     bool Lay(Rect& changed);
 
+    struct Tile {
+        int column, row;
+    };
+
 private:
     struct Release {
         void operator()(water_color_layer* copy) const { release_cruiser(copy); }
@@ -33,14 +38,13 @@ private:
 
     explicit WaterColorDraft(water_color_layer& flowing);
     PartedWork Prepare();
-    void ReadRows(const RowBlocks& needed, const RowBand& band);
-    void LayTile(int column, int row);
+    void TakeTiles(std::span<const Tile> tiles);
 
     water_color_layer& layer_; // may be gone: only for who has asked IsFor
     const uint64_t period_;
     const Conditions conditions_;
     const water_color_layer::Wetness wet_;
     const WaterFlow flow_;
-    std::unique_ptr<water_color_layer, Release> copy_; // holds what is wet and its surroundings
+    std::unique_ptr<water_color_layer, Release> copy_; // holds the tiles that a step can change
     PartedWork work_;
 };

@@ -76,22 +76,11 @@ bool dry_pixel(const WaterFlow& way, uint8_t grain, uint32_t& water_word, uint32
     return left > 0;
 }
 
-// Calls visit(tile row, tile column's rectangle) for the tiles below marked blocks.
-template <class Visit>
-void for_tiles_below(const RowBlocks& blocks, const Rect& layer, const Visit& visit)
+// One pixel of a tile stands for all of it.
+Rect place_of_tile(int column, int row)
 {
-    const Rect area = common_rect(blocks.area(), layer);
-    for (int top = area.top / tile_size * tile_size; top < area.bottom; top += tile_size) {
-        std::vector<bool> marked(size_t(area.right / tile_size + 1));
-        for (int v = std::max<int>(top, area.top); v < std::min<int>(top + tile_size, area.bottom); ++v)
-            blocks.ForRuns(v, [&](int left, int right) {
-                for (int h = std::max(left, 0) / tile_size; h * tile_size < std::min<int>(right, area.right); ++h)
-                    marked[size_t(h)] = true;
-            });
-        for (size_t h = 0; h < marked.size(); ++h)
-            if (marked[h])
-                visit(Rect{int16_t(top), int16_t(h * tile_size), int16_t(top + 1), int16_t(h * tile_size + 1)});
-    }
+    const int h = column * tile_size, v = row * tile_size;
+    return {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + 1)};
 }
 
 template <class Visit>
@@ -182,7 +171,7 @@ void water_color_layer::KeepFlowForUndo(const Rect& area)
 
 void water_color_layer::KeepFlowForUndo(const RowBlocks& area)
 {
-    for_tiles_below(area, Whole(), [this](const Rect& tile) { KeepFlowForUndo(tile); });
+    for_tiles_below(area, Whole(), [this](int column, int row) { KeepFlowForUndo(place_of_tile(column, row)); });
 }
 
 std::vector<uint8_t> water_color_layer::GrainRow(int v, int left, int count) const
@@ -214,8 +203,9 @@ void water_color_layer::RenderDensity(const Rect* rendered, bool touch)
 
 void water_color_layer::KeepPixelsForUndo(const RowBlocks& area)
 {
-    for_tiles_below(area, Whole(),
-                    [this](const Rect& tile) { keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, tile); });
+    for_tiles_below(area, Whole(), [this](int column, int row) {
+        keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, place_of_tile(column, row));
+    });
 }
 
 void water_color_layer::RenderStep(bool touch)

@@ -574,6 +574,20 @@ std::vector<uint32_t> SmallHost::Pixels()
     return pixels;
 }
 
+uint32_t SmallHost::Sum(const picture_record& painted)
+{
+    uint32_t sum = 0;
+    std::vector<uint32_t> row(size_t(painted.width));
+    for (const auto plane : {&picture_record::pixels, &picture_record::wet_plane, &picture_record::depth_plane,
+                             &picture_record::digital_wet_plane})
+        for (int v = 0; v < painted.height && database_ref_is_valid(painted.*plane); ++v) {
+            (painted.*plane)->pb_get(v, 0, painted.width, row.data());
+            for (const uint32_t word : row)
+                sum = sum * 31 + word;
+        }
+    return sum;
+}
+
 BrushStateRec& SmallHost::State()
 {
     return app.brush;

@@ -41,6 +41,7 @@ public:
     static uint32_t Pixel(const picture_database& plane, int h, int v);
     static void Fill(picture_database& plane, const Rect& area, uint32_t value);
     std::vector<uint32_t> Pixels(); // of the target, row by row
+    static uint32_t Sum(const picture_record& painted); // of all its planes: equal paint, equal sum
 
     std::vector<Rect> painted; // as the engine reported it
     std::vector<int> alerts;
