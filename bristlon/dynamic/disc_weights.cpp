@@ -3,6 +3,7 @@
 #include "riplib/combine/vectors.h"
 #include "riplib/tile.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 
@@ -36,6 +37,23 @@ private:
     const bool sharp_; // nothing lies on the edge
     const float inner_, band_, near_, far_;
 };
+
+struct Columns {
+    int first, count; // whole vectors
+};
+
+// The part of a row that a line may reach.
+inline Columns reached_columns(const DiscLine& line, float dy, int left, int columns)
+{
+    constexpr float flat = 0.01f;
+    if (std::abs(line.along_y) < flat)
+        return {0, columns};
+    const float middle = line.disc.x - float(left) + dy * line.along_x / line.along_y;
+    const float aside = line.disc.outer / std::abs(line.along_y) + 1, end = float(columns);
+    const int first = int(std::clamp(middle - aside, 0.0f, end)) / weights_at_once * weights_at_once;
+    const int count = int(std::clamp(middle + aside, 0.0f, end)) - first + weights_at_once - 1;
+    return {first, count / weights_at_once * weights_at_once};
+}
 
 } // namespace
 
@@ -74,8 +92,10 @@ private:
     uint32_t* row = window.cells;
     for (int v = window.top; v < window.top + window.rows; ++v, row += tile_size) {
         const float dy = float(v) - line.disc.y;
-        for (int i = 0; i < columns; ++i) {
-            const float dx = float(left + i) - x;
+        const auto [first, count] = reached_columns(line, dy, left, columns);
+        uint32_t* const cells = row + first;
+        for (int i = 0; i < count; ++i) {
+            const float dx = float(left + first + i) - x;
             const float along = dx * along_x + dy * along_y, across = dx * along_y - dy * along_x;
             const float room = outer * outer - across * across, half = std::sqrt(std::abs(room));
             const float start = along - half, end = along + half;
@@ -90,7 +110,7 @@ private:
             const float weight = sum / samples, laid = (to - from) / spacing, way = (from + to) / 2 / length;
             const float more = (times + (times_at_end - times) * way) * weight * laid;
             const bool is_reached = (room > 0) & (from < to);
-            row[i] = std::bit_cast<uint32_t>(std::bit_cast<float>(row[i]) + (is_reached ? more : 0));
+            cells[i] = std::bit_cast<uint32_t>(std::bit_cast<float>(cells[i]) + (is_reached ? more : 0));
         }
     }
 }

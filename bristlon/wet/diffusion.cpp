@@ -13,6 +13,7 @@
 #include <cstdlib>
 #include <memory>
 #include <new>
+#include <span>
 #include <vector>
 
 namespace bristlon
@@ -396,23 +397,30 @@ private:
             const RowsAround<uint32_t> cells(cells_.data(), PlacesAround(row, i));
             int chosen[block];
             choose_ways(cells, RowsAround<uint8_t>(grain_.data(), PlacesAround(row, i)), chosen);
-            const uint32_t* const here = cells.At(ways[stays]);
             const int from = std::max(reach - i * block, 0), to = std::min(columns_ - reach - i * block, block);
-            for (int k = from; k < to; ++k) {
-                const int way = MayMove(here[k]) ? chosen[k] : stays;
-                const size_t place = PlaceOf(row, i) + size_t(k);
-                ways_[place] = uint8_t(way);
-                if (way != stays)
-                    amounts_[place] = AmountsBetween(here[k], cells.At(ways[way])[k]);
-            }
+            const size_t place = PlaceOf(row, i);
+            Give(cells, {chosen, size_t(block)}, from, to, &ways_[place], &amounts_[place]);
+        }
+    }
+
+    void Give(const RowsAround<uint32_t>& cells, std::span<const int> chosen, int from, int to,
+              uint8_t* __restrict taken, Amounts* __restrict given) const
+    {
+        const Densities densities = densities_;
+        const uint32_t* const here = cells.At(ways[stays]);
+        for (int k = from; k < to; ++k) {
+            const int way = MayMove(here[k]) ? chosen[size_t(k)] : stays;
+            taken[k] = uint8_t(way);
+            if (way != stays)
+                given[k] = AmountsBetween(densities, here[k], cells.At(ways[way])[k]);
         }
     }
 
     // Three eighths of the difference in density.
-    Amounts AmountsBetween(uint32_t from, uint32_t to) const
+    static Amounts AmountsBetween(const Densities& densities, uint32_t from, uint32_t to)
     {
         const auto amount = [&](int shift) {
-            const int32_t more = densities_.Of(channel_of(from, shift)) - densities_.Of(channel_of(to, shift));
+            const int32_t more = densities.Of(channel_of(from, shift)) - densities.Of(channel_of(to, shift));
             return int16_t(6 * std::max(more, 0) >> 4);
         };
         return {amount(0), amount(8), amount(16)};

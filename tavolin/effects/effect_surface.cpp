@@ -112,18 +112,9 @@ bool change_tiles(EffectSurface& surface, const std::function<void(const Rect& t
 }
 
 EffectCopy::EffectCopy(const Rect& bounds)
+    : m_bounds(is_empty_rect(bounds) ? Rect{} : bounds),
+      m_pixels(std::make_unique_for_overwrite<uint32_t[]>(size_t(Width()) * size_t(rect_height(m_bounds)) + 1))
 {
-    SetBounds(bounds);
-}
-
-void EffectCopy::SetBounds(const Rect& bounds)
-{
-    m_bounds = is_empty_rect(bounds) ? Rect{} : bounds;
-    const size_t needed = size_t(Width()) * size_t(rect_height(m_bounds)) + 1;
-    if (needed <= m_room)
-        return;
-    m_pixels = std::make_unique_for_overwrite<uint32_t[]>(needed);
-    m_room = needed;
 }
 
 EffectCopy::EffectCopy(const EffectSurface& surface, int margin)
@@ -131,15 +122,9 @@ EffectCopy::EffectCopy(const EffectSurface& surface, int margin)
 {
 }
 
-EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part)
-{
-    Retake(surface, part);
-}
-
 // The threads that read the pixels are the first to touch their memory, which takes time.
-void EffectCopy::Retake(const EffectSurface& surface, const Rect& part)
+EffectCopy::EffectCopy(const EffectSurface& surface, const Rect& part) : EffectCopy(common_rect(part, surface.Whole()))
 {
-    SetBounds(common_rect(part, surface.Whole()));
     ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic, 16)
     for (int v = m_bounds.top; v < m_bounds.bottom; ++v)

@@ -93,9 +93,6 @@ public:
     // All of the part: beyond an edge comes what lies at the opposite one.
     static EffectCopy OfPattern(const EffectSurface& surface, const Rect& part);
 
-    // Holds another part instead, in the same memory where that is large enough.
-    void Retake(const EffectSurface& surface, const Rect& part);
-
     const Rect& Bounds() const { return m_bounds; }
     int Width() const { return m_bounds.right - m_bounds.left; }
 
@@ -109,9 +106,7 @@ public:
 
 private:
     explicit EffectCopy(const Rect& bounds);
-    void SetBounds(const Rect& bounds);
 
-    Rect m_bounds = {};
-    size_t m_room = 0; // pixels
+    Rect m_bounds;
     std::unique_ptr<uint32_t[]> m_pixels;
 };

@@ -10,6 +10,7 @@
 #include <bit>
 #include <cmath>
 #include <omp.h>
+#include <optional>
 #include <vector>
 
 namespace
@@ -103,6 +104,54 @@ uint32_t blend_by_opacity(uint32_t pixel, uint32_t smoothed, int32_t weight)
     return top | change_colors(pixel, smoothed, [weight](int from, int to) { return part_of_way(from, to, weight); });
 }
 
+constexpr int32_t whole_way = 0x10000;
+
+// A pass of the filter: a row mixes with one above and one below it, and then within itself.
+class RowPass
+{
+public:
+    RowPass(int step, float weight, bool has_transparency, size_t width)
+        : m_margin(size_t(step)),
+          m_way(int32_t(weight * whole_way + 0.5f)),
+          m_has_transparency(has_transparency),
+          m_line(width + 2 * m_margin),
+          m_smoothed(m_way == whole_way ? 0 : width)
+    {
+    }
+
+    void Make(const uint32_t* above, const uint32_t* row, const uint32_t* below, uint32_t* made)
+    {
+        const size_t width = m_line.size() - 2 * m_margin;
+        const auto mix = m_has_transparency ? smooth_by_opacity : smooth;
+        uint32_t* const middle = m_line.data() + m_margin;
+        mix(Taps{above, row, below, middle, width});
+        std::fill_n(m_line.begin(), m_margin, m_has_transparency ? clear : middle[0]);
+        std::fill_n(m_line.end() - ptrdiff_t(m_margin), m_margin, m_has_transparency ? clear : middle[width - 1]);
+        uint32_t* const mixed = m_way == whole_way ? made : m_smoothed.data();
+        mix(Taps{m_line.data(), middle, middle + m_margin, mixed, width});
+        if (m_way != whole_way)
+            GoPartOfWay(row, made, width);
+    }
+
+private:
+    void GoPartOfWay(const uint32_t* row, uint32_t* made, size_t width) const
+    {
+        if (m_has_transparency) {
+            std::transform(row, row + width, m_smoothed.begin(), made,
+                           [this](uint32_t pixel, uint32_t with) { return blend_by_opacity(pixel, with, m_way); });
+            return;
+        }
+        std::copy_n(row, width, made);
+        blend_bytes(reinterpret_cast<uint8_t*>(made), reinterpret_cast<const uint8_t*>(m_smoothed.data()),
+                    width * sizeof(uint32_t), m_way);
+    }
+
+    const size_t m_margin;
+    const int32_t m_way;
+    const bool m_has_transparency;
+    std::vector<uint32_t> m_line, m_smoothed;
+};
+
 // Some rows of a surface whose other rows may be changed already: what these were is in the copies.
 class BandSurface : public EffectSurface
 {
@@ -146,31 +195,99 @@ CMultiScaleFilter::Levels::Levels(const EffectSurface& surface, float radius)
     last_weight = std::min(doublings - float(full_passes), 1.0f);
 }
 
+float CMultiScaleFilter::Levels::Weight(int pass) const
+{
+    return pass < full_passes ? 1 : last_weight;
+}
+
+// Blurred rows of a part of a surface, from the top to the bottom. All passes go on together: each keeps only the rows
+// that the next one still mixes.
+class CMultiScaleFilter::RowStream
+{
+public:
+    RowStream(const EffectSurface& surface, const Levels& levels)
+        : m_levels(levels),
+          m_columns(common_rect(with_margin(surface.Area(), levels.Reach()), surface.Whole())),
+          m_has_transparency(surface.HasTransparency()),
+          m_nothing(m_has_transparency ? Width() : 0, clear)
+    {
+        for (int pass = 0; pass < levels.Count(); ++pass)
+            m_passes.emplace_back(1 << pass, levels.Weight(pass), m_has_transparency, Width());
+        for (int made = 0; made <= levels.Count(); ++made) {
+            const int rows = made < levels.Count() ? 2 * (1 << made) + 1 : 1;
+            m_kept.push_back({rows, 0, std::make_unique_for_overwrite<uint32_t[]>(size_t(rows) * Width())});
+        }
+    }
+
+    // Another part, with the same columns.
+    void Begin(const EffectSurface& part)
+    {
+        m_part = &part;
+        for (int made = 0; made <= m_levels.Count(); ++made) {
+            const int ahead = m_levels.Reach() - ((1 << made) - 1); // what later passes reach
+            m_kept[size_t(made)].next = std::max<int>(part.Area().top - ahead, part.Whole().top);
+        }
+    }
+
+    // The next one.
+    std::span<const uint32_t> Row(int v)
+    {
+        return {RowAfter(m_levels.Count(), v) + (m_part->Area().left - m_columns.left),
+                size_t(rect_width(m_part->Area()))};
+    }
+
+private:
+    struct Kept {
+        int rows, next;
+        std::unique_ptr<uint32_t[]> pixels;
+    };
+
+    size_t Width() const { return size_t(rect_width(m_columns)); }
+    uint32_t* Place(int passes, int v) const
+    {
+        const Kept& kept = m_kept[size_t(passes)];
+        return &kept.pixels[size_t((v - m_part->Whole().top) % kept.rows) * Width()];
+    }
+
+    const uint32_t* RowAfter(int passes, int v)
+    {
+        for (int& next = m_kept[size_t(passes)].next; next <= v; ++next)
+            Make(passes, next);
+        return Place(passes, v);
+    }
+
+    void Make(int passes, int v)
+    {
+        if (passes == 0)
+            return m_part->Read(v, m_columns.left, {Place(0, v), Width()});
+        const int before = passes - 1, step = 1 << before;
+        const int top = m_part->Whole().top, last = m_part->Whole().bottom - 1;
+        RowAfter(before, std::min(v + step, last));
+        const auto mixed = [&](int row) -> const uint32_t* {
+            const bool is_beyond = row < top || row > last;
+            return is_beyond && m_has_transparency ? m_nothing.data() : Place(before, std::clamp(row, top, last));
+        };
+        m_passes[size_t(before)].Make(mixed(v - step), mixed(v), mixed(v + step), Place(passes, v));
+    }
+
+    const Levels m_levels;
+    const Rect m_columns;
+    const bool m_has_transparency;
+    const std::vector<uint32_t> m_nothing;
+    std::vector<RowPass> m_passes;
+    std::vector<Kept> m_kept; // by the number of passes that made them
+    const EffectSurface* m_part = nullptr;
+};
+
 CMultiScaleFilter::CMultiScaleFilter(const EffectSurface& surface, const Levels& levels)
     : m_levels(levels),
       m_area(surface.Area()),
       m_has_transparency(surface.HasTransparency()),
       m_image(surface.IsPattern() ? EffectCopy::OfPattern(surface, with_margin(m_area, m_levels.Reach()))
-                                  : EffectCopy(surface, m_levels.Reach()))
+                                  : EffectCopy(surface, m_levels.Reach())),
+      m_other(
+          std::make_unique_for_overwrite<uint32_t[]>(size_t(m_image.Width()) * size_t(rect_height(m_image.Bounds()))))
 {
-    MakeRoom();
-}
-
-void CMultiScaleFilter::MakeRoom()
-{
-    const size_t needed = size_t(m_image.Width()) * size_t(rect_height(m_image.Bounds()));
-    if (needed <= m_room)
-        return;
-    m_other = std::make_unique_for_overwrite<uint32_t[]>(needed);
-    m_room = needed;
-}
-
-void CMultiScaleFilter::Retake(const EffectSurface& surface)
-{
-    m_area = surface.Area();
-    m_image.Retake(surface, with_margin(m_area, m_levels.Reach()));
-    m_image_is_current = true;
-    MakeRoom();
 }
 
 bool CMultiScaleFilter::Blur(EffectSurface& surface)
@@ -186,17 +303,19 @@ bool CMultiScaleFilter::Blur(EffectSurface& surface)
 
 bool CMultiScaleFilter::ChangeRows(EffectSurface& surface, float radius, const Change& change)
 {
-    constexpr int least_rows = 64, most_rows = 256, rows_by_reach = 8; // what bands share is blurred twice
     const Levels levels(surface, radius);
-    const int band = std::max(least_rows, rows_by_reach * levels.Reach());
-    if (band <= most_rows && band < rect_height(surface.Area()) && !surface.IsPattern())
+    const int height = rect_height(surface.Area()), reach = levels.Reach();
+    // What lies around the borders of bands is blurred twice, but all threads need one.
+    constexpr int least_rows = 64, rows_by_reach = 8, least_by_reach = 2;
+    const int share = std::max(height / omp_get_max_threads(), least_by_reach * reach);
+    const int band = std::max(least_rows, std::min(rows_by_reach * reach, share));
+    if (band < height && !surface.IsPattern())
         return ChangeInBands(surface, levels, band, change);
     CMultiScaleFilter filter(surface, levels);
     return filter.Blur(surface) && make_rows(surface, [&](const EffectRow& row) { change(row, filter.Row(row.v)); });
 }
 
-// Each band goes through all passes while it is in the cache. Only what lies around the borders between them has to be
-// kept as it was.
+// What lies around the borders between bands has to be kept as it was.
 bool CMultiScaleFilter::ChangeInBands(EffectSurface& surface, const Levels& levels, int height, const Change& change)
 {
     const Rect area = surface.Area();
@@ -206,22 +325,19 @@ bool CMultiScaleFilter::ChangeInBands(EffectSurface& surface, const Levels& leve
         const int16_t border = int16_t(area.top + band * height);
         borders.emplace_back(surface, with_margin({border, area.left, border, area.right}, reach));
     }
-    std::vector<std::unique_ptr<CMultiScaleFilter>> filters(static_cast<size_t>(omp_get_max_threads()));
+    std::vector<std::unique_ptr<RowStream>> streams(static_cast<size_t>(omp_get_max_threads()));
     const auto change_band = [&](int band) {
         const int top = area.top + band * height, bottom = std::min<int>(top + height, area.bottom);
         const BandSurface part(surface, {int16_t(top), area.left, int16_t(bottom), area.right},
                                band > 0 ? &borders[size_t(band - 1)] : nullptr,
                                band + 1 < count ? &borders[size_t(band)] : nullptr);
-        std::unique_ptr<CMultiScaleFilter>& filter = filters[size_t(omp_get_thread_num())];
-        if (filter)
-            filter->Retake(part);
-        else
-            filter.reset(new CMultiScaleFilter(part, levels));
-        for (int pass = 0; pass < levels.Count(); ++pass)
-            filter->Pass(pass);
+        std::unique_ptr<RowStream>& blurred = streams[size_t(omp_get_thread_num())];
+        if (!blurred)
+            blurred = std::make_unique<RowStream>(part, levels);
+        blurred->Begin(part);
         std::vector<uint32_t> pixels(size_t(rect_width(area)));
         for (int v = top; v < bottom; ++v) {
-            change({v, area.left, pixels}, filter->Row(v));
+            change({v, area.left, pixels}, blurred->Row(v));
             surface.Write(v, area.left, pixels);
         }
     };
@@ -249,50 +365,24 @@ uint32_t* CMultiScaleFilter::RowOf(bool image, int v)
     return image ? m_image.Row(v) : &m_other[size_t(v - m_image.Bounds().top) * size_t(m_image.Width())];
 }
 
-// Each row goes through both halves, down and across, while it is at hand.
 void CMultiScaleFilter::Pass(int level)
 {
     const int step = 1 << level;
-    const float weight = level < m_levels.full_passes ? 1 : m_levels.last_weight;
-    const size_t width = size_t(m_image.Width()), margin = size_t(step);
+    const size_t width = size_t(m_image.Width());
     const int top = m_image.Bounds().top, last = m_image.Bounds().bottom - 1;
-    const auto fraction = int32_t(weight * 65536 + 0.5f);
-    const auto mix = m_has_transparency ? smooth_by_opacity : smooth;
     const std::vector<uint32_t> nothing(m_has_transparency ? width : 0, clear);
     const auto row = [&](int v) -> const uint32_t* {
         const bool is_beyond = v < top || v > last;
         return is_beyond && m_has_transparency ? nothing.data() : RowOf(m_image_is_current, std::clamp(v, top, last));
     };
-    const auto change_row = [&](int v, std::vector<uint32_t>& line, std::vector<uint32_t>& smoothed) {
-        uint32_t* const middle = line.data() + margin;
-        mix(Taps{row(v - step), row(v), row(v + step), middle, width});
-        std::fill_n(line.begin(), margin, m_has_transparency ? clear : middle[0]);
-        std::fill_n(line.end() - ptrdiff_t(margin), margin, m_has_transparency ? clear : middle[width - 1]);
-        uint32_t* const made = RowOf(!m_image_is_current, v);
-        if (fraction == 0x10000) {
-            mix(Taps{line.data(), middle, middle + margin, made, width});
-            return;
-        }
-        smoothed.resize(width);
-        mix(Taps{line.data(), middle, middle + margin, smoothed.data(), width});
-        if (m_has_transparency) {
-            std::transform(row(v), row(v) + width, smoothed.begin(), made, [fraction](uint32_t pixel, uint32_t with) {
-                return blend_by_opacity(pixel, with, fraction);
-            });
-        } else {
-            std::copy_n(row(v), width, made);
-            blend_bytes(reinterpret_cast<uint8_t*>(made), reinterpret_cast<const uint8_t*>(smoothed.data()),
-                        width * sizeof(uint32_t), fraction);
-        }
-    };
     ThreadErrors errors;
 #pragma omp parallel
     {
-        std::vector<uint32_t> line, smoothed;
-        errors.Try([&] { line.resize(width + 2 * margin); });
+        std::optional<RowPass> pass;
+        errors.Try([&] { pass.emplace(step, m_levels.Weight(level), m_has_transparency, width); });
 #pragma omp for schedule(dynamic, 16)
         for (int v = top; v <= last; ++v)
-            errors.Try([&] { change_row(v, line, smoothed); });
+            errors.Try([&] { pass->Make(row(v - step), row(v), row(v + step), RowOf(!m_image_is_current, v)); });
     }
     errors.Rethrow();
     m_image_is_current = !m_image_is_current;

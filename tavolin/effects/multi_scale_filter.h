@@ -18,7 +18,7 @@ public:
     }
 
     // Changes the surface's area by what it looks like blurred. `change` gets each row unread, in any order, and fills
-    // it. Small radii need no copy of the picture. False: the painter wants to stop.
+    // it. The picture is not copied. False: the painter wants to stop.
     using Change = std::function<void(const EffectRow& row, std::span<const uint32_t> blurred)>;
     static bool ChangeRows(EffectSurface& surface, float radius, const Change& change);
 
@@ -35,12 +35,12 @@ private:
         Levels(const EffectSurface& surface, float radius);
         int Count() const { return full_passes + (last_weight > 0); }
         int Reach() const { return (1 << Count()) - 1; } // of all passes together
+        float Weight(int pass) const;
     };
+    class RowStream;
 
     CMultiScaleFilter(const EffectSurface& surface, const Levels& levels);
     static bool ChangeInBands(EffectSurface& surface, const Levels& levels, int height, const Change& change);
-    void Retake(const EffectSurface& surface); // another area of it, in the same memory
-    void MakeRoom();
     void Pass(int level);
     uint32_t* RowOf(bool image, int v);
 
@@ -50,6 +50,5 @@ private:
     // A pass reads one of them and fills the other.
     EffectCopy m_image;
     std::unique_ptr<uint32_t[]> m_other;
-    size_t m_room = 0; // of the other one, pixels
     bool m_image_is_current = true;
 };

@@ -73,7 +73,7 @@ void camera_motion_blur(benchmark::State& state)
     run_on_photograph(state, blur_along_path(motion));
 }
 
-BENCHMARK(soften_by_scales)->Arg(3)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(soften_by_scales)->Arg(3)->Arg(30)->Arg(60)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(soften_within_circle)->Arg(3)->Arg(100)->Unit(benchmark::kMillisecond);
 BENCHMARK(sharpen_within_circle)->Arg(3)->Unit(benchmark::kMillisecond);
 BENCHMARK(super_soften)->Arg(3)->Arg(100)->Unit(benchmark::kMillisecond);
