@@ -2,11 +2,9 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
-#include "nxcore/strings/characters.h"
 #include "platform/drawing/bitmap.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
-#include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/document_run.h"
@@ -22,6 +20,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/materials/library_item_record.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/upcalls/document_windows.h"
 
@@ -35,150 +34,9 @@ namespace
 
 using Location = AttrLibrary::Location;
 
-constexpr OSType item_type = 'FLOT', shape_type = 'QWKT', preview_type = 'PICT';
 constexpr int16_t cannot_be_stored = 246, cannot_be_loaded = 249; // messages
-constexpr size_t longest_name = 63, name_room = 64;
 constexpr int tile_side = AttrLibrary::tile_side;
 constexpr uint32_t white = 0x00FFFFFF;
-
-namespace item_flag
-{
-constexpr uint32_t group = 1, masking = 2, masking_inverted = 4;
-constexpr uint32_t feathered = 8; // of a nozzle: its cells keep to their grid
-constexpr uint32_t listed = 16;   // an item of its own, not a member of a group
-} // namespace item_flag
-
-struct ItemRecord {
-    uint32_t flags = 0;
-    int16_t height = 0, width = 0;
-    int16_t rows = 0, columns = 0; // of tiles; a group counts its members as rows
-    Fixed resolution = 0;
-    int16_t first = 0, second = 0; // a place, a pattern's kind and shift, or the first ranks of a nozzle
-    uint32_t opacity = 0;          // of a nozzle: the size of its cells
-    int32_t feather = 0;
-    Location shape, preview;
-    std::string name;
-    int16_t third = 0, fourth = 0; // a composite method, further numbers of a pattern, or more about ranks
-    std::vector<int32_t> tiles;
-    std::vector<Location> members;
-
-    bool IsGroup() const { return flags & item_flag::group; }
-};
-
-std::string cut_name(const std::string& name)
-{
-    return std::string(cut_to_bytes(name, longest_name));
-}
-
-std::vector<uint8_t> write_item(const ItemRecord& item)
-{
-    const std::string name = cut_name(item.name);
-    big_endian_writer out;
-    const auto add_location = [&out](Location location) {
-        out.Add(location.page);
-        out.Add(location.offset);
-    };
-    out.Add(item.flags);
-    for (const int16_t number : {item.height, item.width, item.rows, item.columns})
-        out.Add(number);
-    out.Add(item.resolution);
-    out.Add(item.first);
-    out.Add(item.second);
-    out.Add(item.opacity);
-    out.Add(item.feather);
-    out.Add(int32_t(0x10000));
-    add_location(item.shape);
-    add_location(item.preview);
-    add_location({});
-    out.Add(uint8_t(name.size()));
-    for (size_t i = 0; i + 1 < name_room; ++i)
-        out.Add(uint8_t(i < name.size() ? name[i] : 0));
-    out.Add(item.third);
-    out.Add(item.fourth);
-    for (int i = 0; i < 31; ++i)
-        out.Add(int32_t(0));
-    for (const int32_t page : item.tiles)
-        out.Add(page);
-    for (const Location member : item.members)
-        add_location(member);
-    return out.bytes();
-}
-
-std::optional<ItemRecord> read_item(const AttrLibrary& library, Location location)
-{
-    const std::optional<AttrLibrary::Record> record = library.ReadRecord(location);
-    if (!record || record->type != item_type)
-        return {};
-    big_endian_reader in(record->payload);
-    const auto get_location = [&in] {
-        const auto page = in.Get<int32_t>();
-        return Location{page, in.Get<int32_t>()};
-    };
-    ItemRecord item;
-    item.flags = in.Get<uint32_t>();
-    for (int16_t* const number : {&item.height, &item.width, &item.rows, &item.columns})
-        *number = in.Get<int16_t>();
-    item.resolution = in.Get<int32_t>();
-    item.first = in.Get<int16_t>();
-    item.second = in.Get<int16_t>();
-    item.opacity = in.Get<uint32_t>();
-    item.feather = in.Get<int32_t>();
-    in.Get<int32_t>();
-    item.shape = get_location();
-    item.preview = get_location();
-    get_location();
-    const size_t length = std::min<size_t>(in.Get<uint8_t>(), longest_name);
-    for (size_t i = 0; i + 1 < name_room; ++i)
-        if (const auto letter = char(in.Get<uint8_t>()); i < length)
-            item.name += letter;
-    item.name = code_page_or_utf8(item.name);
-    item.third = in.Get<int16_t>();
-    item.fourth = in.Get<int16_t>();
-    for (int i = 0; i < 31; ++i)
-        in.Get<int32_t>();
-
-    const auto tiles_for = [](int pixels) { return (pixels + tile_side - 1) / tile_side; };
-    if (item.IsGroup()) {
-        for (int i = 0; i < item.rows && !in.ended_early(); ++i)
-            item.members.push_back(get_location());
-    } else {
-        if (item.height < 1 || item.width < 1 || item.height > max_picture_side || item.width > max_picture_side ||
-            item.rows != tiles_for(item.height) || item.columns != tiles_for(item.width))
-            return {};
-        for (int i = 0; i < item.rows * item.columns && !in.ended_early(); ++i)
-            item.tiles.push_back(in.Get<int32_t>());
-    }
-    return in.ended_early() ? std::nullopt : std::optional(item);
-}
-
-// --- Giving up
-
-constexpr int most_levels = 15; // groups in groups
-
-void free_parts(AttrLibrary& library, const ItemRecord& item, int level)
-{
-    if (level > most_levels)
-        return;
-    for (const int32_t page : item.tiles)
-        library.FreePage(page);
-    for (const Location part : {item.shape, item.preview})
-        library.FreeRecord(part);
-    for (const Location member : item.members) {
-        if (const std::optional<ItemRecord> found = read_item(library, member)) {
-            library.FreeRecord(member);
-            free_parts(library, *found, level + 1);
-        }
-    }
-}
-
-void delete_item(AttrLibrary& library, Location location)
-{
-    const std::optional<ItemRecord> item = read_item(library, location);
-    library.FreeRecord(location);
-    if (item)
-        free_parts(library, *item, 0);
-    library.AddToItemCount(-1);
-}
 
 // --- Saving
 
@@ -245,7 +103,7 @@ std::vector<uint8_t> make_preview(const AttrLibrary& library, const cruiser& sav
     return pixels ? make_item_thumbnail(*pixels) : std::vector<uint8_t>();
 }
 
-bool store_tiles(AttrLibrary& library, const picture& saved, ItemRecord& item)
+bool store_tiles(AttrLibrary& library, const picture& saved, LibraryItemRecord& item)
 {
     if (!database_ref_is_valid(saved.pixels) || !library.ReserveFreePages(item.rows * item.columns))
         return false;
@@ -271,7 +129,7 @@ bool store_tiles(AttrLibrary& library, const picture& saved, ItemRecord& item)
     return true;
 }
 
-bool store_selection_shape(AttrLibrary& library, const picture& saved, ItemRecord& item)
+bool store_selection_shape(AttrLibrary& library, const picture& saved, LibraryItemRecord& item)
 {
     if (list_is_empty(&saved.friskets))
         return true;
@@ -283,11 +141,11 @@ bool store_selection_shape(AttrLibrary& library, const picture& saved, ItemRecor
     for (const uint32_t word : build_frisket_block(friskets, 0))
         words.Add(word);
     frisket_list_dispose(friskets);
-    item.shape = library.AddRecord(shape_type, words.bytes());
+    item.shape = library.AddRecord(LibraryItemRecord::shape_type, words.bytes());
     return bool(item.shape);
 }
 
-void describe_nozzle(const StructuredCloneParams& nozzle, ItemRecord& item)
+void describe_nozzle(const StructuredCloneParams& nozzle, LibraryItemRecord& item)
 {
     item.first = nozzle.rank_counts[0];
     item.second = nozzle.rank_counts[1];
@@ -297,7 +155,7 @@ void describe_nozzle(const StructuredCloneParams& nozzle, ItemRecord& item)
     item.flags = (item.flags & ~item_flag::feathered) | (nozzle.align_to_grid ? item_flag::feathered : 0);
 }
 
-void describe_picture(const AttrLibrary& library, const picture& saved, Point corner, ItemRecord& item)
+void describe_picture(const AttrLibrary& library, const picture& saved, Point corner, LibraryItemRecord& item)
 {
     const Rect content = content_of(saved);
     item.height = int16_t(rect_height(content));
@@ -331,10 +189,10 @@ struct Saving {
 
 Location store_item(const Saving& saving, const cruiser& saved, const std::string& name, bool listed);
 
-bool store_members(const Saving& saving, const cruiser_group& group, ItemRecord& item)
+bool store_members(const Saving& saving, const cruiser_group& group, LibraryItemRecord& item)
 {
     for (const cruiser& member : list_members<cruiser>(group.members)) {
-        const Location location = store_item(saving, member, cut_name(w_to_utf8(member.name)), false);
+        const Location location = store_item(saving, member, cut_item_name(w_to_utf8(member.name)), false);
         if (!location)
             return false;
         item.members.push_back(location);
@@ -343,7 +201,7 @@ bool store_members(const Saving& saving, const cruiser_group& group, ItemRecord&
     return true;
 }
 
-bool store_content(const Saving& saving, const cruiser& saved, ItemRecord& item)
+bool store_content(const Saving& saving, const cruiser& saved, LibraryItemRecord& item)
 {
     if (saved.type == CruiserType::Group) {
         item.flags |= item_flag::group;
@@ -362,7 +220,7 @@ bool store_content(const Saving& saving, const cruiser& saved, ItemRecord& item)
 
 Location store_item(const Saving& saving, const cruiser& saved, const std::string& name, bool listed)
 {
-    ItemRecord item;
+    LibraryItemRecord item;
     item.name = name;
     item.flags = listed ? item_flag::listed : 0;
     item.resolution = to_fixed(current_document() ? current_document()->resolution : 72);
@@ -370,11 +228,11 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
     if (store_content(saving, saved, item)) {
         if (const std::vector<uint8_t> preview = listed ? make_preview(saving.library, saved) : std::vector<uint8_t>();
             !preview.empty())
-            item.preview = saving.library.AddRecord(preview_type, preview);
-        location = saving.library.AddRecord(item_type, write_item(item));
+            item.preview = saving.library.AddRecord(LibraryItemRecord::preview_type, preview);
+        location = saving.library.AddRecord(LibraryItemRecord::item_type, write_item_record(item));
     }
     if (!location)
-        free_parts(saving.library, item, 0);
+        free_item_parts(saving.library, item);
     return location;
 }
 
@@ -386,7 +244,7 @@ struct Loading {
     int records_left = 10000; // a damaged group may hold itself
 };
 
-void read_tiles(const AttrLibrary& library, const ItemRecord& item, picture& target, Point corner)
+void read_tiles(const AttrLibrary& library, const LibraryItemRecord& item, picture& target, Point corner)
 {
     std::vector<uint32_t> tile(tile_side * tile_side);
     for (size_t i = 0; i < item.tiles.size(); ++i) {
@@ -399,10 +257,10 @@ void read_tiles(const AttrLibrary& library, const ItemRecord& item, picture& tar
     }
 }
 
-void read_selection_shape(const AttrLibrary& library, const ItemRecord& item, picture& target, Point corner)
+void read_selection_shape(const AttrLibrary& library, const LibraryItemRecord& item, picture& target, Point corner)
 {
     const std::optional<AttrLibrary::Record> record = library.ReadRecord(item.shape);
-    if (!record || record->type != shape_type)
+    if (!record || record->type != LibraryItemRecord::shape_type)
         return;
     std::vector<uint32_t> block(record->payload.size() / 4);
     big_endian_reader words(record->payload);
@@ -412,7 +270,7 @@ void read_selection_shape(const AttrLibrary& library, const ItemRecord& item, pi
 }
 
 // False when the cells do not fit the picture.
-bool read_nozzle(const ItemRecord& item, StructuredCloneParams& nozzle)
+bool read_nozzle(const LibraryItemRecord& item, StructuredCloneParams& nozzle)
 {
     const auto width = int16_t(item.opacity >> 16), height = int16_t(item.opacity);
     if (width < 1 || height < 1 || width > item.width || height > item.height)
@@ -432,7 +290,7 @@ bool read_nozzle(const ItemRecord& item, StructuredCloneParams& nozzle)
     return true;
 }
 
-void take_attributes(const ItemRecord& item, layer& target)
+void take_attributes(const LibraryItemRecord& item, layer& target)
 {
     target.masking_on = item.flags & item_flag::masking;
     target.masking_inverted = item.flags & item_flag::masking_inverted;
@@ -441,7 +299,7 @@ void take_attributes(const ItemRecord& item, layer& target)
     target.opacity = item.opacity ? uint16_t(item.opacity) : 0xFFFF; // 0: it had none of its own
 }
 
-bool take_pattern(const ItemRecord& item, picture& target)
+bool take_pattern(const LibraryItemRecord& item, picture& target)
 {
     const bool known = item.first >= int16_t(WrapKind::Plain) && item.first <= int16_t(WrapKind::ShiftedColumns);
     target.wrap_on = true;
@@ -453,7 +311,7 @@ bool take_pattern(const ItemRecord& item, picture& target)
     return true;
 }
 
-bool take_nozzle(const ItemRecord& item, picture& target, StructuredCloneParams& nozzle)
+bool take_nozzle(const LibraryItemRecord& item, picture& target, StructuredCloneParams& nozzle)
 {
     if (!read_nozzle(item, nozzle))
         return false;
@@ -462,7 +320,7 @@ bool take_nozzle(const ItemRecord& item, picture& target, StructuredCloneParams&
 }
 
 // What patterns and nozzles are apart from their pixels.
-bool take_material(const Loading& loading, const ItemRecord& item, picture& target)
+bool take_material(const Loading& loading, const LibraryItemRecord& item, picture& target)
 {
     StructuredCloneParams ignored;
     if (loading.library.GetType() == AttrLibrary::pattern_type)
@@ -472,7 +330,7 @@ bool take_material(const Loading& loading, const ItemRecord& item, picture& targ
     return true;
 }
 
-layer* load_image(const Loading& loading, const ItemRecord& item, Point place)
+layer* load_image(const Loading& loading, const LibraryItemRecord& item, Point place)
 {
     const bool portfolio = loading.library.GetType() == AttrLibrary::portfolio_type;
     const Rect area = moved_rect({0, 0, item.height, item.width}, place.h, place.v);
@@ -498,8 +356,8 @@ layer* load_image(const Loading& loading, const ItemRecord& item, Point place)
 
 cruiser* load_item(Loading& loading, Location location, Point place, int level)
 {
-    const std::optional<ItemRecord> item = read_item(loading.library, location);
-    if (!item || level > most_levels || loading.records_left-- <= 0)
+    const std::optional<LibraryItemRecord> item = read_item_record(loading.library, location);
+    if (!item || level > most_item_levels || loading.records_left-- <= 0)
         return nullptr;
     if (!item->IsGroup()) {
         const bool listed = item->flags & item_flag::listed;
@@ -529,8 +387,8 @@ cruiser* load_item(Loading& loading, Location location, Point place, int level)
 std::vector<std::string> library_item_names(const AttrLibrary& library)
 {
     std::vector<std::string> names;
-    for (const Location location : library.FindRecords(item_type))
-        if (const std::optional<ItemRecord> item = read_item(library, location);
+    for (const Location location : library.FindRecords(LibraryItemRecord::item_type))
+        if (const std::optional<LibraryItemRecord> item = read_item_record(library, location);
             item && item->flags & item_flag::listed)
             names.push_back(item->name);
     return names;
@@ -538,19 +396,19 @@ std::vector<std::string> library_item_names(const AttrLibrary& library)
 
 AttrLibrary::Location find_item_location(const AttrLibrary& library, const std::string& name)
 {
-    for (const Location location : library.FindRecords(item_type))
-        if (const std::optional<ItemRecord> item = read_item(library, location);
-            item && item->flags & item_flag::listed && cut_name(item->name) == cut_name(name))
+    for (const Location location : library.FindRecords(LibraryItemRecord::item_type))
+        if (const std::optional<LibraryItemRecord> item = read_item_record(library, location);
+            item && item->flags & item_flag::listed && cut_item_name(item->name) == cut_item_name(name))
             return location;
     return {};
 }
 
 std::vector<uint32_t> get_item_preview(const AttrLibrary& library, const std::string& name)
 {
-    const std::optional<ItemRecord> item = read_item(library, find_item_location(library, name));
+    const std::optional<LibraryItemRecord> item = read_item_record(library, find_item_location(library, name));
     const std::optional<AttrLibrary::Record> record = item ? library.ReadRecord(item->preview) : std::nullopt;
     constexpr size_t pixels = item_preview_side * item_preview_side;
-    if (!record || record->type != preview_type || record->payload.size() < pixels * 4)
+    if (!record || record->type != LibraryItemRecord::preview_type || record->payload.size() < pixels * 4)
         return {};
     std::vector<uint32_t> preview(pixels);
     big_endian_reader words(record->payload);
@@ -577,13 +435,13 @@ bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::st
 {
     const Location before = find_item_location(library, name);
     const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle};
-    if (!store_item(saving, saved, cut_name(name), true)) {
+    if (!store_item(saving, saved, cut_item_name(name), true)) {
         show_alert_message(cannot_be_stored);
         return false;
     }
     library.AddToItemCount(1);
     if (before)
-        delete_item(library, before);
+        delete_item_record(library, before);
     return true;
 }
 
@@ -623,7 +481,7 @@ cruiser* load_library_item(const AttrLibrary& library, const std::string& name, 
 canvas* load_library_item_as_document(const AttrLibrary& library, const std::string& name,
                                       StructuredCloneParams* nozzle)
 {
-    const std::optional<ItemRecord> item = read_item(library, find_item_location(library, name));
+    const std::optional<LibraryItemRecord> item = read_item_record(library, find_item_location(library, name));
     if (!item || item->IsGroup())
         return nullptr;
     canvas* const document = new_document(item->height, item->width, make_default_document_name(), white, true);
@@ -640,17 +498,18 @@ canvas* load_library_item_as_document(const AttrLibrary& library, const std::str
 
 void copy_item_preview(const AttrLibrary& from, AttrLibrary& to, const std::string& name)
 {
-    const std::optional<ItemRecord> original = read_item(from, find_item_location(from, name));
+    const std::optional<LibraryItemRecord> original = read_item_record(from, find_item_location(from, name));
     const std::optional<AttrLibrary::Record> preview = original ? from.ReadRecord(original->preview) : std::nullopt;
     const Location place = find_item_location(to, name);
-    std::optional<ItemRecord> copy = read_item(to, place);
-    if (!copy || !preview || preview->type != preview_type ||
+    std::optional<LibraryItemRecord> copy = read_item_record(to, place);
+    if (!copy || !preview || preview->type != LibraryItemRecord::preview_type ||
         (copy->preview && to.RewriteRecord(copy->preview, preview->payload)))
         return;
-    const Location before = std::exchange(copy->preview, to.AddRecord(preview_type, preview->payload));
+    const Location before =
+        std::exchange(copy->preview, to.AddRecord(LibraryItemRecord::preview_type, preview->payload));
     if (!copy->preview)
         return;
-    const bool stored = to.RewriteRecord(place, write_item(*copy));
+    const bool stored = to.RewriteRecord(place, write_item_record(*copy));
     if (const Location unused = stored ? before : copy->preview)
         to.FreeRecord(unused);
 }
@@ -658,15 +517,15 @@ void copy_item_preview(const AttrLibrary& from, AttrLibrary& to, const std::stri
 void delete_item_by_name(AttrLibrary& library, const std::string& name)
 {
     if (const Location location = find_item_location(library, name))
-        delete_item(library, location);
+        delete_item_record(library, location);
 }
 
 bool rename_item(AttrLibrary& library, const std::string& name, const std::string& new_name)
 {
     const Location before = find_item_location(library, name);
-    std::optional<ItemRecord> item = read_item(library, before);
+    std::optional<LibraryItemRecord> item = read_item_record(library, before);
     if (!item)
         return false;
-    item->name = cut_name(new_name);
-    return library.RewriteRecord(before, write_item(*item)); // it keeps its place in lists
+    item->name = cut_item_name(new_name);
+    return library.RewriteRecord(before, write_item_record(*item)); // it keeps its place in lists
 }

@@ -1,0 +1,129 @@
+#include "tavolin/materials/library_item_record.h"
+
+#include "nxcore/strings/characters.h"
+#include "tavolin/base/toolbox/code_page.h"
+#include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/document/documents.h"
+
+using Location = AttrLibrary::Location;
+
+namespace
+{
+
+constexpr size_t longest_name = 63, name_room = 64;
+constexpr int tile_side = AttrLibrary::tile_side;
+
+} // namespace
+
+std::string cut_item_name(const std::string& name)
+{
+    return std::string(cut_to_bytes(name, longest_name));
+}
+
+std::vector<uint8_t> write_item_record(const LibraryItemRecord& item)
+{
+    const std::string name = cut_item_name(item.name);
+    big_endian_writer out;
+    const auto add_location = [&out](Location location) {
+        out.Add(location.page);
+        out.Add(location.offset);
+    };
+    out.Add(item.flags);
+    for (const int16_t number : {item.height, item.width, item.rows, item.columns})
+        out.Add(number);
+    out.Add(item.resolution);
+    out.Add(item.first);
+    out.Add(item.second);
+    out.Add(item.opacity);
+    out.Add(item.feather);
+    out.Add(int32_t(0x10000));
+    add_location(item.shape);
+    add_location(item.preview);
+    add_location({});
+    out.Add(uint8_t(name.size()));
+    for (size_t i = 0; i + 1 < name_room; ++i)
+        out.Add(uint8_t(i < name.size() ? name[i] : 0));
+    out.Add(item.third);
+    out.Add(item.fourth);
+    for (int i = 0; i < 31; ++i)
+        out.Add(int32_t(0));
+    for (const int32_t page : item.tiles)
+        out.Add(page);
+    for (const Location member : item.members)
+        add_location(member);
+    return out.bytes();
+}
+
+std::optional<LibraryItemRecord> read_item_record(const AttrLibrary& library, Location location)
+{
+    const std::optional<AttrLibrary::Record> record = library.ReadRecord(location);
+    if (!record || record->type != LibraryItemRecord::item_type)
+        return {};
+    big_endian_reader in(record->payload);
+    const auto get_location = [&in] {
+        const auto page = in.Get<int32_t>();
+        return Location{page, in.Get<int32_t>()};
+    };
+    LibraryItemRecord item;
+    item.flags = in.Get<uint32_t>();
+    for (int16_t* const number : {&item.height, &item.width, &item.rows, &item.columns})
+        *number = in.Get<int16_t>();
+    item.resolution = in.Get<int32_t>();
+    item.first = in.Get<int16_t>();
+    item.second = in.Get<int16_t>();
+    item.opacity = in.Get<uint32_t>();
+    item.feather = in.Get<int32_t>();
+    in.Get<int32_t>();
+    item.shape = get_location();
+    item.preview = get_location();
+    get_location();
+    const size_t length = std::min<size_t>(in.Get<uint8_t>(), longest_name);
+    for (size_t i = 0; i + 1 < name_room; ++i)
+        if (const auto letter = char(in.Get<uint8_t>()); i < length)
+            item.name += letter;
+    item.name = code_page_or_utf8(item.name);
+    item.third = in.Get<int16_t>();
+    item.fourth = in.Get<int16_t>();
+    for (int i = 0; i < 31; ++i)
+        in.Get<int32_t>();
+
+    const auto tiles_for = [](int pixels) { return (pixels + tile_side - 1) / tile_side; };
+    if (item.IsGroup()) {
+        for (int i = 0; i < item.rows && !in.ended_early(); ++i)
+            item.members.push_back(get_location());
+    } else {
+        if (item.height < 1 || item.width < 1 || item.height > max_picture_side || item.width > max_picture_side ||
+            item.rows != tiles_for(item.height) || item.columns != tiles_for(item.width))
+            return {};
+        for (int i = 0; i < item.rows * item.columns && !in.ended_early(); ++i)
+            item.tiles.push_back(in.Get<int32_t>());
+    }
+    return in.ended_early() ? std::nullopt : std::optional(item);
+}
+
+// --- Giving up
+
+void free_item_parts(AttrLibrary& library, const LibraryItemRecord& item, int level)
+{
+    if (level > most_item_levels)
+        return;
+    for (const int32_t page : item.tiles)
+        library.FreePage(page);
+    for (const Location part : {item.shape, item.preview})
+        library.FreeRecord(part);
+    for (const Location member : item.members) {
+        if (const std::optional<LibraryItemRecord> found = read_item_record(library, member)) {
+            library.FreeRecord(member);
+            free_item_parts(library, *found, level + 1);
+        }
+    }
+}
+
+void delete_item_record(AttrLibrary& library, Location location)
+{
+    const std::optional<LibraryItemRecord> item = read_item_record(library, location);
+    library.FreeRecord(location);
+    if (item)
+        free_item_parts(library, *item);
+    library.AddToItemCount(-1);
+}
