@@ -21,8 +21,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 
-#include "nxcore/strings/wide_string.h"
-
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -327,20 +325,22 @@ EffectDialog::ReadHeights show_faded_relief(const PreviewedStep& previewed, cons
     };
 }
 
-void fade(undo_stack_entry& step, int16_t percent)
+void fade_paint(const undo_stack_entry& step, uint16_t weight)
 {
     constexpr int16_t messages = 1, progress_title = 99;
-    TNxStringUTF8 title;
-    get_ind_string_utf8(title, messages, progress_title);
     const busy_cursor busy;
-    DocumentChange change(*step.document);
-    progress_begin(title.GetUTF8());
+    const ProgressScope progress(indexed_text(messages, progress_title));
     if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(step.target))
-        fade_ink_colours(*ink, step.pixels->Twins(), weight_of(percent));
+        fade_ink_colours(*ink, step.pixels->Twins(), weight);
     for (const Plane& plane : planes_of(step))
-        fade_plane(*step.target, plane, weight_of(percent));
+        fade_plane(*step.target, plane, weight);
     render_medium(*step.target);
-    progress_end();
+}
+
+void fade(undo_stack_entry& step, int16_t percent)
+{
+    DocumentChange change(*step.document);
+    fade_paint(step, weight_of(percent));
     note_layer_changed(step.document, step.target);
     change.Finish();
     record_settings(record, settings_of(percent));

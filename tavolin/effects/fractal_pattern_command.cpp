@@ -69,15 +69,13 @@ std::vector<uint32_t> make_with_progress(const FractalSettings& settings)
 {
     constexpr int16_t messages = 1, progress_title = 401, out_of_memory = 11;
     const busy_cursor busy;
-    progress_begin(indexed_text(messages, progress_title).c_str());
-    std::vector<uint32_t> pixels;
     try {
-        pixels = make_fractal(settings, [](float done) { return !progress_update(done, true); });
+        const ProgressScope progress(indexed_text(messages, progress_title));
+        return make_fractal(settings, [](float done) { return !progress_update(done, true); });
     } catch (const std::bad_alloc&) {
         show_alert_message(out_of_memory);
+        return {};
     }
-    progress_end();
-    return pixels;
 }
 
 bool make_fractal_pattern_document(const FractalSettings& settings)

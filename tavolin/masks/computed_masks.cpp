@@ -45,10 +45,8 @@ public:
     bool Run(const Take& take)
     {
         constexpr int16_t messages = 1, making_mask = 228;
-        TNxStringUTF8 title;
-        get_ind_string_utf8(title, messages, making_mask);
         const busy_cursor busy;
-        progress_begin(title.GetUTF8());
+        const ProgressScope progress(indexed_text(messages, making_mask));
         bool stopped = false;
         for (int v = m_area.top; v < m_area.bottom && !stopped; ++v) {
             m_source.pixels->pb_get(v - m_source.origin_v, m_area.left - m_source.origin_h, int(m_pixels.size()),
@@ -59,7 +57,6 @@ public:
             take(v, m_pixels, m_values);
             stopped = progress_update(float(v - m_area.top) / float(rect_height(m_area)), true);
         }
-        progress_end();
         return !stopped;
     }
 

@@ -223,10 +223,9 @@ private:
         if (is_empty_rect(map.Area()))
             return false;
         const busy_cursor busy;
-        progress_begin(indexed_text(messages, progress_title).c_str());
+        const ProgressScope progress(indexed_text(messages, progress_title));
         const bool done = draw_branches(map, branches, edge_of(m_settings), current_variant().profile,
                                         [](float part) { return !progress_update(part, true); });
-        progress_end();
         if (done)
             paint(target, map);
         return done;

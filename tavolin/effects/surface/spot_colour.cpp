@@ -168,12 +168,10 @@ void put_ink(const EffectTarget& target, const InkShape& shape, uint32_t ink, la
 bool add_ink(const EffectTarget& target, Settings settings)
 {
     constexpr int16_t progress_title = 611;
-    TNxStringUTF8 title;
-    get_ind_string_utf8(title, messages, progress_title);
     const busy_cursor busy;
-    progress_begin(title.GetUTF8());
     layer* made = nullptr;
     try {
+        const ProgressScope progress(indexed_text(messages, progress_title));
         const TargetSurface source(target);
         const InkShape shape(source, settings);
         const Rect area = moved_rect(target.Area(), target.Origin().h, target.Origin().v);
@@ -182,7 +180,6 @@ bool add_ink(const EffectTarget& target, Settings settings)
     } catch (const std::bad_alloc&) {
         show_alert_message(out_of_memory);
     }
-    progress_end();
     if (!made)
         return false;
     made->SetLinkUrl(settings_text(record, settings_of(settings)).substr(0, 255));

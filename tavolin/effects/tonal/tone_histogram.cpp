@@ -1,7 +1,6 @@
 #include "tavolin/effects/tonal/tone_histogram.h"
 
 #include "bristlon/shared/pixels.h"
-#include "nxcore/strings/wide_string.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
@@ -31,10 +30,8 @@ void count_row(std::span<const uint32_t> pixels, ToneHistogram& tones)
 std::optional<ToneHistogram> measure_tones(const EffectTarget& target)
 {
     constexpr int16_t messages = 1, progress_title = 167;
-    TNxStringUTF8 title;
-    get_ind_string_utf8(title, messages, progress_title);
     const busy_cursor busy;
-    progress_begin(title.GetUTF8());
+    const ProgressScope progress(indexed_text(messages, progress_title));
     const Rect area = target.Area();
     ToneHistogram tones;
     std::vector<uint32_t> row(size_t(rect_width(area)));
@@ -44,6 +41,5 @@ std::optional<ToneHistogram> measure_tones(const EffectTarget& target)
         count_row(row, tones);
         stopped = progress_update(float(v - area.top) / float(rect_height(area)), true);
     }
-    progress_end();
     return stopped ? std::nullopt : std::optional(tones);
 }
