@@ -499,7 +499,8 @@ void InkStroke::Paint(TNxRect& dirty) const
     const InkSteps steps = steps_of(variant().liquid_ink_type);
     if (steps == InkSteps())
         return;
-    InkPlan plan(brush_, TileOp::AllLayers);
+    constexpr int64_t team_work = 1'000'000; // a pixel takes little
+    InkPlan plan(brush_, TileOp::AllLayers, team_work);
     const std::vector<InkStamp> repeated = repeat(stamps_, plan.copies());
     const std::vector<InkStamp>& stamps = repeated.empty() ? stamps_ : repeated;
     const bool softens = steps.soften_ink || steps.soften_color;

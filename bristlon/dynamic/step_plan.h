@@ -19,8 +19,12 @@ template <class Item>
 class StepPlan
 {
 public:
-    StepPlan(const CBrush& brush, TileOp op)
+    // A team of threads helps from so many pixels on: on a busy machine waiting for it takes long.
+    static constexpr int64_t usual_team_work = 300'000;
+
+    StepPlan(const CBrush& brush, TileOp op, int64_t team_work = usual_team_work)
         : tiles_(brush, op),
+          team_work_(team_work),
           picture_(0, 0, brush.target->width, brush.target->height),
           copies_(brush.source),
           room_(std::exchange(KeptRoom(), {}))
@@ -40,8 +44,7 @@ public:
     const WrappedCopies& copies() const { return copies_; }
     const TNxRect& painted() const { return painted_; } // invalid while there is nothing
 
-    // Whether a team of threads is worth waiting for: on a busy machine that takes long.
-    bool IsForTeam() const { return pixels_ >= 300000; }
+    bool IsForTeam() const { return pixels_ >= team_work_; }
 
     void Expect(size_t items) { room_.items.reserve(items); }
 
@@ -155,6 +158,7 @@ private:
     }
 
     StepTiles tiles_;
+    const int64_t team_work_;
     const TNxRect picture_;
     const WrappedCopies copies_;
     Room room_;

@@ -119,24 +119,33 @@ inline void score(const RowsAround<uint32_t>& cells, const RowsAround<uint8_t>& 
         chosen[i] = 4 * best_corner[i] > 5 * best_straight[i] ? beside_corner[i] : chosen[i];
 }
 
-// What reaches or leaves each cell of a block: a bit for each of the arrivals. False: nothing.
-[[FOR_WIDE_VECTORS]] bool find_hits(const RowsAround<uint8_t>& chosen, uint16_t* hits)
+// What reaches or leaves each cell of a block: a bit for each of the arrivals.
+struct Hits {
+    uint8_t first[block], last[block]; // of the first eight, and of the others
+
+    uint32_t Of(int cell) const { return first[cell] | uint32_t(last[cell]) << 8; }
+};
+
+inline void add_hits(const RowsAround<uint8_t>& chosen, uint8_t way, uint8_t bit, uint8_t* hits)
 {
-    std::fill_n(hits, block, 0);
-    for (size_t k = 0; k < arrivals.size(); ++k) {
-        const uint8_t way = arrivals[k];
-        const uint8_t* const from = chosen.At({-ways[way].down, -ways[way].across});
-        const auto bit = uint16_t(1 << k);
-        if (way == stays)
-            for (int i = 0; i < block; ++i)
-                hits[i] = uint16_t(hits[i] | (from[i] != stays ? bit : 0));
-        else
-            for (int i = 0; i < block; ++i)
-                hits[i] = uint16_t(hits[i] | (from[i] == way ? bit : 0));
+    const uint8_t* const from = chosen.At({-ways[way].down, -ways[way].across});
+    for (int i = 0; i < block; ++i) {
+        const bool is_hit = way == stays ? from[i] != stays : from[i] == way;
+        hits[i] = uint8_t(hits[i] | (is_hit ? bit : 0));
     }
-    uint16_t any = 0;
+}
+
+// False: nothing.
+[[FOR_WIDE_VECTORS]] bool find_hits(const RowsAround<uint8_t>& chosen, Hits& found)
+{
+    Hits hits = {};
+#pragma GCC unroll 13
+    for (size_t k = 0; k < arrivals.size(); ++k)
+        add_hits(chosen, arrivals[k], uint8_t(1 << k % 8), k < 8 ? hits.first : hits.last);
+    uint8_t any = 0;
     for (int i = 0; i < block; ++i)
-        any |= hits[i];
+        any |= hits.first[i] | hits.last[i];
+    found = hits;
     return any != 0;
 }
 
@@ -190,7 +199,6 @@ public:
         OnRows(0, rows_, [this](int row) { FindPaint(row); });
         const size_t size = PlaceBlocks(passes);
         cells_.resize(size);
-        next_ = std::make_unique_for_overwrite<uint32_t[]>(size);
         amounts_ = std::make_unique_for_overwrite<Amounts[]>(size);
         grain_.resize(size);
         ways_.resize(size);
@@ -200,10 +208,12 @@ public:
     void Pass()
     {
         RepeatEdges();
-        OnRows(0, rows_, [this](int row) { reached_.Surround(row, painted_); });
-        OnRows(reach, rows_ - reach, [this](int row) { ChooseWays(row); });
+        OnRows(0, rows_, [this](int row) {
+            reached_.Surround(row, painted_);
+            if (row >= reach && row < rows_ - reach)
+                ChooseWays(row);
+        });
         OnRows(FirstKept(), EndOfKept(), [this](int row) { Gather(row); });
-        OnRows(FirstKept(), EndOfKept(), [this](int row) { TakeOver(row); });
     }
 
     void Store()
@@ -216,8 +226,7 @@ public:
     }
 
 private:
-    static constexpr size_t no_block = reach;              // a place that stays dry
-    static constexpr uint8_t before = 1, in_this_pass = 2; // when a block was changed
+    static constexpr size_t no_block = reach; // a place that stays dry
 
     template <class Visit>
     void OnRows(int first, int end, const Visit& visit) const
@@ -428,7 +437,7 @@ private:
 
     void Gather(int row)
     {
-        uint16_t hits[block];
+        Hits hits;
         for (int i = 0; i < blocks_; ++i) {
             if (!reached_.Row(row)[i])
                 continue;
@@ -436,40 +445,32 @@ private:
             const RowsAround<uint8_t> chosen(ways_.data(), places);
             if (!find_hits(chosen, hits))
                 continue;
-            changed_.Row(row)[i] = in_this_pass;
-            const RowsAround<Amounts> amounts(amounts_.get(), places);
-            const size_t place = PlaceOf(row, i);
-            for (int k = 0; k < block; ++k)
-                next_[place + size_t(k)] = Gathered(cells_[place + size_t(k)], hits[k], amounts, k);
+            changed_.Row(row)[i] = painted_.Row(row)[i] = 1;
+            const int from = FirstColumn(i) - i * block, to = EndOfColumns(i) - i * block;
+            Gather(hits, RowsAround<Amounts>(amounts_.get(), places), from, to, &cells_[PlaceOf(row, i)]);
         }
     }
 
-    uint32_t Gathered(uint32_t cell, uint32_t hits, const RowsAround<Amounts>& amounts, int k) const
+    void Gather(const Hits& hits, const RowsAround<Amounts>& amounts, int from, int to, uint32_t* cells) const
     {
-        for (; hits; hits &= hits - 1) {
-            const uint8_t way = arrivals[size_t(std::countr_zero(hits))];
-            cell = Changed(cell, amounts.At({-ways[way].down, -ways[way].across})[k], way == stays ? -1 : 1);
+        const Densities densities = densities_;
+        for (int i = from; i < to; ++i) {
+            uint32_t cell = cells[i];
+            for (uint32_t left = hits.Of(i); left; left &= left - 1) {
+                const uint8_t way = arrivals[size_t(std::countr_zero(left))];
+                const Amounts& moved = amounts.At({-ways[way].down, -ways[way].across})[i];
+                cell = Changed(densities, cell, moved, way == stays ? -1 : 1);
+            }
+            cells[i] = cell;
         }
-        return cell;
     }
 
-    uint32_t Changed(uint32_t cell, const Amounts& amounts, int sign) const
+    static uint32_t Changed(const Densities& densities, uint32_t cell, const Amounts& amounts, int sign)
     {
         const auto changed = [&](int shift, int amount) {
-            return uint32_t(densities_.Channel(densities_.Of(channel_of(cell, shift)) + sign * amount)) << shift;
+            return uint32_t(densities.Channel(densities.Of(channel_of(cell, shift)) + sign * amount)) << shift;
         };
         return crept_top | changed(16, amounts[2]) | changed(8, amounts[1]) | changed(0, amounts[0]);
-    }
-
-    void TakeOver(int row)
-    {
-        for (int i = 0; i < blocks_; ++i)
-            if (changed_.Row(row)[i] == in_this_pass) {
-                const size_t from = PlaceOf(row, i) + size_t(FirstColumn(i) - i * block);
-                std::copy_n(&next_[from], EndOfColumns(i) - FirstColumn(i), &cells_[from]);
-                changed_.Row(row)[i] = before;
-                painted_.Row(row)[i] = 1;
-            }
     }
 
     void WriteBlock(int row, int index)
@@ -485,7 +486,6 @@ private:
     BlockMarks painted_, reached_, changed_;
     std::vector<size_t> places_; // of the blocks' first cells
     std::vector<uint32_t> cells_;
-    std::unique_ptr<uint32_t[]> next_;
     std::unique_ptr<Amounts[]> amounts_; // of paint that moves
     std::vector<uint8_t> grain_, ways_;
 };
