@@ -144,6 +144,8 @@ bool MessageQueue::TakeInput(const MessageFilter& filter, bool remove, MSG* mess
         const std::optional<MSG> made = message_from_input(next); // may run other loops
         if (made && made->message >= WM_MOUSEFIRST && made->message <= WM_MOUSELAST)
             tooltips_see_mouse(made->hwnd, made->message, made->pt);
+        if (made && (made->message == WM_KEYDOWN || made->message == WM_SYSKEYDOWN))
+            tooltips_see_key(int(made->wParam));
         if (made)
             input.push_back(*made);
         if (made && filter.Admits(*made))

@@ -30,6 +30,13 @@ std::wstring pattern_text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Patterns Palette", key);
 }
 
+// A document that the painter clones from stands in the palette before the pattern.
+const picture* shown_picture()
+{
+    const picture* const source = clone_points().clone_source;
+    return source && source->is_canvas ? source : get_current_pattern();
+}
+
 class PatternPreview : public MovingPreview
 {
 public:
@@ -87,10 +94,10 @@ PatternsPalette::PatternsPalette()
       preview(Add(std::make_unique<PatternPreview>())),
       pattern_width(Add(std::make_unique<SizeReadout>(
           pattern_text(L"Width"), objects::pattern_width,
-          [] { return get_current_pattern() ? get_current_pattern()->width : int16_t(0); }))),
+          [] { return shown_picture() ? shown_picture()->width : int16_t(0); }))),
       pattern_height(Add(std::make_unique<SizeReadout>(
           pattern_text(L"Height"), objects::pattern_height,
-          [] { return get_current_pattern() ? get_current_pattern()->height : int16_t(0); }))),
+          [] { return shown_picture() ? shown_picture()->height : int16_t(0); }))),
       type(Add(make_type_choice())),
       scale(Add(std::make_unique<ScaleSlider>())),
       offset(Add(std::make_unique<OffsetSlider>()))

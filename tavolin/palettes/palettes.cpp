@@ -530,7 +530,8 @@ void refresh_palettes_when_idle()
     if ((is_document_busy() && TickCount() - last < while_painting) || !std::exchange(pending_refresh_flag(), false))
         return;
     last = TickCount();
-    for (const int16_t object : {objects::layer_list, objects::mask_list, objects::info_preview})
+    for (const int16_t object : {objects::layer_list, objects::mask_list, objects::info_preview,
+                                 objects::current_pattern, objects::pattern_preview}) // a document may be the pattern
         RedrawObjects(object, false);
     movie_window_refresh_painting();
     if (is_palette_shown(PaletteId::Underpainting))

@@ -46,6 +46,7 @@ bool confirm_close_document(canvas& document)
         if (!save_document(&document, document.frame_of != nullptr))
             return false;
         mark_document_modified(&document, false);
+        add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
         return true;
     case Answer::No:
         return true;

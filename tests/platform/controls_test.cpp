@@ -215,6 +215,19 @@ TEST_F(Controls, ATipAppearsWhereTheMouseRests)
     screen.Click(10, 10);
     screen.RunUntilIdle();
     EXPECT_FALSE(IsWindowVisible(tip));
+
+    for (const int x : {90, 10}) {
+        screen.MoveMouse(x, 10);
+        screen.RunUntilIdle();
+    }
+    screen.Advance(300);
+    screen.RunUntilIdle();
+    screen.TypeKey(VK_SHIFT);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(IsWindowVisible(tip));
+    screen.TypeKey(VK_DOWN);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(IsWindowVisible(tip));
 }
 
 TEST_F(Controls, TheKeyboardGoesRoundADialog)

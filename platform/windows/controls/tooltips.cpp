@@ -78,6 +78,16 @@ public:
             SetTimer(window, wait_timer, delay, nullptr);
     }
 
+    // Until the mouse comes to another tool.
+    void Vanish()
+    {
+        waiting = false;
+        KillTimer(window, wait_timer);
+        KillTimer(window, end_timer);
+        if (IsWindowVisible(window))
+            ShowWindow(window, SW_HIDE);
+    }
+
 protected:
     void Paint(HDC context, const RECT& client) override
     {
@@ -146,16 +156,6 @@ private:
         SetTimer(window, end_timer, duration, nullptr);
     }
 
-    // Until the mouse comes to another tool.
-    void Vanish()
-    {
-        waiting = false;
-        KillTimer(window, wait_timer);
-        KillTimer(window, end_timer);
-        if (IsWindowVisible(window))
-            ShowWindow(window, SW_HIDE);
-    }
-
     std::vector<Tool> tools;
     std::wstring shown;
     int current = -1;
@@ -169,6 +169,15 @@ void tooltips_see_mouse(HWND window, UINT message, POINT point)
     const std::vector<Tooltip*> all = Tooltip::All();
     for (Tooltip* tip : all)
         tip->SeeMouse(window, message, point);
+}
+
+void tooltips_see_key(int key)
+{
+    if (key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU)
+        return;
+    const std::vector<Tooltip*> all = Tooltip::All();
+    for (Tooltip* tip : all)
+        tip->Vanish();
 }
 
 void register_tooltips()
