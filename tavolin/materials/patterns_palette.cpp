@@ -92,12 +92,12 @@ std::unique_ptr<PaletteItem> make_type_choice()
 PatternsPalette::PatternsPalette()
     : selector(Add(make_pattern_selector())),
       preview(Add(std::make_unique<PatternPreview>())),
-      pattern_width(Add(std::make_unique<SizeReadout>(
-          pattern_text(L"Width"), objects::pattern_width,
-          [] { return shown_picture() ? shown_picture()->width : int16_t(0); }))),
-      pattern_height(Add(std::make_unique<SizeReadout>(
-          pattern_text(L"Height"), objects::pattern_height,
-          [] { return shown_picture() ? shown_picture()->height : int16_t(0); }))),
+      pattern_width(
+          Add(std::make_unique<SizeReadout>(pattern_text(L"Width"), objects::pattern_width,
+                                            [] { return shown_picture() ? shown_picture()->width : int16_t(0); }))),
+      pattern_height(
+          Add(std::make_unique<SizeReadout>(pattern_text(L"Height"), objects::pattern_height,
+                                            [] { return shown_picture() ? shown_picture()->height : int16_t(0); }))),
       type(Add(make_type_choice())),
       scale(Add(std::make_unique<ScaleSlider>())),
       offset(Add(std::make_unique<OffsetSlider>()))

@@ -47,7 +47,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|CancelTransformation", 842, run<cancel_transform>, when(kDocumentOpen, kTransformPending)},
     {"MenuOther|Check_Out_Nozzle", no_number, run<check_out_nozzle_command>},
     {"MenuOther|Clone_Forwarding", no_number, run<clone_forwarding_command>, when(kDocumentOpen)},
-    {"MenuOther|Close_All_Windows", no_number, run<close_all_documents, true>},
+    {"MenuOther|Close_All_Windows", no_number, run<close_all_documents, true>, when(kDocumentOpen)},
     {"MenuOther|CreateReference", no_number, run<free_transform_current_layer>,
      when(kCanPaint, !kSeveralLayers, kHasCurrentLayer, unless(kGroupSelected), !kReferenceLayer, unless(kPluginLayer),
           unless(kTextLayer), unless(kShapeSelected))},

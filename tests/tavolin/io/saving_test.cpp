@@ -1,13 +1,18 @@
+#include "platform/screen/memory_screen.h"
+#include "platform/windows/input.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/files/file_types.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/output_file.h"
+#include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_object.h"
+#include "tavolin/views/closing_question.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -190,6 +195,18 @@ TEST(FileTypes, FollowFromTheEndOfTheName)
 }
 
 // Earlier versions left them behind when they were killed.
+TEST_F(Saving, WhileClosingPutsThePictureIntoTheRecentOnes)
+{
+    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), 0);
+    document->from_file = true;
+    mark_document_modified(document.get(), true);
+    MemoryScreen screen{1024, 768};
+    screen.TypeKey(VK_RETURN); // yes, save it
+    ASSERT_TRUE(confirm_close_document(*document));
+    ASSERT_FALSE(recent_documents().empty());
+    EXPECT_EQ(recent_documents().front().path, document->GetFilePath().GetWide());
+}
+
 TEST_F(Saving, RemovesUnfinishedFilesOfItsOwnOnly)
 {
     document->pixels->pb_put(5, 5, 1, std::vector<uint32_t>{0x00123456}.data());
