@@ -82,8 +82,10 @@ uint32_t add_wet_density(uint32_t color, int32_t amount, uint32_t cell, const Br
 {
     constexpr int64_t highest = 1023;
     amount = std::clamp(amount, 0, full_amount);
+    // A hair leaves less than one level of pale paint: rounded by lot, many hairs keep its hue.
+    const int64_t lot = (uint32_t(amount) ^ cell) * 0x9E3779B1u >> 16;
     const auto density = [&](int shift, int32_t channel) {
-        const int64_t added = int64_t(amount) * state.absorption_table[channel] >> 16;
+        const int64_t added = (int64_t(amount) * state.absorption_table[channel] + lot) >> 16;
         return uint32_t(std::clamp<int64_t>((cell >> shift & 0x3FF) + added, 0, highest)) << shift;
     };
     return density(20, red_of(color)) | density(10, green_of(color)) | density(0, blue_of(color));

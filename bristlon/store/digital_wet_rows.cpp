@@ -103,8 +103,11 @@ void row_digital_wet_diffuse_subtractive(const StoreRowRec& run, const BrushStat
     const Densities densities(state);
     const ColorDensities brush = densities.Of(state.current_color);
     lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t scale) {
-        return densities.Changed(
-            color, brush, [=](int32_t below, int32_t paint) { return below + int32_t(int64_t(paint) * scale >> 8); });
+        // A light hand leaves less than one level at a time: rounded by lot, many dabs keep the hue.
+        const int32_t lot = int32_t((color ^ uint32_t(scale) << 8) * 0x9E3779B1u >> 24);
+        return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {
+            return below + int32_t((int64_t(paint) * scale + lot) >> 8);
+        });
     });
 }
 

@@ -143,10 +143,10 @@ inline const ShippedBrush chalks[] = {
      [](BrushVariant& b) {
          crumble(b, 0.75f, 2);
          b.pen_type = GrainBandpassOpacity;
-         b.opacity = 0.2f;
+         b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
-         touch_grain(b, 0.07f, 0.135f);
+         touch_grain(b, 0.11f, 0.135f);
      }},
     {"Wax Crayon", 8,
      [](BrushVariant& b) {

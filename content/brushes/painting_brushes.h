@@ -44,7 +44,8 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::BlendCamelHair;
          grow_hairs(b);
-         b.oil_load = 0.6f;
+         b.oil_load = 1; // less, and it takes up the white of the paper
+         b.oil_blend = 0.05f;
          b.v_jitter = 0.04f;
          swell(b, 0.6f);
      }},
@@ -68,20 +69,23 @@ inline const ShippedBrush oils[] = {
      }},
     {"Palette Knife", 16,
      [](BrushVariant& b) {
-         b.dab_type = DabType::PaletteKnife;
-         b.feature_size = 0.25f;
-         b.angle_animator = ExpressionSource::Angle;
-         b.resat = 0.7f;
+         b.dab_type = DabType::Flat; // its blade turns about its middle, so it does not lie over itself in curves
+         grow_hairs(b);
+         b.min_feature_map = 0.6f;
+         lie_across(b);
+         b.min_radius_fraction = 0.06f;
+         b.resat = 0.85f;
          b.bleed = 0.15f;
          b.v_jitter = 0.05f;
-         stand_out(b, 0.2f);
+         stand_out(b, 0.35f);
          b.plow = 0.3f;
      }},
     {"Thick Impasto", 13,
      [](BrushVariant& b) {
          bristles(b, 0.5f, 5);
          b.advance = 0.018f;
-         stand_out(b, 1);
+         stand_out(b, 0.65f);
+         b.smoothing = 1; // less, and slanted ridges glitter
          b.depth_animator = by_pressure;
          b.plow = 0.1f;
          b.resat = 0.6f;
@@ -137,41 +141,44 @@ inline const ShippedBrush watercolours[] = {
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.08f;
+         b.opacity = 0.12f;
          lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.08f;
+         b.opacity = 0.12f;
          lie_flat(b);
+         b.wetness = 150; // more, and its corners would be round
          lie_across(b);
      }},
     // Its water creeps along the grain.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.1f;
+         b.opacity = 0.14f;
          lie_flat(b);
-         b.diffusion_amount = 0.3f;
-         b.capillary_factor = 0.002f;
+         b.wetness = 350;
+         b.capillary_factor = 0.005f;
          swell(b, 0.5f);
      }},
+    // As the edge of a card leaves it: streaks that are nearly dry.
     {"Scraped Wash", 24,
      [](BrushVariant& b) {
-         b.dab_type = DabType::WaterColorPaletteKnife;
-         b.angle_animator = ExpressionSource::Angle;
-         b.opacity = 0.22f;
+         b.dab_type = DabType::WaterColorFlat;
+         b.opacity = 0.27f;
          lie_flat(b);
-         b.diffusion_amount = 0.1f;
+         b.min_feature_map = 4;
+         b.wetness = 12;
+         lie_across(b);
      }},
     {"Splatter Water", 30,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorAirbrush;
          b.opacity = 0.8f;
          lie_flat(b);
-         b.wetness = 6;
+         b.wetness = 15;
          b.flow = 3;
          drop_all_sizes(b, 5);
      }},
@@ -180,7 +187,7 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorAirbrush;
          b.opacity = 0.5f;
          lie_flat(b);
-         b.wetness = 8;
+         b.wetness = 20;
          b.flow = 20;
          drop_all_sizes(b, 2.2f);
      }},
@@ -224,9 +231,10 @@ inline const ShippedBrush digital_watercolours[] = {
      }},
     {"Glaze", 24,
      [](BrushVariant& b) {
+         bristles(b, 1, 2.5f);
          b.pen_type = GrainMarkerOpacity;
-         b.profile = DabProfile::Rounded;
-         b.opacity = 0.42f;
+         b.profile = DabProfile::Trapezoid;
+         b.opacity = 0.9f;
          b.grain = 0;
          b.advance = 0.06f;
          swell(b, 0.5f);

@@ -145,20 +145,19 @@ inline void lie_across(BrushVariant& brush)
     brush.angle_animator = ExpressionSource::Angle;
 }
 
-// A wash: an even colour that gathers along the edge while the water dries. The edge stays where it is only because
-// a pixel gives less water to its neighbour than evaporates there.
+// A wash: an even colour with a darker rim. Its water carries pigment to the edge while there is much of it, and lifts
+// so little again that the last drops leave no specks. All washes flow alike: the whole layer follows the last one.
 inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
     brush.min_feature_map = 1.3f;
     brush.max_feature_map = 20; // so that a large brush is no darker
-    brush.wetness = 24;
-    brush.dry_rate = 0;
-    brush.evaporation_threshold = 0.1f;
-    brush.diffusion_amount = 0.2f;
+    brush.wetness = 250;
+    brush.dry_rate = 0.003f;
+    brush.evaporation_threshold = 1;
+    brush.diffusion_amount = 0.4f;
     brush.capillary_factor = 0;
-    brush.grain_soak_in = 0.5f;
-    brush.pickup = 0.3f;
+    brush.pickup = 0.2f;
 }
 
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.

@@ -10,6 +10,22 @@ constexpr uint32_t rounded(float value)
     return whole + (value - float(whole) >= 0.5f);
 }
 
+// Rounds up or down by lot, so that many small parts of pigment come to what they are together; to the nearest, the
+// channels with little of it would stay behind, and the colour would fall apart.
+class DensityLot
+{
+public:
+    constexpr explicit DensityLot(uint32_t seed) : lot_((seed ^ seed >> 15) * 0x9E3779B1u >> 16) {}
+
+    constexpr uint32_t Part(uint32_t density, uint32_t share) const // 65536 takes all
+    {
+        return uint32_t((uint64_t(density) * share + lot_) >> 16);
+    }
+
+private:
+    uint32_t lot_;
+};
+
 // Pigment as watercolour layers keep it: three densities of 10 bits in a word, red in the highest, 0 without any.
 struct PackedDensity {
     static constexpr uint32_t greatest = 1023;

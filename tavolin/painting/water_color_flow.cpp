@@ -313,8 +313,9 @@ void move_water(FlowingRow& from, int i, FlowingRow& to, int there, float amount
         const uint32_t share = rounded(flow / water * 65536);
         const PackedDensity whole(pigment);
         const PackedDensity present(to.pigment[size_t(there)]);
-        const auto carry = [share](uint32_t part, uint32_t has) { // as much as there is room for
-            return std::min(part * share >> 16, PackedDensity::greatest - has);
+        const DensityLot lot(from.water_before[size_t(i)]);
+        const auto carry = [&](uint32_t part, uint32_t has) { // as much as there is room for
+            return std::min(lot.Part(part, share), PackedDensity::greatest - has);
         };
         PackedDensity carried;
         carried.red = carry(whole.red, present.red);

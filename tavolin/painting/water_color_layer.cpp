@@ -25,13 +25,13 @@ namespace
 constexpr uint16_t diffuse_opcode = 324;
 constexpr uint32_t clear_white = 0xFFFFFFFF;
 
-PackedDensity part_of(const PackedDensity& whole, float part)
+PackedDensity part_of(const PackedDensity& whole, float part, const DensityLot& lot)
 {
-    const auto share = [part](uint32_t density) { return rounded(float(density) * part); };
+    const uint32_t share = rounded(part * 65536);
     PackedDensity taken;
-    taken.red = share(whole.red);
-    taken.green = share(whole.green);
-    taken.blue = share(whole.blue);
+    taken.red = lot.Part(whole.red, share);
+    taken.green = lot.Part(whole.green, share);
+    taken.blue = lot.Part(whole.blue, share);
     return taken;
 }
 
@@ -57,15 +57,16 @@ bool dry_pixel(const WaterFlow& way, uint8_t grain, uint32_t& water_word, uint32
     if (!(water > 0))
         return false;
     PackedDensity deposit(deposit_word), pigment(pigment_word);
+    const DensityLot lot(water_word);
     if (way.pickup > 0) {
-        const PackedDensity lifted = part_of(deposit, way.pickup);
+        const PackedDensity lifted = part_of(deposit, way.pickup, lot);
         deposit = deposit - lifted;
         pigment = pigment + lifted;
     }
     float settling = 0;
     const float lost = lost_water(way, water, grain, settling);
     if (settling > 0) {
-        const PackedDensity settled = part_of(pigment, settling);
+        const PackedDensity settled = part_of(pigment, settling, lot);
         pigment = pigment - settled;
         deposit = deposit + settled;
     }

@@ -85,14 +85,15 @@ protected:
         return words;
     }
 
-    static int64_t RedPigment(const water_color_layer& source)
+    static int64_t AllPigment(const water_color_layer& source, uint32_t PackedDensity::*channel)
     {
         int64_t sum = 0;
         for (const picture_database* plane : {&source.Deposit(), &source.Pigment()})
             for (const uint32_t word : Words(source, *plane))
-                sum += PackedDensity(word).red;
+                sum += PackedDensity(word).*channel;
         return sum;
     }
+    static int64_t RedPigment(const water_color_layer& source) { return AllPigment(source, &PackedDensity::red); }
 
     Owned<canvas> SaveAndOpen() const
     {
@@ -126,6 +127,38 @@ TEST_F(WetLayers, WaterColorMakesItsLayerFlowsAndDriesWithoutLosingPigment)
     for (const uint32_t word : Words(*painted, painted->Pigment()))
         ASSERT_EQ(word, 0u);
     EXPECT_FALSE(painted->DiffuseStep(changed));
+}
+
+TEST_F(WetLayers, KeepTheHueOfPaleWashesWhereverTheyFlow)
+{
+    set_main_and_additional_colors(0xC0D8F0, 0xFFFFFF); // densities of 42, 25 and 9
+    BrushVariant brush = WaterColorBrush();
+    brush.dab_type = DabType::WaterColorCamelHair;
+    brush.radius = 15;
+    brush.feature_size = 2;
+    brush.opacity = 0.3f;
+    brush.wetness = 500;
+    brush.pickup = 0.05f;
+    Use(brush);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+    Stroke({At(100, 100), At(140, 110), At(200, 120)});
+    water_color_layer* const painted = WaterColor();
+    ASSERT_TRUE(painted);
+    painted->bounds = document->bounds;
+    Rect changed;
+    while (painted->DiffuseStep(changed)) {
+    }
+    const auto hue_in = [&](const Rect& part) {
+        painted->bounds = part;
+        const double red = double(RedPigment(*painted));
+        return std::pair(double(AllPigment(*painted, &PackedDensity::green)) / red,
+                         double(AllPigment(*painted, &PackedDensity::blue)) / red);
+    };
+    for (const Rect& part : {Rect{70, 130, 98, 170}, Rect{98, 130, 122, 170}}) { // its edge, its middle
+        const auto [green, blue] = hue_in(part);
+        EXPECT_NEAR(green, 25 / 42.0, 0.06);
+        EXPECT_NEAR(blue, 9 / 42.0, 0.06);
+    }
 }
 
 TEST_F(WetLayers, FadeTakesPigmentOutOfTheWaterToo)
