@@ -25,6 +25,7 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
+#include <numbers>
 
 namespace
 {
@@ -472,4 +473,9 @@ std::string slider_text_exponent(Fixed value)
 std::string slider_text_degrees(Fixed value)
 {
     return std::to_string(std::lround(value * 360 / 65536.0)) + "\u00B0";
+}
+
+std::string slider_text_radians(Fixed value)
+{
+    return std::to_string(std::lround(value * 180 / (65536 * std::numbers::pi))) + "\u00B0";
 }

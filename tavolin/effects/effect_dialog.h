@@ -133,3 +133,4 @@ std::string slider_text_exponent(Fixed value);
 // Parts of a circle
 inline constexpr DialogSlider::Range half_turn_range = {-0x8000, 0x8000, 0x10000 / 256};
 std::string slider_text_degrees(Fixed value);
+std::string slider_text_radians(Fixed value); // in degrees, too

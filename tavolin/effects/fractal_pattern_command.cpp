@@ -174,11 +174,6 @@ private:
     NativeBitmap m_bitmap{side, side};
 };
 
-std::string whole_degrees(Fixed angle)
-{
-    return std::to_string(std::lround(angle * 360.0 / 411775)) + "\u00B0";
-}
-
 } // namespace
 
 void make_fractal_pattern_command()
@@ -197,7 +192,7 @@ void make_fractal_pattern_command()
     slider(kPower, -3 * one, one, settings.power, shown[0], power_title);
     slider(kFeatureSize, one / 1000, one, settings.feature_size, shown[1], size_title);
     slider(kSoftness, 0, one, settings.softness, shown[2], softness_title);
-    dialog.AddSlider(kAngle, {0, 411776, 1143}, settings.angle, whole_degrees, angle_title);
+    dialog.AddSlider(kAngle, {0, 411776, 1143}, settings.angle, slider_text_radians, angle_title);
     slider(kThinness, one / 50, one, settings.thinness, shown[3], thinness_title);
 
     const int edges = possible_edges();

@@ -140,10 +140,6 @@ private:
     void AddSliders()
     {
         constexpr int16_t first_title = 931;
-        constexpr auto whole = [](Fixed value) { return std::to_string((value + one / 2) >> 16); };
-        constexpr auto degrees = [](Fixed value) {
-            return std::to_string(std::lround(value * 180.0 / 205887)) + "\u00B0";
-        };
         const struct {
             Fixed& value;
             DialogSlider::Range range;
@@ -152,9 +148,9 @@ private:
                        {m_settings.width_factor, {0, 3 * one / 2, one / 100}, slider_text_percent},
                        {m_settings.jitter, {0, one, one / 100}, slider_text_percent},
                        {m_settings.first_width, {one / 1000, one / 3, one / 1000}, slider_text_percent},
-                       {m_settings.first_branches, {one, 20 * one, one}, whole},
-                       {m_settings.levels, {one, 11 * one, one}, whole},
-                       {m_settings.spread, {0, 205888, 1143}, degrees},
+                       {m_settings.first_branches, {one, 20 * one, one}, slider_text_whole},
+                       {m_settings.levels, {one, 11 * one, one}, slider_text_whole},
+                       {m_settings.spread, {0, 205888, 1143}, slider_text_radians},
                        {m_settings.spread_factor, {0, 3 * one / 2, one / 100}, slider_text_percent}};
         int16_t i = 0;
         for (const auto& slider : sliders) {

@@ -273,11 +273,6 @@ const ScriptCommands commands = {glass_distortion_script};
 
 // --- The dialog
 
-std::string degrees(Fixed value)
-{
-    return std::to_string(std::lround(value * 360.0 / full_turn)) + "\u00B0";
-}
-
 // Powers of two
 std::string scale_text(Fixed value)
 {
@@ -310,7 +305,7 @@ bool ask_for_glass(Glass& glass)
     dialog.AddSlider(kSoftness, {0, 50 * one, one / 3}, glass.softness, slider_text_1dp, kSoftnessTitle);
     dialog.AddSlider(kScale, {-one, 4 * one, one / 50}, scale, scale_text, kScaleTitle);
     dialog.AddSlider(kSamples, {one, 20 * one, one}, samples, slider_text_whole, kSamplesTitle);
-    dialog.AddSlider(kDirectionSlider, {0, full_turn, 1143}, glass.direction, degrees, kDirectionTitle);
+    dialog.AddSlider(kDirectionSlider, {0, full_turn, 1143}, glass.direction, slider_text_radians, kDirectionTitle);
     dialog.AddPopupWithChannels(kSource, sources_menu, glass.source,
                                 {int16_t(HeightSource::CloneDifference), int16_t(HeightSource::CloneLuminance)});
     dialog.AddPopup(kWay, ways_menu, glass.way);

@@ -84,11 +84,6 @@ void draw_outline(const canvas& document, const TilePolygon& polygon)
     }
 }
 
-std::string slider_text_radians(Fixed value)
-{
-    return std::to_string(std::lround(value * 180.0 / 205887)) + "\u00B0";
-}
-
 // What stays from one mosaic to the next.
 struct Choices {
     int16_t mode = int16_t(Mode::Lay);

@@ -18,11 +18,6 @@ namespace
 constexpr Fixed one = 0x10000;
 constexpr int16_t colour_prompt = 384;
 
-std::string whole_text(Fixed value)
-{
-    return std::to_string(std::lround(value / 65536.0));
-}
-
 } // namespace
 
 LightControls::LightControls(EffectDialog& dialog, CEmap& map, const Items& items, std::function<void()> lights_changed)
@@ -41,7 +36,7 @@ LightControls::~LightControls()
 void LightControls::AddToDialog()
 {
     m_dialog.AddSlider(m_items.brightness, {0, 2 * one, one / 128}, m_shown.brightness, slider_text_2dp, 41);
-    m_dialog.AddSlider(m_items.concentration, {0, 7 * one, one}, m_shown.concentration, whole_text, 89);
+    m_dialog.AddSlider(m_items.concentration, {0, 7 * one, one}, m_shown.concentration, slider_text_whole, 89);
     m_dialog.AddSlider(m_items.exposure, {0, 2 * one, one / 128}, m_shown.exposure, slider_text_2dp, 46);
     m_dialog.AddSlider(m_items.ball_exposure, {0, one, one / 256}, m_shown.ball_exposure, slider_text_2dp, 90);
     m_dialog.AddColour(m_items.colour, m_shown.colour, colour_prompt);

@@ -43,11 +43,6 @@ enum Item : int16_t {
 
 constexpr Fixed one = 0x10000, pi = 205888;
 
-std::string degrees_text(Fixed radians)
-{
-    return std::to_string(std::lround(radians * 180.0 / pi)) + "\u00B0";
-}
-
 struct SliderRow {
     Item item;
     DialogSlider::Range range;
@@ -56,8 +51,8 @@ struct SliderRow {
 };
 constexpr SliderRow slider_rows[] = {{kBrightness, {0, 2 * one, one / 128}, slider_text_2dp, 41},
                                      {kDistance, {one / 10, 10 * one, one / 10}, slider_text_2dp, 42},
-                                     {kElevation, {pi / 180, pi / 2, one / 100}, degrees_text, 43},
-                                     {kSpread, {one / 100, pi, one / 100}, degrees_text, 44},
+                                     {kElevation, {pi / 180, pi / 2, one / 100}, slider_text_radians, 43},
+                                     {kSpread, {one / 100, pi, one / 100}, slider_text_radians, 44},
                                      {kExposure, {0, 2 * one, one / 100}, slider_text_2dp, 46},
                                      {kAmbient, {0, one, one / 100}, slider_text_2dp, 45}};
 
