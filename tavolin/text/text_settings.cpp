@@ -228,6 +228,12 @@ void scale_text_layer(text_cruiser& layer, double factor)
     show_text_controls();
 }
 
+void scale_letters(text_cruiser& layer, double factor)
+{
+    undo_entry_save_text_style(layer);
+    layer.text->style.point_size = float(layer.text->style.point_size * factor);
+}
+
 void relayout_text_layers(canvas& document)
 {
     for_each_layer_in(document, [](cruiser& object) {

@@ -33,4 +33,5 @@ void finish_text_change(); // that was shown live
 
 // When a document gets another size or resolution. The caller has opened the undo step.
 void scale_text_layer(text_cruiser& layer, double factor);
+void scale_letters(text_cruiser& layer, double factor); // that are laid out later
 void relayout_text_layers(canvas& document);

@@ -380,6 +380,19 @@ bool commit_dynamic_members(canvas& document)
     return std::ranges::all_of(dynamic, confirm_commit_dynamic_layer);
 }
 
+// Letters count in points, but have to stay as large as what lies around them. They are laid out anew afterwards.
+void change_resolution(canvas& document, float resolution)
+{
+    const auto in_use = [](float stored) { return stored > 0 ? stored : 72.0f; };
+    const double factor = in_use(document.resolution) / in_use(resolution);
+    for_each_layer_in(document, [factor](cruiser& item) {
+        if (item.type == CruiserType::Text && static_cast<text_cruiser&>(item).text)
+            scale_letters(static_cast<text_cruiser&>(item), factor);
+    });
+    undo_entry_remember(document.resolution, [&document] { relayout_text_layers(document); });
+    document.resolution = resolution;
+}
+
 bool resize_within_step(canvas& document, double factor, float resolution)
 {
     constexpr int16_t titles = 1, title_item = 156;
@@ -390,10 +403,8 @@ bool resize_within_step(canvas& document, double factor, float resolution)
     });
     undo_entry_save_selection(&document);
     clear_selection(&document);
-    if (resolution > 0) {
-        undo_entry_remember(document.resolution, [&document] { relayout_text_layers(document); });
-        document.resolution = resolution;
-    }
+    if (resolution > 0)
+        change_resolution(document, resolution);
     if (!resize_canvas_pixels(document, factor) || !resize_members(document, factor))
         return false;
     if (resolution > 0)
@@ -437,8 +448,7 @@ bool set_document_resolution(canvas& document, float resolution)
         show_alert_message(no_memory);
         return false;
     }
-    undo_entry_remember(document.resolution, [&document] { relayout_text_layers(document); });
-    document.resolution = resolution;
+    change_resolution(document, resolution);
     relayout_text_layers(document);
     change.Finish();
     return true;

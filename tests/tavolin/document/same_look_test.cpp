@@ -2,6 +2,7 @@
 
 #include "platform/renderer/density_tables.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_changes.h"
@@ -11,6 +12,7 @@
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/transforms/resize_image.h"
 #include "tavolin/undo/undo_commands.h"
 
 #include "riplib/rip.h"
@@ -174,6 +176,21 @@ TEST_F(SameLook, OfATextWithASoftMaskWhateverItBecomes)
         undo_last(false);
         ExpectClose(Window(), before, 0);
     }
+}
+
+TEST_F(SameLook, AtAnyResolution)
+{
+    const Look before = Window();
+    const auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    const Rect bounds = text.bounds;
+    ASSERT_TRUE(set_document_resolution(*document, 300));
+    ExpectClose(Window(), before, 1);
+    undo_last(false);
+    ExpectClose(Window(), before, 0);
+    ASSERT_TRUE(resize_document(*document, 2, 200));
+    EXPECT_NEAR(rect_width(text.bounds), 2 * rect_width(bounds), 4);
+    undo_last(false);
+    ExpectClose(Window(), before, 0);
 }
 
 // With methods that do not depend on what lies below; and watercolour has to be converted first.
