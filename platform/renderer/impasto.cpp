@@ -201,6 +201,17 @@ uint32_t CEmap::xrender_shade(const int16_t normal[2], const photvecent* surface
     return shaded;
 }
 
+uint32_t CEmap::shade(const int16_t normal[2], uint32_t colour)
+{
+    photvecent surface;
+    surface.picture = picture;
+    surface.shine = shine;
+    surface.refl = reflection;
+    const int16_t channels[3] = {int16_t((colour >> 16 & 0xFF) * 16), int16_t((colour >> 8 & 0xFF) * 16),
+                                 int16_t((colour & 0xFF) * 16)};
+    return xrender_shade(normal, &surface, channels);
+}
+
 void CEmap::slope_normal(int32_t across, int32_t down, int32_t value, int16_t normal[2]) const
 {
     constexpr float steps = 127;
@@ -220,10 +231,6 @@ void CEmap::compute_normals(const uint32_t* row, const uint32_t* above, int16_t*
 
 void CEmap::render_shaded(const uint32_t* colours, const int16_t* normals, uint32_t* shaded, int32_t count)
 {
-    photvecent surface;
-    surface.picture = picture;
-    surface.shine = shine;
-    surface.refl = reflection;
     for (int32_t i = 0; i < count; i++) {
         // Neighbours are often alike.
         if (i > 0 && colours[i] == colours[i - 1] &&
@@ -231,9 +238,7 @@ void CEmap::render_shaded(const uint32_t* colours, const int16_t* normals, uint3
             shaded[i] = shaded[i - 1];
             continue;
         }
-        const int16_t colour[3] = {int16_t((colours[i] >> 16 & 0xFF) * 16), int16_t((colours[i] >> 8 & 0xFF) * 16),
-                                   int16_t((colours[i] & 0xFF) * 16)};
-        shaded[i] = (colours[i] & 0xFF000000) | xrender_shade(normals + 2 * i, &surface, colour);
+        shaded[i] = (colours[i] & 0xFF000000) | shade(normals + 2 * i, colours[i]);
     }
 }
 

@@ -71,6 +71,7 @@ public:
 
     // The colour, 8 bits x 16, as it looks on a surface with the normal's x and y in 1/4096: 0x00RRGGBB.
     uint32_t xrender_shade(const int16_t normal[2], const photvecent* surface, const int16_t colour[3]);
+    uint32_t shade(const int16_t normal[2], uint32_t colour); // 0x00RRGGBB, on the document's own surface
 
     // The normal of a surface that rises so much to the left and downwards, for `value` percent of relief. Its length
     // is half of what `xrender_shade` takes for one: painted relief is soft.

@@ -36,8 +36,7 @@ struct DocumentList {
             return;
         if (own_items < 0)
             own_items = CountMenuItems(menu);
-        while (CountMenuItems(menu) > own_items)
-            DeleteMenuItem(menu, CountMenuItems(menu));
+        clear_menu(menu, own_items);
         documents = open_documents();
         if (own_items && !documents.empty())
             InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), own_items);
@@ -107,8 +106,7 @@ void build_recent_documents_menu()
     const MenuHandle menu = find_menu_item(recent_menu).menu;
     if (!menu)
         return;
-    while (CountMenuItems(menu) > 0)
-        DeleteMenuItem(menu, CountMenuItems(menu));
+    clear_menu(menu);
     for (const recent_document& document : recent_documents())
         insert_menu_item_text(menu, shorten_middle(document.title, longest_recent_title),
                               int16_t(CountMenuItems(menu) + 1));

@@ -6,6 +6,7 @@
 #include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/commands/key_sets.h"
 #include "tavolin/commands/shortcut_categories.h"
@@ -222,8 +223,7 @@ private:
     // --- Sets
     void ShowSets(size_t chosen)
     {
-        while (CountMenuItems(m_set_names) > 0)
-            DeleteMenuItem(m_set_names, 1);
+        clear_menu(m_set_names);
         for (const KeySet& set : m_sets)
             insert_menu_item_text(m_set_names, utf8_to_w(set.name), int16_t(CountMenuItems(m_set_names) + 1));
         m_set = int16_t(chosen + 1);

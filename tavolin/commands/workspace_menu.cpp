@@ -5,6 +5,7 @@
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/framework/services/menu.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/workspaces.h"
@@ -84,8 +85,7 @@ void build_workspace_menu()
     const MenuHandle menu = find_menu_item(menu_key).menu;
     if (!menu)
         return;
-    while (CountMenuItems(menu) > 0)
-        DeleteMenuItem(menu, CountMenuItems(menu));
+    clear_menu(menu);
     const auto add = [menu](const std::wstring& text) {
         insert_menu_item_text(menu, text, int16_t(CountMenuItems(menu) + 1));
     };

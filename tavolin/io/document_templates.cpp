@@ -73,8 +73,7 @@ void build_template_menu()
     const MenuHandle menu = find_menu_item(menu_key).menu;
     if (!menu)
         return;
-    while (CountMenuItems(menu) > 0)
-        DeleteMenuItem(menu, CountMenuItems(menu));
+    clear_menu(menu);
     const int longest = ApplicationDefaults::Instance().GetInt("Maximum-Template-Name-Length", longest_title);
     for (const TemplateEntry& entry : build_template_list())
         append_menu_text(menu, shorten_middle(TNxStringUTF8(entry.name), uint32_t(std::max(longest, 4))).GetWide());

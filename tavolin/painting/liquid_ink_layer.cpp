@@ -166,13 +166,7 @@ uint32_t liquid_ink_layer::ShadeColor(float here, float right, float below, uint
     const float dx = (right - here) * surface.relief, dy = (below - here) * surface.relief;
     const float length = 4096 / std::sqrt(dx * dx + dy * dy + 1);
     const int16_t normal[2] = {int16_t(-length * dx), int16_t(length * dy)};
-    const int16_t channels[3] = {int16_t((colour >> 16 & 0xFF) << 4), int16_t((colour >> 8 & 0xFF) << 4),
-                                 int16_t((colour & 0xFF) << 4)};
-    photvecent paint;
-    paint.picture = map.picture;
-    paint.shine = map.shine;
-    paint.refl = map.reflection;
-    return map.xrender_shade(normal, &paint, channels) & 0xFFFFFF;
+    return map.shade(normal, colour) & 0xFFFFFF;
 }
 
 layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area)

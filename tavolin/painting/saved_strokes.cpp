@@ -139,8 +139,7 @@ void build_strokes_menu()
     const MenuHandle menu = find_menu_item(menu_key).menu;
     if (!menu)
         return;
-    while (CountMenuItems(menu) > 0)
-        DeleteMenuItem(menu, CountMenuItems(menu));
+    clear_menu(menu);
     for (const std::string& name : saved_stroke_names()) {
         std::wstring shown;
         CStringSubstitution::Instance().SubstituteAndRememberWide(PascalName(name).text, shown, names_behind());

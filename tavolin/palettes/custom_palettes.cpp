@@ -307,8 +307,7 @@ void build_custom_palette_menu()
     const MenuHandle menu = find_menu_item(menu_key).menu;
     if (!menu)
         return;
-    while (CountMenuItems(menu) > 0)
-        DeleteMenuItem(menu, CountMenuItems(menu));
+    clear_menu(menu);
     append_menu_text(menu, custom_text(L"Add Command"));
     append_menu_text(menu, custom_text(L"Open"));
     const std::vector<const PaletteDescription*> added = added_palettes();

@@ -7,6 +7,7 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/controls_palette.h"
@@ -147,8 +148,7 @@ void build_palette_layouts_menu()
         return;
     if (own_items < 0)
         own_items = CountMenuItems(menu);
-    while (CountMenuItems(menu) > own_items)
-        DeleteMenuItem(menu, CountMenuItems(menu));
+    clear_menu(menu, own_items);
     const std::vector<Layout> layouts = stored_layouts();
     if (!layouts.empty())
         InsertMenuItem(menu, reinterpret_cast<ConstPascal>("\x02(-"), own_items);

@@ -6,6 +6,7 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_list.h"
 #include "tavolin/base/dialogs/popup_control.h"
+#include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_settings.h"
 
@@ -118,8 +119,7 @@ private:
     void FillStyles()
     {
         constexpr uint8_t placeholder[] = {1, ' '};
-        while (CountMenuItems(m_styles) > 0)
-            DeleteMenuItem(m_styles, 1);
+        clear_menu(m_styles);
         for (const TNxFont* const font : m_families[m_family]) {
             MacAppendMenu(m_styles, placeholder);
             SetMenuItemTextUnicode(m_styles, CountMenuItems(m_styles), font->styleName.GetWide());

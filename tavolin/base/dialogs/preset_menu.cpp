@@ -38,8 +38,7 @@ PresetMenu::~PresetMenu()
 
 void PresetMenu::Build(const std::wstring& chosen)
 {
-    while (CountMenuItems(m_menu) > 0)
-        DeleteMenuItem(m_menu, 1);
+    clear_menu(m_menu);
     m_names = m_file.GetPresetNames();
     append_menu_text(m_menu, text(L"None"));
     for (const std::wstring& name : m_names)

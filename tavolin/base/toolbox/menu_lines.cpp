@@ -10,3 +10,9 @@ void append_menu_line(MenuHandle menu)
 {
     MacAppendMenu(menu, ConstPascal("\2(-"));
 }
+
+void clear_menu(MenuHandle menu, int16_t kept)
+{
+    while (CountMenuItems(menu) > kept)
+        DeleteMenuItem(menu, CountMenuItems(menu));
+}

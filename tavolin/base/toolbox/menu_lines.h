@@ -5,3 +5,5 @@
 // Any text, also one with the marks of menu definitions.
 void append_menu_text(MenuHandle menu, const std::wstring& text);
 void append_menu_line(MenuHandle menu);
+
+void clear_menu(MenuHandle menu, int16_t kept = 0); // the first ones stay

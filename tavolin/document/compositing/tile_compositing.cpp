@@ -214,12 +214,7 @@ void for_each_run(const Rect& area, const Rect& clip, const view_scan& scan, Dra
 class ReliefShader
 {
 public:
-    explicit ReliefShader(CEmap& map) : map_(map)
-    {
-        surface_.picture = map.picture;
-        surface_.shine = map.shine;
-        surface_.refl = map.reflection;
-    }
+    explicit ReliefShader(CEmap& map) : map_(map) {}
 
     uint32_t Shade(int across, int down, uint32_t colour)
     {
@@ -230,14 +225,11 @@ public:
         colour_ = colour;
         int16_t normal[2];
         map_.slope_normal(across, down, map_.amount, normal);
-        const int16_t channels[3] = {int16_t((colour >> 16 & 0xFF) * 16), int16_t((colour >> 8 & 0xFF) * 16),
-                                     int16_t((colour & 0xFF) * 16)};
-        return shaded_ = map_.xrender_shade(normal, &surface_, channels);
+        return shaded_ = map_.shade(normal, colour);
     }
 
 private:
     CEmap& map_;
-    photvecent surface_;
     int across_ = INT32_MIN, down_ = 0; // of the last pixel
     uint32_t colour_ = 0;
     uint32_t shaded_ = 0;

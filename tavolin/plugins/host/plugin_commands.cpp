@@ -184,8 +184,7 @@ void build_plugin_menus()
         const MenuHandle menu = find_menu_item(listed.key).menu;
         if (!menu)
             continue;
-        while (CountMenuItems(menu) > 0)
-            DeleteMenuItem(menu, CountMenuItems(menu));
+        clear_menu(menu);
         const std::vector<Choice> choices = choices_of(listed);
         for (const Choice& choice : choices)
             append_menu_text(menu, find_plugin(choice.plugin)->title);
