@@ -35,6 +35,11 @@ namespace
 constexpr uint16_t canvas_size_opcode = 135, crop_opcode = 265;
 constexpr int16_t cannot_be_done = 11; // message
 
+Fixed moved_place(Fixed place, int by)
+{
+    return Fixed(std::clamp<int64_t>(int64_t(place) + int64_t(by) * 65536, INT32_MIN, INT32_MAX));
+}
+
 // What is tied to the document's pixels without being one of its layers.
 class ContentShift : public UndoChange
 {
@@ -48,6 +53,9 @@ private:
     {
         for (annotation& note : list_members<annotation>(m_document.annotations))
             note.area = moved_rect(note.area, dh, dv);
+        for (const bool upright : {true, false})
+            for (ruler_guide& guide : m_document.guides.Along(upright))
+                guide.position = moved_place(guide.position, upright ? dh : dv);
         m_document.op_rect = moved_rect(m_document.op_rect, dh, dv);
         TNxPoint& centre = m_document.view_state.view_centre;
         centre = {centre.x + dh * 65536, centre.y + dv * 65536};

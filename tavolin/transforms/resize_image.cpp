@@ -223,7 +223,7 @@ private:
 
 // --- What has no pixels of its own
 
-// The view shows the same part of the picture, also when the size goes back. The notes come along.
+// The view shows the same part of the picture, also when the size goes back. Notes and guides come along.
 class DocumentScale : public UndoChange
 {
 public:
@@ -231,6 +231,11 @@ public:
     {
         for (const annotation& note : list_members<annotation>(document.annotations))
             m_notes.push_back(note.area);
+        for (const bool upright : {true, false})
+            for (ruler_guide& guide : document.guides.Along(upright)) {
+                m_guides.push_back(guide.position);
+                guide.position = Resizing(factor).Scaled(TNxPoint{guide.position, 0}).x;
+            }
         Show(factor);
     }
 
@@ -239,6 +244,11 @@ public:
         for (size_t i = 0; annotation & note : list_members<annotation>(m_document.annotations))
             if (i < m_notes.size())
                 std::swap(note.area, m_notes[i++]);
+        size_t next = 0;
+        for (const bool upright : {true, false})
+            for (ruler_guide& guide : m_document.guides.Along(upright))
+                if (next < m_guides.size())
+                    std::swap(guide.position, m_guides[next++]);
         Show(undo ? 1 / m_factor : m_factor);
     }
 
@@ -253,6 +263,7 @@ private:
     canvas& m_document;
     const double m_factor;
     std::vector<Rect> m_notes;
+    std::vector<Fixed> m_guides;
 };
 
 void scale_shape_outline(shape& object, const Resizing& resizing)

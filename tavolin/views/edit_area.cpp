@@ -16,6 +16,7 @@
 #include "tavolin/views/guides.h"
 #include "tavolin/views/ruler_input.h"
 #include "tavolin/views/rulers.h"
+#include "tavolin/views/tools/crop_tool.h"
 
 #include <algorithm>
 #include <cmath>
@@ -357,6 +358,7 @@ void DbryEditArea::UpdateTitle()
 
 void DbryEditArea::PictureResized()
 {
+    keep_crop_rect_inside(m_document);
     redraw_edit_area(*this);
     if (DbryDocWindow* const window = GetDocWindow())
         window->UpdateScrollBars();

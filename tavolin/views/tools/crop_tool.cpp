@@ -153,12 +153,17 @@ void clear_crop_rect(canvas& document)
 
 void crop_to_rect(canvas& document)
 {
-    if (!leave_selection_and_layer(document))
-        return;
-    // The document may have become smaller since. Without a rectangle the painter is told.
-    const Rect crop = common_rect(document.crop_rect, document.Whole());
-    if (set_canvas_area(&document, is_empty_rect(crop) ? Rect{} : crop))
+    // Without a rectangle the painter is told.
+    if (leave_selection_and_layer(document) && set_canvas_area(&document, document.crop_rect))
         change_crop_rect(document, {});
+}
+
+void keep_crop_rect_inside(canvas& document)
+{
+    const Rect crop = common_rect(document.crop_rect, document.Whole());
+    document.crop_rect = is_empty_rect(crop) ? Rect{} : crop;
+    if (&document == current_document() && current_tool_kind() == ToolKind::Crop)
+        show_crop_rect(&document);
 }
 
 namespace Tools

@@ -15,6 +15,7 @@ CropRatio& crop_ratio();
 // Cuts the document down to its rectangle.
 void crop_to_rect(canvas& document);
 void clear_crop_rect(canvas& document);
+void keep_crop_rect_inside(canvas& document); // of a document that has another size now, before it is drawn
 
 namespace Tools
 {

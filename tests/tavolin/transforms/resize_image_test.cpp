@@ -60,6 +60,26 @@ TEST_F(ResizedImage, ScalesEverythingAndComesBack)
     EXPECT_EQ(object->bounds, (Rect{10, 50, 30, 80}));
 }
 
+TEST_F(ResizedImage, KeepsItsGuidesOnWhatTheyStandOn)
+{
+    add_guide(document, 100 * 65536, true);
+    add_guide(document, 60 * 65536, false);
+    const auto are_at = [this](int across, int down) {
+        return document->guides.vertical[0].position == across * 65536 &&
+               document->guides.horizontal[0].position == down * 65536;
+    };
+    ASSERT_TRUE(resize_document(*document, 0.5));
+    EXPECT_TRUE(are_at(50, 30));
+    ASSERT_TRUE(set_canvas_area(document, {10, 20, 100, 200}));
+    EXPECT_TRUE(are_at(30, 20));
+    undo_last(false);
+    EXPECT_TRUE(are_at(50, 30));
+    undo_last(false);
+    EXPECT_TRUE(are_at(100, 60));
+    redo_last();
+    EXPECT_TRUE(are_at(50, 30));
+}
+
 TEST_F(ResizedImage, ScalesTheMaskOfALayer)
 {
     ASSERT_TRUE(create_layer_mask_covering(object, document->bounds, 255));

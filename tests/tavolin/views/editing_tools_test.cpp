@@ -124,6 +124,16 @@ TEST_F(EditingTools, CropToARectangleAndBack)
     EXPECT_EQ(above->bounds.left, 30);
 }
 
+TEST_F(EditingTools, KeepTheCropRectangleInsideAPictureThatShrinks)
+{
+    new_tool(ToolKind::Crop);
+    document->crop_rect = {40, 120, 200, 420};
+    set_canvas_area(document, {0, 0, 100, 200});
+    EXPECT_EQ(document->crop_rect, (Rect{40, 120, 100, 200}));
+    set_canvas_area(document, {0, 0, 30, 200});
+    EXPECT_EQ(document->crop_rect, Rect{});
+}
+
 TEST_F(EditingTools, RefuseACanvasWithoutPixels)
 {
     const AlertSilence silence;
