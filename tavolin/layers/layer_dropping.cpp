@@ -274,7 +274,8 @@ void drop_all_command()
     bool is_locked = false;
     for_each_layer_and_group_in(
         *document, [&](const cruiser& item) { is_locked = is_locked || item.flags & cruiser_flag::locked; });
-    if (!is_locked)
-        drop_all_layers(document, true);
+    if (is_locked) // scripts know of no locks, and would drop them
+        return;
+    drop_all_layers(document, true);
     record_script_opcode(drop_all_record.opcode);
 }

@@ -2,6 +2,8 @@
 //
 // usage: replay record SEED STEPS FILE     writes FILE.script and FILE.pixels
 //        replay play SEED STEPS FILE       tells on stderr what differs; SEED 0: a home without materials of its own
+//
+// With REPLAY_COMMANDS=1 commands of the menus are among the steps. HOME and the XDG folders tell which home it is.
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
@@ -110,8 +112,8 @@ private:
     {
         if (!loop_is_waiting()) {
             screen.Advance(16);
-            if (++turns > (phase == 0 ? 20 : 200)) {
-                if (phase != 0)
+            if (++turns > (phase == 0 || commands ? 20 : 200)) {
+                if (phase != 0 && !commands)
                     std::fprintf(stderr, "!! waits after %s\n", last.c_str());
                 screen.SavePng("waits.png");
                 screen.TypeKey(phase == 0 ? VK_ESCAPE : VK_RETURN, phase == 0 ? L"\x1B" : L"\r");
@@ -394,6 +396,27 @@ private:
         }
     }
 
+    void AnyCommand()
+    {
+        static constexpr std::string_view menus[] = {"MenuCanvas|",         "MenuEdit|",         "MenuEffects|",
+                                                     "MenuSurfaceControl|", "MenuTonalControl|", "MenuFocus|",
+                                                     "MenuOrientation|",    "MenuLayers|",       "MenuSelect|",
+                                                     "MenuModify|",         "MenuShapes|",       "MenuMasksPal|"};
+        static constexpr const char* without_record[] = {"Match_Palette", "CM_",  "Color_Management",
+                                                         "Undo",          "Fade", "Pref"}; // or with steps of ours
+        std::vector<const CommandTableRow*> possible;
+        for (const CommandRows& rows : command_rows())
+            for (const CommandTableRow& row : rows)
+                if (std::ranges::any_of(menus,
+                                        [&](auto menu) { return std::string_view(row.key).starts_with(menu); }) &&
+                    std::ranges::none_of(without_record, [&](auto part) { return std::strstr(row.key, part); }) &&
+                    row.State().enabled)
+                    possible.push_back(&row);
+        const CommandTableRow& row = *AnyOf(possible, Below(1000));
+        Say(std::string("command ") + row.key);
+        ExecuteCommandByKey(row.key);
+    }
+
     void Step()
     {
         canvas& document = *current_document();
@@ -404,6 +427,8 @@ private:
             return at;
         };
         const int choice = Below(100);
+        if (commands && choice % 4 == 0)
+            return AnyCommand();
         if (choice < 35) {
             Choose();
         } else if (choice < 70) {
@@ -447,6 +472,7 @@ private:
     }
 
     const bool records, has_own;
+    const bool commands = std::getenv("REPLAY_COMMANDS"); // of the menus, too; dialogs are accepted as they come
     std::mt19937 random;
     int steps;
     const std::string file;
