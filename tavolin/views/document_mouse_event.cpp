@@ -77,8 +77,16 @@ void DocMouseEvent::SetWindowPoint(TNxPoint point)
     ClientToScreen(window->native, &on_screen);
     windowPoint = point;
     globalPoint = {on_screen.x, on_screen.y};
-    const Point place = picture->WindowToPicturePoint(WindowPoint());
-    picturePoint = {place.h, place.v};
+    const document_view_state& view = picture->view_state;
+    if (view.rotation == 0) {
+        const Point place = picture->WindowToPicturePoint(WindowPoint());
+        picturePoint = {place.h, place.v};
+        return;
+    }
+    // Corners lie on the border to other pixels than the one that is seen.
+    const TNxPoint middle = {point.x * 65536 + 0x8000, point.y * 65536 + 0x8000};
+    const TNxPoint place = view_window_fixed_to_picture_fixed(view.mapping, middle);
+    picturePoint = {place.x >> 16, place.y >> 16};
 }
 
 void DocMouseEvent::SetGlobalPoint(TNxPoint point)

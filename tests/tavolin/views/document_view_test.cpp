@@ -4,10 +4,13 @@
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_mouse_event.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/window_procedures.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
+
+#include "riplib/picture_database.h"
 
 #include <numbers>
 
@@ -66,6 +69,30 @@ TEST_F(DocumentInWindow, PicturesBeginWithAWholePixelInUprightViews)
                 for (const int32_t place : {corner.x, corner.y})
                     EXPECT_LE(std::abs(int16_t(place)), 2) << smaller << " " << turned << " " << zoom;
             }
+}
+
+TEST_F(DocumentInWindow, PointersMeetThePixelThatIsSeen)
+{
+    const uint32_t mark = 0x00204060;
+    document->pixels->pb_put(100, 200, 1, &mark);
+    for (const int quarters : {0, 1, 2, 3}) {
+        set_view_rotation(Area(), quarters * std::numbers::pi / 2);
+        Area().Invalidate();
+        screen.RunUntilIdle();
+        const POINT near = OnScreen(200, 100);
+        int found = 0;
+        for (int y = near.y - 2; y <= near.y + 2; ++y)
+            for (int x = near.x - 2; x <= near.x + 2; ++x) {
+                if ((screen.Pixel(x, y) & 0xFFFFFF) != mark)
+                    continue;
+                DocMouseEvent event;
+                event.SetWindow(document->window);
+                event.SetGlobalPoint({x, y});
+                EXPECT_EQ(event.PicturePoint(), (Point{100, 200})) << quarters;
+                ++found;
+            }
+        EXPECT_EQ(found, 1) << quarters;
+    }
 }
 
 TEST_F(DocumentInWindow, ZoomsByANinthWithTheWheel)
