@@ -77,7 +77,9 @@ inline const ShippedBrush oils[] = {
          b.resat = 0.85f;
          b.bleed = 0.15f;
          b.v_jitter = 0.05f;
-         stand_out(b, 0.35f);
+         stand_out(b, 0.12f); // more, and each turn leaves a crease
+         b.smoothing = 1;
+         b.damping = 0.5f;
          b.plow = 0.3f;
      }},
     {"Thick Impasto", 13,
@@ -231,10 +233,9 @@ inline const ShippedBrush digital_watercolours[] = {
      }},
     {"Glaze", 24,
      [](BrushVariant& b) {
-         bristles(b, 1, 2.5f);
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.9f;
+         b.opacity = 0.42f;
          b.grain = 0;
          b.advance = 0.06f;
          swell(b, 0.5f);

@@ -232,3 +232,20 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
     }
     return save_document_as(document);
 }
+
+bool save_closing_document(canvas& document)
+{
+    if (document.frame_of)
+        return save_document(&document, true);
+    if (save_format_keeps_all(document))
+        return save_document(&document) && save_format_keeps_all(document);
+    const document_identity previous(document);
+    document_identity whole = previous;
+    whole.format = file_type_id::riff;
+    whole.name.RemoveExtension();
+    whole.GiveTo(document);
+    if (save_document_as(&document))
+        return save_format_keeps_all(document);
+    previous.GiveTo(document);
+    return false;
+}

@@ -11,6 +11,10 @@ bool save_document(canvas* document, bool ask_for_name = false, bool keep_alpha 
 // Whether the type that a document is saved as keeps all that it has. What it leaves out is still unsaved.
 bool save_format_keeps_all(canvas& document);
 
+// Saves what is about to close. Where the type leaves something out, it asks for a name with the program's own type;
+// false also when the user keeps to such a type: what it leaves out is in the open document only.
+bool save_closing_document(canvas& document);
+
 // Asks for a name, a folder and a type. What fails or is cancelled leaves the document with those that it had.
 bool save_document_as(canvas* document);
 

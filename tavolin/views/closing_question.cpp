@@ -43,7 +43,7 @@ bool confirm_close_document(canvas& document)
     case Answer::Yes:
         if (touch_mode_is_on())
             EnsureDocumentLocation(document);
-        if (!save_document(&document, document.frame_of != nullptr))
+        if (!save_closing_document(document))
             return false;
         mark_document_modified(&document, false);
         add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());

@@ -207,6 +207,23 @@ TEST_F(Saving, WhileClosingPutsThePictureIntoTheRecentOnes)
     EXPECT_EQ(recent_documents().front().path, document->GetFilePath().GetWide());
 }
 
+TEST_F(Saving, WhileClosingKeepsLayersThatTheFormerTypeLeftOut)
+{
+    add_layer({10, 10, 100, 100});
+    add_layer({50, 50, 100, 100});
+    document->SetFilePath((folder.path / "picture.jpg").wstring());
+    save_format_of(*document).SetType(file_type_id::jpeg);
+    document->from_file = true;
+    mark_document_modified(document.get(), true);
+    MemoryScreen screen{1024, 768};
+    screen.TypeKey(VK_RETURN); // yes, save it
+    screen.TypeKey(VK_RETURN); // under the name that is proposed
+    ASSERT_TRUE(confirm_close_document(*document));
+    const Owned<canvas> read(open_document_by_type({.path = document->GetFilePath().GetWide()}));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(list_count(&read->members), 2);
+}
+
 TEST_F(Saving, RemovesUnfinishedFilesOfItsOwnOnly)
 {
     document->pixels->pb_put(5, 5, 1, std::vector<uint32_t>{0x00123456}.data());
