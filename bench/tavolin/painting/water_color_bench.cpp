@@ -12,6 +12,7 @@
 #include <bit>
 #include <chrono>
 #include <cmath>
+#include <ctime>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -85,27 +86,44 @@ void flow_step(benchmark::State& state)
 }
 BENCHMARK(flow_step)->ArgName("near")->Arg(0)->Arg(1)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// As it flows while the painter rests: the longest part is what a pen may have to wait for.
+double processor_ms()
+{
+    timespec used = {};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &used);
+    return double(used.tv_sec) * 1e3 + double(used.tv_nsec) / 1e6;
+}
+
+// As it flows while the painter rests: the longest part is what a pen may have to wait for. The first steps take fresh
+// memory from the system and do not count.
 void flow_in_parts(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;
+    using Milliseconds = std::chrono::duration<double, std::milli>;
+    constexpr int first_steps = 3;
     water_color_layer& layer = freshly_painted(state.range(0));
-    Clock::duration longest = {};
+    double longest = 0, longest_work = 0; // the second without what other programs take
+    int step = 0;
     const auto timed = [&](const auto& work) {
         const Clock::time_point start = Clock::now();
+        const double used = processor_ms();
         const bool answer = work();
-        longest = std::max(longest, Clock::now() - start);
+        if (step > first_steps) {
+            longest = std::max(longest, Milliseconds(Clock::now() - start).count());
+            longest_work = std::max(longest_work, processor_ms() - used);
+        }
         return answer;
     };
     Rect changed;
     for (auto _ : state) {
+        ++step;
         std::unique_ptr<WaterColorDraft> draft;
         timed([&] { return bool(draft = WaterColorDraft::Of(layer)); });
         while (timed([&] { return draft->DoPart(); })) {
         }
         timed([&] { return draft->Lay(changed); });
     }
-    state.counters["longest_ms"] = std::chrono::duration<double, std::milli>(longest).count();
+    state.counters["longest_ms"] = longest;
+    state.counters["longest_work_ms"] = longest_work;
     show_sum(state, layer);
 }
 BENCHMARK(flow_in_parts)->ArgName("near")->Arg(0)->Arg(1)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
