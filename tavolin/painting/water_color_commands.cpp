@@ -15,6 +15,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/packed_density.h"
+#include "tavolin/painting/spare_processors.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/water_color_draft.h"
 #include "tavolin/painting/water_color_layer.h"
@@ -90,6 +91,7 @@ bool newest_step_painted(canvas& document, const water_color_layer& flowing)
 bool is_complete_in_time(WaterColorDraft& step)
 {
     using Clock = std::chrono::steady_clock;
+    const SpareProcessors parts_are_short;
     const Clock::time_point end = Clock::now() + std::chrono::milliseconds(6);
     while (step.DoPart())
         if (Clock::now() > end)

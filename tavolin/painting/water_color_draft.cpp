@@ -8,13 +8,18 @@
 #include "tavolin/materials/paper_grain.h"
 
 #include <algorithm>
+#include <omp.h>
 #include <vector>
 
 namespace
 {
 
-// Each a few milliseconds.
-constexpr int64_t pixels_at_once = 400'000;
+// A few milliseconds of work, whoever helps.
+int64_t pixels_at_once()
+{
+    constexpr int64_t for_each_thread = 150'000, most = 400'000;
+    return std::min(for_each_thread * omp_get_max_threads(), most);
+}
 constexpr size_t tiles_at_once = 4;
 constexpr uint32_t clear_white = 0xFFFFFFFF;
 
@@ -105,7 +110,7 @@ void WaterColorDraft::TakeTiles(std::span<const Tile> tiles)
 PartedWork WaterColorDraft::Prepare()
 {
     RowBlocks water(common_rect(wet_.area, layer_.Whole()));
-    for (RowBand band(water.area(), pixels_at_once); band.Next();) {
+    for (RowBand band(water.area(), pixels_at_once()); band.Next();) {
         layer_.FindWater(water, band);
         co_yield PartDone();
     }
@@ -119,16 +124,16 @@ PartedWork WaterColorDraft::Prepare()
         TakeTiles(left.first(std::min(tiles_at_once, left.size())));
         co_yield PartDone();
     }
-    PartedWork step = copy_->StepInParts(water, pixels_at_once);
+    PartedWork step = copy_->StepInParts(water, pixels_at_once());
     while (step.DoPart())
         co_yield PartDone();
     const RowBlocks& changed = copy_->ChangedInStep();
-    for (RowBand band(changed.area(), pixels_at_once); band.Next();) {
+    for (RowBand band(changed.area(), pixels_at_once()); band.Next();) {
         copy_->RenderRows(changed, band);
         co_yield PartDone();
     }
     // What undo keeps of the layer as it still is.
-    for (RowBand band(changed.area(), pixels_at_once); band.Next();) {
+    for (RowBand band(changed.area(), pixels_at_once()); band.Next();) {
         const Rect rows = {int16_t(band.top), changed.area().left, int16_t(band.bottom), changed.area().right};
         RowBlocks part(rows);
         part.MarkAround(changed, 0);
