@@ -33,7 +33,6 @@ namespace
 
 constexpr int document_slot = 36; // of the native window: its DbryDocWindow
 constexpr uintptr_t idle_timer = 1;
-constexpr UINT idle_delay = 500;
 constexpr POINT least_size = {40, 60};
 
 bool is_mouse_message(UINT message)
@@ -89,9 +88,9 @@ LRESULT DbryDocWindow::PassOn(UINT message, WPARAM wparam, LPARAM lparam)
     return CallWindowProc(m_shell_procedure, m_window->native, message, wparam, lparam);
 }
 
-void DbryEditArea::StartIdleTimer()
+void DbryEditArea::StartIdleTimer(uint32_t milliseconds)
 {
-    SetTimer(m_window->native, idle_timer, idle_delay, idle_step);
+    SetTimer(m_window->native, idle_timer, milliseconds, idle_step);
 }
 
 void DbryDocWindow::Paint()

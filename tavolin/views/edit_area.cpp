@@ -424,8 +424,10 @@ void redraw_edit_area(DbryEditArea& area)
 void invalidate_brush_ghost()
 {
     DbryEditArea* const area = get_current_edit_area();
-    if (CBrushGhost* const ghost = area ? area->GetBrushGhost() : nullptr)
+    if (CBrushGhost* const ghost = area ? area->GetBrushGhost() : nullptr) {
         ghost->Invalidate();
+        area->StartIdleTimer(1); // who changes the brush by keys sees it without moving the pointer
+    }
 }
 
 CBrushGhost* DbryEditArea::GetBrushGhost()

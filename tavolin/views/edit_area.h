@@ -57,7 +57,7 @@ public:
     // The cursor in the shape of the brush; null when the program shows none.
     CBrushGhost* GetBrushGhost();
 
-    void StartIdleTimer(); // brings cursor and ghost back half a second after drawing
+    void StartIdleTimer(uint32_t milliseconds = 500); // brings cursor and ghost back, later after drawing
 
 private:
     void ComputeScrollBounds();

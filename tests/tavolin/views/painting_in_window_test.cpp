@@ -1,6 +1,8 @@
 #include "platform/windows/messages.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/document_input.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -42,6 +44,27 @@ TEST_F(PaintingInWindow, WaitsWhileADialogHasTheProgram)
     EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu);
     Drag({150, 100}, {150, 500});
     EXPECT_EQ(Pixel(300, 150), 0u);
+}
+
+TEST_F(PaintingInWindow, ShowsABrushThatChangesBelowARestingMouse)
+{
+    brush_ghost_enabled() = true;
+    const POINT place = OnScreen(300, 150);
+    screen.MoveMouse(place.x, place.y);
+    screen.RunUntilIdle();
+    const auto outline_is_shown = [&] {
+        for (int x = 1; x < 100; ++x)
+            if ((screen.Pixel(place.x + x, place.y) & 0xFFFFFF) != 0xFFFFFF)
+                return true;
+        return false;
+    };
+    ASSERT_TRUE(outline_is_shown());
+    invalidate_brush_ghost();
+    screen.RunUntilIdle();
+    EXPECT_FALSE(outline_is_shown());
+    screen.Advance(1);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(outline_is_shown());
 }
 
 // A question that the press brings up takes the release.
