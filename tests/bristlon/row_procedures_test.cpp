@@ -189,6 +189,21 @@ TEST_F(RowTest, WetCoverageMergesInsidesAndRims)
         EXPECT_EQ(cells[i] >> 24, coverage[i]) << i;
 }
 
+TEST_F(RowTest, ManyFaintWetDabsKeepTheHueOfTheirColour)
+{
+    companion = {0};
+    set_grain_amount(0);
+    set_brush_state_cur_color(0x2F5F95); // densities of 251, 146 and 80
+    set_brush_state_opacity(655);        // of blue, a dab leaves less than one
+    std::vector<uint32_t> cell = {0};
+    for (int dab = 0; dab < 80; ++dab)
+        cell = Paint(row_digital_wet_diffuse_subtractive, cell);
+    const auto density = [&](int shift) { return double(State().absorption_table[cell[0] >> shift & 0xFF]); };
+    ASSERT_GT(density(16), 50);
+    EXPECT_NEAR(density(8) / density(16), 146 / 251.0, 0.06);
+    EXPECT_NEAR(density(0) / density(16), 80 / 251.0, 0.06);
+}
+
 TEST_F(RowTest, ABlackMarkerLeavesAMark)
 {
     companion = {0};
