@@ -39,7 +39,8 @@ void let_flow(water_color_layer* painted)
 
 SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height, uint32_t ground, uint32_t paper,
                                uint32_t ink)
-    : before(current_document()),
+    : had_nozzle(current_nozzle().nozzle),
+      before(current_document()),
       brush_before(current_variant()),
       main_before(current_colors().main.rgb),
       additional_before(current_colors().additional.rgb),
@@ -66,6 +67,8 @@ SamplePainting::~SamplePainting()
         return;
     for (size_t rank = 0; rank < nozzle_counters.size(); ++rank)
         *current_nozzle().rank_counters[rank] = nozzle_counters[rank];
+    if (!had_nozzle)
+        forget_nozzle();
     const ScriptRecordingPause pause;
     set_current_document(before);
     release_cruiser(document);

@@ -29,6 +29,7 @@ public:
 
 private:
     const BrushesAside painters_brushes;
+    const bool had_nozzle; // hoses take the first one
     std::array<int16_t, 3> nozzle_counters;
     canvas* const before;
     const BrushVariant brush_before;
