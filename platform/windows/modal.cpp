@@ -13,10 +13,17 @@ std::vector<HWND>& modal_windows()
 }
 } // namespace
 
+ModalFollower& modal_follower()
+{
+    static ModalFollower follower = [](bool) {};
+    return follower;
+}
+
 ModalScope::ModalScope(HWND window) : window(window)
 {
     modal_windows().push_back(window);
     ReleaseCapture();
+    modal_follower()(true);
 }
 
 ModalScope::~ModalScope()
@@ -25,6 +32,7 @@ ModalScope::~ModalScope()
     const auto last = std::find(windows.rbegin(), windows.rend(), window);
     if (last != windows.rend())
         windows.erase(last.base() - 1);
+    modal_follower()(false);
 }
 
 bool is_modal_state()

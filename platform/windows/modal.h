@@ -15,6 +15,10 @@ private:
     HWND window;
 };
 
+// Told when a scope begins, and when it ends.
+using ModalFollower = void (*)(bool begins);
+ModalFollower& modal_follower();
+
 bool is_modal_state(); // whether any scope lives
 bool takes_input(HWND top_level);
 bool closing_waits(); // the program's close button was pressed while nobody accepts it; see accept_closing

@@ -130,7 +130,7 @@ void toggle_snap_to_grid()
     snapping = !snapping;
 }
 
-void load_current_grid()
+void load_grid_settings()
 {
     std::array<uint8_t, grid_size> record;
     GridSettings settings;
@@ -149,7 +149,7 @@ void load_current_grid()
     current_grid() = settings;
 }
 
-void save_current_grid()
+void save_grid_settings()
 {
     std::array<uint8_t, grid_size> record{};
     for_each_grid_field(std::as_const(current_grid()),

@@ -53,8 +53,8 @@ void show_perspective_grid();
 void toggle_snap_to_grid();
 
 // Kept with the settings from one run to the next. What makes no sense becomes the default.
-void load_current_grid();
-void save_current_grid();
+void load_grid_settings();
+void save_grid_settings();
 
 // Moves a picture point, 16.16, to the nearest line, where points snap to the grid.
 void snap_point_to_grid(TNxPoint& point);

@@ -26,12 +26,12 @@ constexpr uint32_t flat_height = 0x8000;
 constexpr int16_t picking_cursor = 204;
 constexpr int16_t hand_cursor = 205;
 
-struct State : EffectPreview {
+struct EffectPreviewState : EffectPreview {
     int scroll_h = 0, scroll_v = 0; // of the preview within the area
     std::vector<uint32_t> work;     // rows of the target, then what the effect makes of them
     std::vector<uint32_t> shown;
 };
-std::unique_ptr<State> preview;
+std::unique_ptr<EffectPreviewState> preview;
 
 int width_of(const Rect& rect)
 {
@@ -50,9 +50,9 @@ int centred(int whole, int part)
 }
 
 // Keeps the preview within the area.
-Rect visible_area()
+Rect preview_source_rect()
 {
-    State& state = *preview;
+    EffectPreviewState& state = *preview;
     const int width = width_of(state.place), height = height_of(state.place);
     state.scroll_h = std::clamp(state.scroll_h, 0, std::max(0, width_of(state.area) - width));
     state.scroll_v = std::clamp(state.scroll_v, 0, std::max(0, height_of(state.area) - height));
@@ -76,7 +76,7 @@ void read_mask_row(const mask_channel& channel, int v, int h, int count, uint32_
 
 void read_row(int v, int h, int count, uint32_t* row)
 {
-    const State& state = *preview;
+    const EffectPreviewState& state = *preview;
     if (state.read)
         state.read(v, h, {row, size_t(count)});
     else if (state.composited)
@@ -90,7 +90,7 @@ void read_row(int v, int h, int count, uint32_t* row)
 // The pixels that there are in the whole preview, when an area lies in its corner.
 Rect shown_part(const Rect& area)
 {
-    const State& state = *preview;
+    const EffectPreviewState& state = *preview;
     const Rect shown = {area.top, area.left, to_short(area.top + height_of(state.place)),
                         to_short(area.left + width_of(state.place))};
     return common_rect(shown, state.target->Whole());
@@ -99,7 +99,7 @@ Rect shown_part(const Rect& area)
 void read_area(const Rect& area, std::vector<uint32_t>& pixels)
 {
     reset_impasto_row_cache();
-    const State& state = *preview;
+    const EffectPreviewState& state = *preview;
     const bool is_picture = !state.read && !state.composited && !works_on_mask(); // which goes on around the area
     std::ranges::fill(pixels, is_picture && state.target != state.document ? clear : white);
     const Rect part = is_picture ? shown_part(area) : area;
@@ -111,7 +111,7 @@ void read_area(const Rect& area, std::vector<uint32_t>& pixels)
 // In rows as wide as the preview; empty: the relief stays as it is.
 std::vector<uint32_t> read_heights(const Rect& area)
 {
-    const State& state = *preview;
+    const EffectPreviewState& state = *preview;
     if (!state.read_heights)
         return {};
     const int width = width_of(state.place);
@@ -137,7 +137,7 @@ bool is_inside(const EventRecord& event)
 
 bool preview_begin(const EffectPreview& wanted)
 {
-    auto state = std::make_unique<State>();
+    auto state = std::make_unique<EffectPreviewState>();
     static_cast<EffectPreview&>(*state) = wanted;
     state->scroll_h = centred(width_of(wanted.area), width_of(wanted.place));
     state->scroll_v = centred(height_of(wanted.area), height_of(wanted.place));
@@ -157,7 +157,7 @@ PreviewPixels preview_compute()
 {
     if (!preview || !preview->document)
         return {};
-    const Rect area = visible_area();
+    const Rect area = preview_source_rect();
     read_area(area, preview->work);
     return {preview->work.data(), width_of(preview->place), height_of(preview->place), area};
 }
@@ -166,12 +166,12 @@ void preview_show()
 {
     if (!preview || !preview->document)
         return;
-    State& state = *preview;
+    EffectPreviewState& state = *preview;
     const int width = width_of(state.place), height = height_of(state.place);
     if (state.read || state.composited || works_on_mask()) {
         state.shown = state.work;
     } else {
-        Rect area = visible_area();
+        Rect area = preview_source_rect();
         const std::vector<uint32_t> heights = read_heights(area);
         area.bottom = int16_t(area.top + height);
         area.right = int16_t(area.left + width);
@@ -189,7 +189,7 @@ void preview_draw()
 {
     if (!preview)
         return;
-    State& state = *preview;
+    EffectPreviewState& state = *preview;
     const CurrentPort port(state.dialog);
     if (state.shown.empty()) {
         rgb_fore_color(empty_grey);

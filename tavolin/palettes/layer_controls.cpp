@@ -35,7 +35,7 @@ Fixed as_fixed(uint16_t opacity)
 }
 
 // What layouts bind to. It follows the current layer; a change that comes from there goes to the selected layers.
-class OpacitySource : public DataBinding::IDataListener
+class FloaterOpacity : public DataBinding::IDataListener
 {
 public:
     void Show(uint16_t opacity)
@@ -65,7 +65,7 @@ private:
 
 void show_opacity(uint16_t opacity)
 {
-    static OpacitySource source;
+    static FloaterOpacity source;
     SetObjectsValue(objects::layer_opacity, as_fixed(opacity), false);
     source.Show(opacity);
 }

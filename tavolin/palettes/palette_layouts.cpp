@@ -49,7 +49,7 @@ std::vector<Layout> stored_layouts()
 }
 
 // Palettes that the layout does not know stay as they are.
-void apply(std::span<const int16_t> record)
+void apply_palette_layout_record(std::span<const int16_t> record)
 {
     const StoredArrangement stored = read_arrangement_record(record);
     use_arrangement(stored);
@@ -169,6 +169,6 @@ bool choose_palette_layout(int16_t menu_id, int16_t item)
         return false;
     std::vector<int16_t> record(bytes->size() / sizeof(int16_t));
     std::memcpy(record.data(), bytes->data(), record.size() * sizeof record[0]);
-    apply(record);
+    apply_palette_layout_record(record);
     return true;
 }

@@ -43,10 +43,15 @@ uint32_t idle_adjust_cursor(const EventRecord& event); // for what lies under th
 // after the current document was drawn.
 void dialog_event_filter(const EventRecord& event, WindowRecord* dialog, void (*updated)() = nullptr);
 
-// While a modal dialog waits, documents are kept as they were when it opened: some dialogs show in them what they will
-// do.
-uint64_t newest_document_change();
-void idle_in_dialog(uint64_t change_at_opening);
+// While a dialog or a message waits for an answer, recovery copies are made of documents as they were when the first
+// one opened: some dialogs show in them what they will do.
+void follow_waiting(bool begins);
+struct AnswerWait {
+    AnswerWait() { follow_waiting(true); }
+    ~AnswerWait() { follow_waiting(false); }
+    AnswerWait(const AnswerWait&) = delete;
+    AnswerWait& operator=(const AnswerWait&) = delete;
+};
 
 void redraw_menu_bar_soon();
 void forget_clicked_window(const WindowKindRec& record);

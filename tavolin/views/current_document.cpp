@@ -1,5 +1,7 @@
 #include "tavolin/views/current_document.h"
 
+#include "platform/toolbox/text.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -26,14 +28,22 @@ namespace
 
 constexpr uint16_t change_file_opcode = 59;
 
-// A document of that name becomes current; without one, playback goes on with the present one.
+// A document of that name becomes current; without one, playback goes on with the present one. Another case will do.
 void play_change_file(const std::string& name)
 {
-    const std::vector<canvas*>& documents = open_documents();
-    const auto found =
-        std::ranges::find_if(documents, [&](const canvas* document) { return name == document->file_name.GetUTF8(); });
-    if (found != documents.end())
-        set_current_picture(*found);
+    const PascalName wanted(name); // records cut long names
+    canvas* found = nullptr;
+    for (canvas* const document : open_documents()) {
+        const PascalName other(document->file_name.GetUTF8());
+        if (equal_pstrings(other.text, wanted.text)) {
+            found = document;
+            break;
+        }
+        if (!found && IUEqualString(other.text, wanted.text) == 0)
+            found = document;
+    }
+    if (found)
+        set_current_picture(found);
 }
 
 bool change_file_command(const ScriptCall& call)

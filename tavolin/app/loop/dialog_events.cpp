@@ -1,8 +1,10 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/regions.h"
+#include "platform/windows/messages.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/document/canvas.h"
@@ -10,9 +12,11 @@
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/starting.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>
+#include <exception>
 
 namespace
 {
@@ -114,8 +118,6 @@ void adjust_cursor(const EventRecord& event, DialogPtr dialog)
         idle_adjust_cursor(event);
 }
 
-} // namespace
-
 uint64_t newest_document_change()
 {
     uint64_t newest = 0;
@@ -124,10 +126,42 @@ uint64_t newest_document_change()
     return newest;
 }
 
-void idle_in_dialog(uint64_t change_at_opening)
+struct Waiting {
+    int depth = 0;
+    uint64_t change_at_opening = 0;
+    uintptr_t timer = 0;
+};
+
+Waiting& waiting()
 {
-    if (!is_document_busy())
-        write_recovery_copy(change_at_opening);
+    static Waiting state;
+    return state;
+}
+
+// Not of documents that work is about to change, which has something to say in the middle.
+void keep_documents_meanwhile(HWND, UINT, uintptr_t, uint32_t)
+{
+    if (start_up_in_progress() || open_documents().empty() || open_progress_dialogs() > 0 || is_document_busy())
+        return;
+    try {
+        write_recovery_copy(waiting().change_at_opening);
+    } catch (const std::exception&) {
+        // The event loop meets it again, and can end the program in order.
+    }
+}
+
+} // namespace
+
+void follow_waiting(bool begins)
+{
+    constexpr UINT pause = 100; // milliseconds
+    Waiting& state = waiting();
+    if (begins && state.depth++ == 0) {
+        state.change_at_opening = newest_document_change();
+        state.timer = SetTimer(nullptr, 0, pause, keep_documents_meanwhile);
+    } else if (!begins && --state.depth == 0) {
+        KillTimer(nullptr, state.timer);
+    }
 }
 
 void dialog_event_filter(const EventRecord& event, DialogPtr dialog, void (*updated)())

@@ -152,7 +152,7 @@ canvas* document_to_copy(Clock::time_point now, uint64_t newest_change)
     return chosen;
 }
 
-constexpr int keys_that_go_on[] = {VK_LBUTTON, VK_RBUTTON, VK_CONTROL, VK_SPACE};
+constexpr int keys_that_go_on[] = {VK_LBUTTON, VK_RBUTTON, VK_CONTROL, VK_SPACE, VK_RETURN, VK_ESCAPE};
 
 // Since the last call, or still. A pen that only hovers is no reason to wait.
 bool user_has_pressed()

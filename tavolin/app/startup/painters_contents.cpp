@@ -37,7 +37,7 @@ bool open_content_libraries()
     const bool settings = open_main_contents();
     load_undo_max_level();
     brush_tracking_load();
-    load_current_grid();
+    load_grid_settings();
     open_last_material_library(MaterialKind::Patterns);
     open_last_material_library(MaterialKind::Nozzles);
     open_last_gradient_library();
@@ -71,7 +71,7 @@ void close_workspace_contents()
     save_last_brush();
     save_grain_states();
     forget_grain_states();
-    save_current_grid();
+    save_grid_settings();
     forget_pattern();
     close_material_libraries();
     save_picker_colors();

@@ -142,7 +142,7 @@ bool keep_settings()
 {
     const bool colours = save_current_color_set();
     save_state_of_work();
-    save_current_grid();
+    save_grid_settings();
     if (main_resource_file() != -1)
         UpdateResFile(main_resource_file());
     DataBinding::DataSourceRegistry::Instance().WriteAll();

@@ -12,6 +12,7 @@
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/textedit.h"
 #include "platform/toolbox/windows.h"
+#include "platform/windows/modal.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
 #include "riplib/rip.h"
@@ -52,6 +53,7 @@
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/first_document.h"
 #include "tavolin/upcalls/quitting.h"
+#include "tavolin/upcalls/workspaces.h"
 #include "tavolin/views/pen_input.h"
 #include "tavolin/views/toolbox_buttons.h"
 #include "tavolin/welcome/splash_screen.h"
@@ -75,6 +77,7 @@ void app_pre_init()
     InitMenus();
     InitDialogs(nullptr);
     update_behind_dialogs() = update_window;
+    modal_follower() = follow_waiting;
     InitCursor();
     MonitorManager::Instance().Refresh();
 }
@@ -87,7 +90,10 @@ bool start_brush_host()
 
 bool find_contents()
 {
-    return !contents_start_check(check_workspace_reset());
+    if (contents_start_check(check_workspace_reset()))
+        return false;
+    remove_unfinished_import();
+    return true;
 }
 
 // Resource data may come in another character set than the system's.
@@ -209,7 +215,7 @@ constexpr StartStep start_steps[] = {
     {load_memory_preferences},
     {load_shape_preferences},
     {follow_painters_colours},
-    {load_all_plugins, 0, L"Plug-ins"},
+    {LoadAllPlugins, 0, L"Plug-ins"},
     {brush_engine_start, 8},
     {make_menus, 12},
     {go_on_after<workspace_palettes>},

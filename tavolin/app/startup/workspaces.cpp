@@ -32,7 +32,7 @@ using DataBinding::DataSourceSerializer;
 namespace
 {
 
-constexpr wchar_t unfinished[] = L".new"; // an import that did not end
+constexpr wchar_t unfinished_import[] = L".unfinished import"; // not a workspace yet
 
 fs::path workspace_folder(const std::wstring& name)
 {
@@ -102,7 +102,7 @@ std::vector<std::wstring> workspace_names()
     std::error_code error;
     for (fs::directory_iterator entry(workspace_folder({}), error), end; !error && entry != end; entry.increment(error))
         if (const std::wstring name = to_wide(entry->path().filename());
-            entry->is_directory(error) && !name.ends_with(unfinished))
+            entry->is_directory(error) && name != unfinished_import)
             names.push_back(name);
     std::ranges::sort(names);
     return names;
@@ -143,14 +143,20 @@ static bool holds_workspace(const fs::path& folder)
     });
 }
 
+void remove_unfinished_import()
+{
+    std::error_code error;
+    fs::remove_all(workspace_folder(unfinished_import), error);
+}
+
 std::optional<std::wstring> import_workspace(const std::wstring& archive)
 {
     const std::wstring name = free_name(to_wide(to_path(archive).stem()));
     if (!is_plain_name(name))
         return {};
-    const fs::path folder = workspace_folder(name + unfinished);
+    remove_unfinished_import();
+    const fs::path folder = workspace_folder(unfinished_import);
     std::error_code error;
-    fs::remove_all(folder, error);
     fs::create_directories(folder, error);
     bool imported = !error && zip_unpack_archive(to_path(archive), folder) && holds_workspace(folder);
     if (imported) {
@@ -159,6 +165,6 @@ std::optional<std::wstring> import_workspace(const std::wstring& archive)
     }
     if (imported)
         return name;
-    fs::remove_all(folder, error);
+    remove_unfinished_import();
     return {};
 }

@@ -76,7 +76,7 @@ LRESULT limit_frame_size(HWND window, RECT& wanted)
     return 1;
 }
 
-LRESULT follow_display()
+LRESULT on_display_change()
 {
     static double laid_out_scale = theme::scale();
     MonitorManager::Instance().Refresh();
@@ -161,7 +161,7 @@ LRESULT answer_main_window(HWND window, UINT message, WPARAM wparam, LPARAM lpar
             Drafton::save_sketchbook(true);
         return 0;
     case WM_DISPLAYCHANGE:
-        return follow_display();
+        return on_display_change();
     case WM_THEMECHANGED:
         MvxTheme_ClearThemeCache();
         return 0;

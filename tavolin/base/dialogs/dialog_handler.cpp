@@ -47,16 +47,14 @@ bool CDialogHandler::RunModal(bool keep_menus)
     const CurrentPort port(m_dialog);
     InitCursor();
     MacShowWindow(m_dialog);
-    const uint64_t change_at_opening = newest_document_change();
+    const AnswerWait recovery_goes_on;
     for (;;) {
         constexpr uint32_t idle_wait = 6; // ticks; carets blink
         EventRecord event = {};
         MacSetPort(m_dialog);
         WaitNextEvent(everyEvent, &event, idle_wait, nullptr);
-        if (event.what == nullEvent) {
+        if (event.what == nullEvent)
             Idle(event);
-            idle_in_dialog(change_at_opening);
-        }
         switch (IsForDialog(event) ? HandleDialogEvent(event) : HandleOtherEvent(event)) {
         case Request::Accept:
             if (accept_enabled && Accept())

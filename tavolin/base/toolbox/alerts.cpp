@@ -1,5 +1,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 
+#include "platform/toolbox/controls.h"
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
@@ -28,7 +29,7 @@ constexpr UINT kPlainBeep = 0xFFFFFFFF;
 using ShowAlert = int16_t (*)(int16_t id, ModalFilter filter);
 
 // Escape presses the second button, or the only one.
-bool alert_keys(DialogPtr dialog, EventRecord* event, int16_t* item)
+bool escape_cancels_filter(DialogPtr dialog, EventRecord* event, int16_t* item)
 {
     constexpr uint8_t kEscape = 27;
     constexpr int16_t kFirst = 1, kSecond = 2;
@@ -38,6 +39,10 @@ bool alert_keys(DialogPtr dialog, EventRecord* event, int16_t* item)
     if (CountDialogItems(dialog) >= kSecond)
         GetDialogItem(dialog, kSecond, &kind, nullptr, nullptr);
     *item = (kind & ~itemDisable) == ctrlItem + btnCtrl ? kSecond : kFirst;
+    Handle button = nullptr;
+    GetDialogItem(dialog, *item, nullptr, &button, nullptr);
+    if (button)
+        PressControl(reinterpret_cast<ControlRef>(button));
     return true;
 }
 
@@ -71,7 +76,7 @@ int16_t run_alert(int16_t number, ShowAlert show)
     centre_on_main_monitor(*reinterpret_cast<Rect*>(*alert));
     InitCursor();
     const ModalMenuBar menus;
-    return show(number, alert_keys);
+    return show(number, escape_cancels_filter);
 }
 
 int16_t alert_or_text(int16_t number, ShowAlert show)
@@ -143,7 +148,7 @@ int16_t stop_alert_text(const char* text)
     string_to_pstring(text, pascal);
     ParamText(pascal, nullptr, nullptr, nullptr);
     const ModalMenuBar menus;
-    return StopAlert(kTextAlert, alert_keys);
+    return StopAlert(kTextAlert, escape_cancels_filter);
 }
 
 int16_t alert_ind_string(int16_t list, int16_t item, ConstPascal text)

@@ -71,7 +71,7 @@ int filled_width(const Rect& bar, float fraction)
     return int(float(bar.right - bar.left) * fraction);
 }
 
-void draw_bar(DialogPtr dialog, int16_t)
+void progress_bar_proc(DialogPtr dialog, int16_t)
 {
     if (levels.empty() || levels.back().dialog != dialog)
         return;
@@ -95,7 +95,7 @@ void move_bar(Level& level, float fraction)
     if (!moves)
         return;
     const DialogPort port(level.dialog);
-    draw_bar(level.dialog, bar_item);
+    progress_bar_proc(level.dialog, bar_item);
 }
 
 void redraw_when_uncovered(DialogPtr dialog)
@@ -115,7 +115,7 @@ void set_title_text(const std::string& title)
     ParamText(nullptr, nullptr, nullptr, text);
 }
 
-void show_dialog(Level& level)
+void progress_show_dialog(Level& level)
 {
     constexpr int16_t upper_quarter = 25;
     level.pending = false;
@@ -124,7 +124,7 @@ void show_dialog(Level& level)
     if (!level.dialog)
         return; // the work goes on without it
     const Rect bar = bar_of(level.dialog);
-    SetDialogItem(level.dialog, bar_item, userItem + itemDisable, draw_bar, &bar);
+    SetDialogItem(level.dialog, bar_item, userItem + itemDisable, progress_bar_proc, &bar);
     HideDialogItem(level.dialog, stop_text_item);
     MacShowWindow(level.dialog);
     UpdateWindow(level.dialog->native); // the event loop, which does that else, does not run
@@ -178,7 +178,7 @@ void progress_open(const char* title, bool deferred)
     set_cursor(cursor_busy);
     level.start = TickCount();
     if (!deferred)
-        show_dialog(level);
+        progress_show_dialog(level);
 }
 
 bool progress_update(float fraction, bool check_cancel)
@@ -193,7 +193,7 @@ bool progress_update(float fraction, bool check_cancel)
     Level& level = levels.back();
     fraction = std::clamp(fraction, 0.0f, 1.0f);
     if (level.pending && is_time_to_show(level, fraction))
-        show_dialog(level);
+        progress_show_dialog(level);
     if (!level.dialog)
         return false;
     if (check_cancel)

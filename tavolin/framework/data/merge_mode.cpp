@@ -26,7 +26,7 @@ int16_t method_of(const std::wstring& name)
 }
 
 // What is shown of the layer doesn't change it.
-class MergeMode : public DataBinding::IDataListener
+class MergeModeDataSource : public DataBinding::IDataListener
 {
 public:
     void Show(int16_t method)
@@ -50,9 +50,9 @@ private:
     bool m_showing = false;
 };
 
-MergeMode& merge_mode()
+MergeModeDataSource& merge_mode()
 {
-    static auto* const listener = new MergeMode; // as long as its source
+    static auto* const listener = new MergeModeDataSource; // as long as its source
     return *listener;
 }
 

@@ -55,7 +55,7 @@ bool load_plugin(const fs::path& file)
 
 } // namespace
 
-bool load_all_plugins()
+bool LoadAllPlugins()
 {
     if (feature_enabled("Plugins"))
         for (const fs::path& file : plugin_files()) {

@@ -43,7 +43,7 @@ struct Plugins : Painter {
         fs::create_directories(folder.path / "Plug-ins");
         fs::copy_file(SAMPLE_PLUGIN, folder.path / "Plug-ins/sample.so");
         folder.Write("Plug-ins/broken.so", "no library");
-        load_all_plugins();
+        LoadAllPlugins();
     }
     ~Plugins() override { end_plugins(); }
 

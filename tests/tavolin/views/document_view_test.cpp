@@ -1,4 +1,5 @@
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "tavolin/document/inverting_pen.h"
@@ -222,4 +223,19 @@ TEST_F(DocumentInWindow, TypedValuesBelongToTheDocumentBelowThem)
     set_current_picture(document);
     screen.RunUntilIdle();
     EXPECT_EQ(taken_by, typed_for);
+}
+
+TEST_F(DocumentInWindow, ScriptsFindTheirPictureByItsName)
+{
+    session_init();
+    canvas* const small = create_document_picture({.width = 40, .height = 30, .name = {}}, L"harbour");
+    ASSERT_TRUE(open_document_window(small));
+    document->file_name = "Harbour";
+    play_text("change_file \"Harbour\"");
+    EXPECT_EQ(current_document(), document);
+    play_text("change_file \"harbour\"");
+    EXPECT_EQ(current_document(), small);
+    document->file_name = "Lake";
+    play_text("change_file \"LAKE\"");
+    EXPECT_EQ(current_document(), document);
 }
