@@ -47,7 +47,7 @@ enum Item : int16_t {
     kNamedResolution = 22,
     kPreset = 24,
 };
-constexpr int16_t number_out_of_range = 13; // message
+constexpr int16_t number_out_of_range = 13, not_a_number = 87; // messages
 constexpr double least_resolution = 1;
 constexpr double largest_resolution = 10000;
 constexpr int most_frames = 32767;
@@ -136,7 +136,7 @@ public:
                 const int16_t wrong = ReadFields();
                 if (!wrong)
                     return true;
-                show_alert_message(number_out_of_range);
+                show_alert_message(std::isnan(Number(wrong)) ? not_a_number : number_out_of_range);
                 SelectDialogItemText(m_dialog, wrong, 0, 32767);
             }
             if (item == kPreset)
