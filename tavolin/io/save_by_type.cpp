@@ -6,6 +6,7 @@
 #include "tavolin/cloning/photo_painting.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/vector_output.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/io/document_saving.h"
@@ -70,6 +71,20 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
     return writer.keeps_layers || document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
+// Layers whose pixels are all that they have: no letters, outlines, water, sources of transforms, relief.
+bool has_plain_layers_only(canvas& document)
+{
+    bool plain = !database_ref_is_valid(document.depth_plane);
+    for_each_layer_in(document, [&](cruiser& object) {
+        plain = plain && object.type == CruiserType::Image;
+        if (plain) {
+            const auto& pixels = static_cast<const layer&>(object);
+            plain = !is_reference_layer(pixels) && !database_ref_is_valid(pixels.depth_plane);
+        }
+    });
+    return plain;
+}
+
 // What was lost for want of memory and disk must not go from a good file, too.
 bool may_lose_pixels(canvas& document, bool may_ask)
 {
@@ -90,8 +105,11 @@ bool may_lose_pixels(canvas& document, bool may_ask)
 bool save_format_keeps_all(canvas& document)
 {
     const auto* writer = std::ranges::find(writers, save_format_of(document).format, &document_writer_row::type);
-    return writer != std::end(writers) &&
-           (writer->keeps_layers || (list_is_empty(&document.members) && document.guides.IsEmpty()));
+    if (writer == std::end(writers))
+        return false;
+    if (!writer->keeps_layers)
+        return list_is_empty(&document.members) && document.guides.IsEmpty();
+    return writer->type == file_type_id::riff || has_plain_layers_only(document);
 }
 
 int16_t save_document_by_type(canvas* document, const save_request& request)

@@ -6,6 +6,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/io/document_saving.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
@@ -182,6 +183,17 @@ TEST_F(Saving, FlattensWhatIsOpenedWhereThereAreNoLayers)
     EXPECT_EQ(list_count(&document->members), 2) << "the open document stays as it is";
 }
 
+TEST_F(Saving, AsPixelsLeavesLettersUnsaved)
+{
+    add_layer({10, 10, 100, 100}, 0x40FF0000);
+    save_format_of(*document).SetType(file_type_id::photoshop);
+    EXPECT_TRUE(save_format_keeps_all(*document));
+    list_append(&document->members, new_text_layer({0x320000, 0x960000}, document.get()));
+    EXPECT_FALSE(save_format_keeps_all(*document));
+    save_format_of(*document).SetType(file_type_id::riff);
+    EXPECT_TRUE(save_format_keeps_all(*document));
+}
+
 TEST(FileTypes, FollowFromTheEndOfTheName)
 {
     const std::pair<const wchar_t*, file_type_id> names[] = {
@@ -194,7 +206,6 @@ TEST(FileTypes, FollowFromTheEndOfTheName)
         EXPECT_EQ(file_format_from_ostype(type_of_file_name(name)), type) << w_to_utf8(name);
 }
 
-// Earlier versions left them behind when they were killed.
 TEST_F(Saving, WhileClosingPutsThePictureIntoTheRecentOnes)
 {
     ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), 0);
@@ -224,6 +235,7 @@ TEST_F(Saving, WhileClosingKeepsLayersThatTheFormerTypeLeftOut)
     EXPECT_EQ(list_count(&read->members), 2);
 }
 
+// Earlier versions left them behind when they were killed.
 TEST_F(Saving, RemovesUnfinishedFilesOfItsOwnOnly)
 {
     document->pixels->pb_put(5, 5, 1, std::vector<uint32_t>{0x00123456}.data());
