@@ -164,7 +164,7 @@ inline const ShippedBrush markers[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.92f;
+         b.opacity = 0.82f;
          b.grain = 0.2f;
          b.advance = 0.08f;
      }},
@@ -172,7 +172,7 @@ inline const ShippedBrush markers[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.85f;
+         b.opacity = 0.73f;
          b.grain = 0.3f;
          b.advance = 0.06f;
          flatten(b, 0.35f, 50);
