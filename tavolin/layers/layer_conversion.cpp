@@ -11,6 +11,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/shown_item.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/text/text_conversion.h"
@@ -60,8 +61,19 @@ layer* image_of_pixels(layer& object)
     return made;
 }
 
+// A hidden group may hold what is shown, and one that is shown only what is hidden.
+bool shows_something(const cruiser& item)
+{
+    return item.type == CruiserType::Group
+               ? std::ranges::any_of(list_members<cruiser>(static_cast<const cruiser_group&>(item).members),
+                                     shows_something)
+               : !item.IsHidden();
+}
+
+// What is hidden altogether keeps its paint.
 layer* image_of_drawing(canvas& document, cruiser& object)
 {
+    const ShownItem shown(object, !shows_something(object));
     cruiser* const items[] = {&object};
     return flatten_to_layer(document, items, OwnMask::LeftOut);
 }
@@ -169,7 +181,9 @@ bool replace_with_image(canvas& document, cruiser& old, owned_cruiser<cruiser> m
 {
     if (old.layer_mask && !take_mask(document, old, *made))
         return false;
-    made->flags |= old.flags & (cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source);
+    made->flags |= old.flags & (cruiser_flag::locked | cruiser_flag::clone_source);
+    if (!shows_something(old))
+        made->flags |= cruiser_flag::hidden;
     made->link_url = old.link_url;
     put_in_place_of(document, old, *made.release());
     return true;

@@ -14,6 +14,7 @@
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/shown_item.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
@@ -78,42 +79,10 @@ private:
     const bool is_wanted_;
 };
 
-// Lets an item that is hidden, and then all that it holds, show for a while.
-class ShownItem
-{
-public:
-    explicit ShownItem(cruiser& item)
-    {
-        if (!item.IsHidden())
-            return;
-        Show(item);
-        if (is_container(item))
-            for_each_layer_and_group_in(static_cast<cruiser_group&>(item), [this](cruiser& member) { Show(member); });
-    }
-    ~ShownItem()
-    {
-        for (cruiser* const item : hidden_)
-            item->flags |= cruiser_flag::hidden;
-    }
-    ShownItem(const ShownItem&) = delete;
-    ShownItem& operator=(const ShownItem&) = delete;
-
-private:
-    void Show(cruiser& item)
-    {
-        if (!item.IsHidden())
-            return;
-        item.flags &= ~cruiser_flag::hidden;
-        hidden_.push_back(&item);
-    }
-
-    std::vector<cruiser*> hidden_;
-};
-
 // With the pixels that it covers.
 void merge(canvas& document, cruiser& item, picture& target, const DroppedSelection& selection)
 {
-    const ShownItem shown(item);
+    const ShownItem shown(item, item.IsHidden());
     flatten_into(document, item, target);
     selection.Add(item, get_layer_bounds(item));
 }

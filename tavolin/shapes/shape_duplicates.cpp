@@ -7,6 +7,7 @@
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/scripts/script_text.h"
@@ -189,6 +190,8 @@ void duplicate_shapes(canvas& document)
             edit.Add(*copy, *original);
             copies.push_back(copy);
         }
+        if (!copies.empty())
+            end_selection(document); // as the copies become current
     }
     for (cruiser* const copy : copies) {
         select_layer(&document, copy, copy != copies.front());

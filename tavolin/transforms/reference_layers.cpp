@@ -343,6 +343,8 @@ void free_transform_current_layer()
     made->composite_method = source.composite_method;
     made->depth_method = source.depth_method;
     made->opacity = source.opacity;
+    made->flags |= source.flags & (cruiser_flag::hidden | cruiser_flag::locked | cruiser_flag::clone_source);
+    made->link_url = source.link_url;
     copy_layer_mask(&source, made, document->bounds);
     {
         const ScriptRecordingPause pause;

@@ -6,12 +6,14 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/undo/undo_commands.h"
 
@@ -176,6 +178,49 @@ TEST_F(SameLook, OfATextWithASoftMaskWhateverItBecomes)
         undo_last(false);
         ExpectClose(Window(), before, 0);
     }
+}
+
+// Of a group that is hidden as a whole, all paint stays; what shows within a hidden one goes on showing.
+TEST_F(SameLook, OfAHiddenGroupThatBecomesALayer)
+{
+    const list_members<cruiser> rows(document->members);
+    auto& group = static_cast<cruiser_group&>(*std::ranges::find(rows, CruiserType::Group, &cruiser::type));
+    const auto hide = [&](bool hidden) {
+        const auto set = [&](cruiser& item) {
+            item.flags = hidden ? item.flags | cruiser_flag::hidden : item.flags & ~cruiser_flag::hidden;
+        };
+        set(group);
+        for_each_layer_and_group_in(group, set);
+    };
+    hide(false);
+    const Look shown = Window();
+    for (const bool hidden : {true, false}) {
+        hide(hidden);
+        group.flags |= cruiser_flag::hidden;
+        const Look before = Window();
+        select_layer(document, &group);
+        convert_selected_layers();
+        ASSERT_EQ(document->current_layer->type, CruiserType::Image);
+        EXPECT_EQ(document->current_layer->IsHidden(), hidden);
+        ExpectClose(Window(), before, 3);
+        document->current_layer->flags &= ~cruiser_flag::hidden;
+        ExpectClose(Window(), shown, 3);
+        undo_last(false);
+        ExpectClose(Window(), before, 0);
+    }
+}
+
+TEST_F(SameLook, OfAHiddenLayerThatIsTransformed)
+{
+    auto& painted = static_cast<cruiser&>(*document->members.prev->prev); // the text lies above
+    painted.flags |= cruiser_flag::hidden;
+    painted.link_url = L"Link";
+    const Look before = Window();
+    select_layer(document, &painted);
+    free_transform_current_layer();
+    ASSERT_TRUE(is_reference_layer(static_cast<const layer&>(*document->current_layer)));
+    EXPECT_EQ(document->current_layer->link_url, painted.link_url);
+    ExpectClose(Window(), before, 0);
 }
 
 TEST_F(SameLook, AtAnyResolution)

@@ -14,6 +14,7 @@
 #include "tavolin/shapes/shape_blends.h"
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/shapes/shape_creation.h"
+#include "tavolin/shapes/shape_duplicates.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
@@ -422,6 +423,16 @@ TEST_F(ShapeEditing, PathsThatLeadNowhereAreRefused)
         EXPECT_EQ(find_item_by_path(*document, text), nullptr) << text;
     for (const char* text : {"", "/0;3.1~", "/0:0;1.1~", "/7;0.1~", "/0;1", ";0.1~"})
         EXPECT_FALSE(find_point_by_path(*document, text)) << text;
+}
+
+TEST_F(ShapeEditing, DuplicatesEndTheSelectionUntilUndo)
+{
+    select_layer(document.get(), &Polygon({at(10, 10), at(50, 10), at(50, 50)}));
+    select_rectangle(document.get(), {20, 20, 40, 40}, SelectionMode::Replace);
+    duplicate_shapes(*document);
+    EXPECT_FALSE(picture_has_selection(document.get()));
+    undo_last(false);
+    EXPECT_TRUE(picture_has_selection(document.get()));
 }
 
 TEST_F(ShapeEditing, CommandsReadWhatTheyPrint)
