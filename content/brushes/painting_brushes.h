@@ -79,7 +79,6 @@ inline const ShippedBrush oils[] = {
          b.v_jitter = 0.05f;
          stand_out(b, 0.12f); // more, and each turn leaves a crease
          b.smoothing = 1;
-         b.damping = 0.5f;
          b.plow = 0.3f;
      }},
     {"Thick Impasto", 13,
