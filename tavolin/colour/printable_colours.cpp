@@ -59,7 +59,7 @@ void cmyk_preview_color(uint32_t* colour)
 
 void set_printable_colors_only(bool on)
 {
-    static std::unique_ptr<SeparationTablesInUse> tables;
+    static auto& tables = *new std::unique_ptr<SeparationTablesInUse>; // never ends after what it frees
     if (on != is_on) {
         tables = on ? std::make_unique<SeparationTablesInUse>() : nullptr;
         if (on && !*tables) { // the painter has been told
