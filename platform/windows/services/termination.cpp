@@ -4,6 +4,7 @@
 #include <sys/eventfd.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdint>
 #include <thread>
@@ -12,7 +13,7 @@
 
 namespace
 {
-int told = -1;
+std::atomic<int> told = -1; // wakes the thread that ends the program
 
 void wake(int)
 {
@@ -25,12 +26,13 @@ void wake(int)
 
 void when_told_to_end(void (*end)())
 {
-    told = eventfd(0, EFD_CLOEXEC);
-    std::thread([end] {
+    const int waker = eventfd(0, EFD_CLOEXEC);
+    std::thread([end, waker] {
         uint64_t count;
-        while (read(told, &count, sizeof count) == sizeof count)
+        while (read(waker, &count, sizeof count) == sizeof count)
             end();
     }).detach();
+    told = waker;
     struct sigaction action = {};
     action.sa_handler = wake;
     action.sa_flags = int(SA_RESETHAND) | SA_RESTART;
