@@ -37,26 +37,26 @@ void reset_stroke_channel(const channel_item* released)
         stroke_state().edit_channel = nullptr;
 }
 
-int16_t paint_target_origin_h(const picture* target)
+static Point paint_target_origin(const picture* target)
 {
     const StrokeState& stroke = stroke_state();
     if (!target)
         target = stroke.paint_picture;
     if (!target)
-        return 0;
-    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask)
-        return mask_channel_get_bounds(*target->layer_mask).left;
-    return target->origin_h;
+        return {};
+    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask) {
+        const Rect area = mask_channel_get_bounds(*target->layer_mask);
+        return {area.top, area.left};
+    }
+    return {target->origin_v, target->origin_h};
+}
+
+int16_t paint_target_origin_h(const picture* target)
+{
+    return paint_target_origin(target).h;
 }
 
 int16_t paint_target_origin_v(const picture* target)
 {
-    const StrokeState& stroke = stroke_state();
-    if (!target)
-        target = stroke.paint_picture;
-    if (!target)
-        return 0;
-    if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask)
-        return mask_channel_get_bounds(*target->layer_mask).top;
-    return target->origin_v;
+    return paint_target_origin(target).v;
 }
