@@ -9,7 +9,6 @@
 #include "tavolin/interface/pop_up_menu.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/control_ranges.h"
 #include "tavolin/painting/variant_swap.h"
 
 #include <algorithm>
@@ -24,25 +23,24 @@ constexpr float endless_way = 10;
 class ControlSlider : public SliderItem
 {
 public:
-    explicit ControlSlider(const SliderRow& row) : SliderItem(control_text(row.title), row.object), row(row) {}
+    explicit ControlSlider(const BrushControl& control)
+        : SliderItem(control_text(control.title), control.object), control(control)
+    {
+    }
 
 protected:
     std::wstring Title() const override
     {
         const bool in_rgb = brush_in_hand().color_variability_type == ColorVariabilityType::RGB;
-        return row.title_in_rgb && in_rgb ? control_text(row.title_in_rgb) : SliderItem::Title();
+        return control.title_in_rgb && in_rgb ? control_text(control.title_in_rgb) : SliderItem::Title();
     }
-    NumberScale Scale() const override
-    {
-        const ControlRange range = control_range(row.control);
-        return {range.least, range.greatest, row.form};
-    }
-    float Number() const override { return float(brush_control_value(row.control) / 65536.0); }
-    void Change(float number) override { set_brush_control(row.control, Fixed(std::lround(number * 65536.0))); }
-    void Finish() override { commit_brush_control(row.control); }
+    NumberScale Scale() const override { return {control.range.least, control.range.greatest, control.range.form}; }
+    float Number() const override { return float(brush_control_value(control.id) / 65536.0); }
+    void Change(float number) override { set_brush_control(control.id, Fixed(std::lround(number * 65536.0))); }
+    void Finish() override { commit_brush_control(control.id); }
 
 private:
-    const SliderRow row;
+    const BrushControl& control;
 };
 
 class ValueSlider : public SliderItem
@@ -209,9 +207,9 @@ private:
 
 } // namespace
 
-std::unique_ptr<PaletteItem> make_control_slider(const SliderRow& row)
+std::unique_ptr<PaletteItem> make_control_slider(const BrushControl& control)
 {
-    return std::make_unique<ControlSlider>(row);
+    return std::make_unique<ControlSlider>(control);
 }
 
 std::unique_ptr<PaletteItem> make_value_slider(const BrushValue& value)
@@ -224,14 +222,15 @@ std::unique_ptr<PaletteItem> make_check_box(SwitchRow row)
     return std::make_unique<CheckBoxItem>(std::move(row));
 }
 
-std::unique_ptr<PaletteItem> make_control_check_box(uint16_t control, const wchar_t* title, int16_t object)
+std::unique_ptr<PaletteItem> make_control_check_box(const BrushControl& control)
 {
-    return make_check_box({title, [control] { return brush_control_value(control) != 0; },
-                           [control](bool on) {
-                               set_brush_control(control, on);
-                               commit_brush_control(control);
+    const uint16_t id = control.id;
+    return make_check_box({control.title, [id] { return brush_control_value(id) != 0; },
+                           [id](bool on) {
+                               set_brush_control(id, on);
+                               commit_brush_control(id);
                            },
-                           object});
+                           control.object});
 }
 
 std::unique_ptr<PaletteItem> make_choice(ChoiceRow row)
@@ -239,12 +238,12 @@ std::unique_ptr<PaletteItem> make_choice(ChoiceRow row)
     return std::make_unique<ChoiceItem>(std::move(row));
 }
 
-std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t* title, VariantNames names,
-                                                 int16_t object, int offset, bool (*suits)(int value))
+std::unique_ptr<PaletteItem> make_control_choice(const BrushControl& control, VariantNames names, int offset,
+                                                 bool (*suits)(int value))
 {
     ChoiceRow row;
-    row.title = title;
-    row.object = object;
+    row.title = control.title;
+    row.object = control.object;
     row.choices = [=] {
         std::vector<Choice> choices;
         for (const VariantName& name : names)
@@ -252,10 +251,10 @@ std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t
                 choices.push_back({name.value - offset, choice_text(name.text)});
         return choices;
     };
-    row.current = [=] { return int(brush_control_value(control)); };
-    row.choose = [=](int value) {
-        set_brush_control(control, value);
-        commit_brush_control(control);
+    row.current = [id = control.id] { return int(brush_control_value(id)); };
+    row.choose = [id = control.id](int value) {
+        set_brush_control(id, value);
+        commit_brush_control(id);
         tell_brush_listeners(); // other rows may have a meaning now
     };
     return make_choice(std::move(row));

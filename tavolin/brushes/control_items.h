@@ -1,27 +1,26 @@
 #pragma once
 
 #include "tavolin/brushes/variant_texts.h"
-#include "tavolin/interface/number_scale.h"
 #include "tavolin/interface/palette_item.h"
+#include "tavolin/painting/control_table.h"
 
 #include <functional>
 #include <memory>
 #include <string>
 #include <vector>
 
-// What a palette shows of the brush's controls (see painting/brush_controls.h). Items ask for their values when they
+// What a palette shows of the brush's controls (see painting/control_table.h). Items ask for their values when they
 // draw, and grey with the object of their control.
 
-struct SliderRow {
-    uint16_t control;
-    const wchar_t* title; // the key of its text, as below
-    NumberForm form = NumberForm::Percent;
-    int16_t object = kNoObjectId;
-    const wchar_t* title_in_rgb = nullptr; // while colours vary in red, green and blue
-};
-std::unique_ptr<PaletteItem> make_control_slider(const SliderRow& row);
+std::unique_ptr<PaletteItem> make_control_slider(const BrushControl& control);
+std::unique_ptr<PaletteItem> make_control_check_box(const BrushControl& control);
 
-// A value of the brush that has functions of its own.
+// One of the names that a control may have, or of those that suit the brush; their numbers lie `offset` above the
+// control's.
+std::unique_ptr<PaletteItem> make_control_choice(const BrushControl& control, VariantNames names, int offset = 0,
+                                                 bool (*suits)(int value) = nullptr);
+
+// A value that has functions of its own.
 struct BrushValue {
     const wchar_t* title;
     NumberForm form;
@@ -35,13 +34,12 @@ struct BrushValue {
 std::unique_ptr<PaletteItem> make_value_slider(const BrushValue& value);
 
 struct SwitchRow {
-    const wchar_t* title;
+    const wchar_t* title; // the key of its text in "Brush Controls"
     std::function<bool()> is_on;
     std::function<void(bool on)> turn;
     int16_t object = kNoObjectId;
 };
 std::unique_ptr<PaletteItem> make_check_box(SwitchRow row);
-std::unique_ptr<PaletteItem> make_control_check_box(uint16_t control, const wchar_t* title, int16_t object);
 
 struct Choice {
     int value;
@@ -55,11 +53,6 @@ struct ChoiceRow {
     int16_t object = kNoObjectId;
 };
 std::unique_ptr<PaletteItem> make_choice(ChoiceRow row);
-
-// One of the names that a control may have, or of those that suit the brush; their numbers lie `offset` above the
-// control's.
-std::unique_ptr<PaletteItem> make_control_choice(uint16_t control, const wchar_t* title, VariantNames names,
-                                                 int16_t object, int offset = 0, bool (*suits)(int value) = nullptr);
 
 // The way that wet paint flows, as an arrow to turn.
 std::unique_ptr<PaletteItem> make_wind_dial();

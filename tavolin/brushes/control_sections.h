@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <span>
 #include <vector>
 
@@ -14,12 +13,13 @@ struct ControlRow {
     std::unique_ptr<PaletteItem> item;
     int height;
     uint16_t expression = 0; // shown only while this one is the stroke's direction
-    std::optional<SliderRow> slider = {};
 };
 
 struct ControlSection {
-    int16_t number;
-    std::vector<ControlRow> (*make_rows)();
+    BrushSection section;
+    const char* command; // that shows and hides it
+
+    std::vector<ControlRow> MakeRows() const;
 };
 std::span<const ControlSection> brush_control_sections();
 

@@ -30,7 +30,7 @@ DataBinding::DataSource<int32_t>& shown_sections()
 int32_t bit_of(int16_t section)
 {
     const auto& all = brush_control_sections();
-    const auto place = std::ranges::find(all, section, &ControlSection::number);
+    const auto place = std::ranges::find(all, BrushSection(section), &ControlSection::section);
     return place == all.end() ? 0 : 1 << (place - all.begin());
 }
 
@@ -81,9 +81,9 @@ BrushControlsPalette::BrushControlsPalette()
 {
     for (const ControlSection& section : brush_control_sections()) {
         bool is_title = true;
-        for (ControlRow& row : section.make_rows())
-            rows.push_back(
-                {Add(std::move(row.item)), row.height, section.number, row.expression, std::exchange(is_title, false)});
+        for (ControlRow& row : section.MakeRows())
+            rows.push_back({Add(std::move(row.item)), row.height, int16_t(section.section), row.expression,
+                            std::exchange(is_title, false)});
     }
     scroll_bar = Add(std::make_unique<ControlsScrollBar>(*this));
     listener = listen_to_brush_selection([this] { Rearrange(); });

@@ -496,7 +496,7 @@ int16_t answer_without_layer(int16_t condition)
 
 int16_t answer(int16_t condition)
 {
-    if (std::ranges::find(brush_control_sections(), condition, &ControlSection::number) !=
+    if (std::ranges::find(brush_control_sections(), BrushSection(condition), &ControlSection::section) !=
         brush_control_sections().end())
         return is_brush_section_shown(condition);
     if (const Answered known = ask_palettes(condition))

@@ -12,14 +12,14 @@ struct BrushVariant;
 // the unit of their field for sliders (angles in radians), 0 or 1 for check boxes, and the stored number for pop-ups.
 // They act on the brush that the current tool paints with.
 //
-// Size, opacity and grain have functions of their own in brush_values.h.
+// All that is known of them stands in control_table.cpp. Sizes, opacity and grain have functions of their own in
+// brush_values.h, kinds in brush_kind.h, which are called here, too.
 
-bool has_brush_control(uint16_t id);
 uint16_t find_brush_control(std::string_view keyword); // 0: none
 
 Fixed brush_control_value(uint16_t id);
 
-// The same of any brush, which nobody else notices.
+// The same of any brush, which nobody else notices. Values that have functions of their own stay.
 Fixed brush_control_value(const BrushVariant& variant, uint16_t id);
 void change_brush_control(BrushVariant& variant, uint16_t id, Fixed value);
 
@@ -32,7 +32,7 @@ void commit_brush_control(uint16_t id);
 // An interface object sets what it shows, as a painter would. False: it shows no control, or holds no value.
 bool set_brush_control_from(const palette_obj& object);
 
-// What the controls would be set to, to make one brush of another.
+// What the controls would be set to, to make one brush of another; without values that have functions of their own.
 struct BrushControlChange {
     uint16_t id;
     Fixed value;

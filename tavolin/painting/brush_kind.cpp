@@ -11,7 +11,6 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind_controls.h"
-#include "tavolin/painting/control_records.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
@@ -24,14 +23,10 @@ namespace
 
 enum KindControl : uint16_t {
     kMethod = 3,
-    kMultipleBristles = 17,
-    kBrushTip = 32,
-    kNewBrushModel = 37,
     kDabType = 57,
     kStrokeType = 58,
     kBrushSource = 107,
     kDrawTo = 119,
-    kOilBrushTip = 178,
 };
 constexpr uint16_t plugin_method_opcode = 287;
 
@@ -67,55 +62,6 @@ void show_tip(const BrushVariant& variant)
     RedrawObjects(objects::brush_dab_preview, false);
 }
 
-void choose_bristle_tip(DabProfile tip)
-{
-    const ToolVariantInUse in_use;
-    BrushVariant& variant = current_variant();
-    variant.oil_profile = tip;
-    if (has_bristle_tip(variant))
-        select_dynamic_brush();
-    show_tip(variant);
-}
-
-// --- Script commands
-
-using enum ControlRecord::Form;
-
-struct KindCommand : ControlRecord {
-    int16_t least, most;
-    void (*play)(int16_t value);
-};
-constexpr KindCommand kind_commands[] = {
-    {kMethod, "method", PopUp, 1, 39, [](int16_t value) { choose_method(PaintMethod(value)); }},
-    {kDabType, "dab_type", PopUp, 0, 26, [](int16_t value) { choose_dab_type(DabType(value)); }},
-    {kStrokeType, "stroke_type", PopUp, 0, 3, [](int16_t value) { choose_stroke_type(StrokeType(value)); }},
-    {kBrushTip, "brush_tip", PopUp, 1, 13,
-     [](int16_t value) {
-         choose_brush_tip(DabProfile(value));
-         record_control_short(kBrushTip, value);
-     }},
-    {kOilBrushTip, "oil_brush_tip", PopUp, 1, 13,
-     [](int16_t value) {
-         choose_bristle_tip(DabProfile(value));
-         record_control_short(kOilBrushTip, value);
-     }},
-    // Older scripts
-    {kMultipleBristles, "multiple_bristles", CheckBox, 0, 1,
-     [](int16_t value) { choose_stroke_type(value ? StrokeType::Multi : StrokeType::Single); }},
-    {kNewBrushModel, "new_brush_model", CheckBox, 0, 1,
-     [](int16_t value) { choose_stroke_type(value ? StrokeType::Rake : StrokeType::Single); }},
-};
-
-template <size_t row>
-bool kind_command(const ScriptCall& call)
-{
-    constexpr const KindCommand& command = kind_commands[row];
-    return run_control_command(call, command, kind_command<row>, [&](Fixed value) {
-        if (value >= command.least && value <= command.most)
-            command.play(int16_t(value));
-    });
-}
-
 // Names a method of a brush plug-in. Plain paint stands in for one that is not installed.
 bool plugin_method_command(const ScriptCall& call)
 {
@@ -144,8 +90,7 @@ bool plugin_method_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {kind_command<0>, kind_command<1>, kind_command<2>, kind_command<3>,
-                                 kind_command<4>, kind_command<5>, kind_command<6>, plugin_method_command};
+const ScriptCommands commands = {plugin_method_command};
 
 } // namespace
 
@@ -211,6 +156,16 @@ void choose_method(PaintMethod method)
         record_control_short(kMethod, int16_t(current_variant().pen_type));
     set_brush_plugin_locked();
     take_kind_over();
+}
+
+void choose_bristle_tip(DabProfile tip)
+{
+    const ToolVariantInUse in_use;
+    BrushVariant& variant = current_variant();
+    variant.oil_profile = tip;
+    if (has_bristle_tip(variant))
+        select_dynamic_brush();
+    show_tip(variant);
 }
 
 void choose_brush_tip(DabProfile tip)

@@ -12,6 +12,7 @@ void choose_method(PaintMethod method); // one of a mask becomes the covering me
 
 // The classic tips, and those that only brushes with bristles of their own have.
 void choose_brush_tip(DabProfile tip);
+void choose_bristle_tip(DabProfile tip); // the other one stays
 bool has_bristle_tip(const BrushVariant& variant);
 
 // What the menus offer beside the variant's other choices.

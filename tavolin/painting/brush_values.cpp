@@ -8,18 +8,15 @@
 #include "tavolin/brushes/brush_sources.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
-#include "tavolin/painting/control_records.h"
 #include "tavolin/painting/dab_preview.h"
 #include "tavolin/painting/tool_brush_sources.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/scripts/script_text.h"
-
-#include "platform/toolbox/fixed.h"
+#include "tavolin/scripts/script_commands.h"
 
 namespace
 {
 
-enum BrushControl : uint16_t { kGrain = 1, kOpacity = 2, kSizeCentre = 25, kSizeRange = 26, kRadius = 105 };
+enum Control : uint16_t { kGrain = 1, kOpacity = 2, kSizeCentre = 25, kSizeRange = 26, kRadius = 105 };
 
 constexpr float least_radius = 0.5f;
 constexpr float usual_max_radius = 1000; // when the shipped defaults name none
@@ -28,78 +25,6 @@ bool is_current(const BrushVariant& variant)
 {
     return &variant == &current_variant();
 }
-
-// --- Older scripts set the sizes of a brush by their middle and their reach to both sides, as logarithms.
-
-float half_size_range()
-{
-    const float least = brush_in_hand().min_radius_fraction;
-    return least > 0 ? -std::log(least) / 2 : 0;
-}
-
-float size_centre()
-{
-    return std::log(brush_radius()) - half_size_range();
-}
-
-void set_size_centre(float centre)
-{
-    set_brush_radius(std::exp(centre + half_size_range()));
-}
-
-void set_half_size_range(float half)
-{
-    const float centre = size_centre();
-    brush_in_hand().min_radius_fraction = std::exp(-2 * std::max(half, 0.0f));
-    set_size_centre(centre);
-}
-
-void commit_size_centre()
-{
-    record_control_long(kSizeCentre, to_fixed(size_centre()));
-    if (is_current(brush_in_hand()))
-        rebuild_brush_dab_if_stale(false);
-}
-
-void commit_half_size_range()
-{
-    record_control_long(kSizeRange, to_fixed(half_size_range()));
-    if (is_current(brush_in_hand()))
-        rebuild_brush_dab_if_stale(false);
-}
-
-// --- The script controls: one row each
-
-using enum ControlRecord::Form;
-
-struct ValueControl : ControlRecord {
-    void (*set)(float value);
-    void (*commit)();
-};
-constexpr ValueControl value_controls[] = {
-    {kRadius, "max_size_slider", Real, set_brush_radius, commit_brush_radius},
-    {kOpacity, "concentration_slider", Percent, set_brush_opacity, commit_brush_opacity},
-    {kGrain, "penetration_slider", Percent, set_brush_grain, commit_brush_grain},
-    {kSizeCentre, "size_slider", Real, set_size_centre, commit_size_centre},
-    {kSizeRange, "plus_or_minus_size_slider", Real, set_half_size_range, commit_half_size_range},
-};
-
-template <size_t row>
-bool value_command(const ScriptCall& call)
-{
-    constexpr const ValueControl& control = value_controls[row];
-    return run_control_command(call, control, value_command<row>, [&](Fixed value) {
-        if (control.id == kRadius)
-            value = played_length(call, value);
-        else if (control.id == kSizeCentre)
-            value += fixed_log(played_length(call, 0x10000));
-        control.set(value / 65536.0f);
-        control.commit();
-    });
-}
-
-const ScriptCommands commands = {value_command<0>, value_command<1>, value_command<2>, value_command<3>,
-                                 value_command<4>};
 
 } // namespace
 
@@ -173,4 +98,53 @@ void commit_brush_grain()
     record_control_long(kGrain, to_fixed(brush_grain()));
     if (is_current(brush_in_hand()))
         set_brush_state_grain(to_fixed(brush_grain()));
+}
+
+// --- Older scripts
+
+static float half_size_range(const BrushVariant& variant)
+{
+    const float least = variant.min_radius_fraction;
+    return least > 0 ? -std::log(least) / 2 : 0;
+}
+
+static float size_centre(const BrushVariant& variant)
+{
+    return std::log(variant.radius) - half_size_range(variant);
+}
+
+Fixed brush_size_centre(const BrushVariant& variant)
+{
+    return to_fixed(size_centre(variant));
+}
+
+void set_brush_size_centre(float centre)
+{
+    set_brush_radius(std::exp(centre + half_size_range(brush_in_hand())));
+}
+
+void commit_brush_size_centre()
+{
+    record_control_long(kSizeCentre, brush_size_centre(brush_in_hand()));
+    if (is_current(brush_in_hand()))
+        rebuild_brush_dab_if_stale(false);
+}
+
+Fixed half_brush_size_range(const BrushVariant& variant)
+{
+    return to_fixed(half_size_range(variant));
+}
+
+void set_half_brush_size_range(float half)
+{
+    const float centre = size_centre(brush_in_hand());
+    brush_in_hand().min_radius_fraction = std::exp(-2 * std::max(half, 0.0f));
+    set_brush_size_centre(centre);
+}
+
+void commit_half_brush_size_range()
+{
+    record_control_long(kSizeRange, half_brush_size_range(brush_in_hand()));
+    if (is_current(brush_in_hand()))
+        rebuild_brush_dab_if_stale(false);
 }

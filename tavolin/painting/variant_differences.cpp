@@ -33,13 +33,10 @@ private:
     ScriptSession* const session;
 };
 
-// Values that have functions of their own in place of a row among the controls.
-struct SliderField {
-    uint16_t control;
-    float V::*field;
-};
+// Values that have functions of their own.
 constexpr uint16_t size_control = 105;
-constexpr SliderField paint_sliders[] = {{1, &V::grain}, {2, &V::opacity}};
+constexpr uint16_t kinds[] = {3, 58, 57}; // method, stroke, dab
+constexpr uint16_t paint_sliders[] = {1, 2};
 
 struct Choice {
     uint16_t control;
@@ -52,10 +49,10 @@ int16_t clone_flag(const V& variant)
 {
     return (variant.clone_flags & flag) != 0;
 }
-constexpr Choice kinds[] = {
-    {3, [](const V& v) { return int16_t(v.pen_type); }},    {58, [](const V& v) { return int16_t(v.stroke_type); }},
-    {57, [](const V& v) { return int16_t(v.dab_type); }},   {78, [](const V& v) { return int16_t(v.clone_type); }},
-    {79, clone_flag<CloneFlags::CloneObeySourceSelection>}, {80, clone_flag<CloneFlags::CloneCopySourceSelection>},
+constexpr Choice clone_choices[] = {
+    {78, [](const V& v) { return int16_t(v.clone_type); }},
+    {79, clone_flag<CloneFlags::CloneObeySourceSelection>},
+    {80, clone_flag<CloneFlags::CloneCopySourceSelection>},
     {81, clone_flag<CloneFlags::Clone4PtTiling>},
 };
 constexpr uint16_t build_control = 33;
@@ -91,13 +88,19 @@ void record_variant_differences(const BrushVariant& variant, const BrushVariant&
     if (shape_changed)
         write.Short(build_control, 0);
 
-    for (const Choice& choice : kinds) {
+    for (const uint16_t kind : kinds) {
+        const Fixed value = brush_control_value(variant, kind);
+        if (value != brush_control_value(reference, kind))
+            write.Short(kind, int16_t(value));
+    }
+    for (const Choice& choice : clone_choices) {
         if (choice.value(variant) != choice.value(reference))
             write.Short(choice.control, choice.value(variant));
     }
-    for (const SliderField& slider : paint_sliders) {
-        if (variant.*slider.field != reference.*slider.field)
-            write.Long(slider.control, to_fixed(variant.*slider.field));
+    for (const uint16_t slider : paint_sliders) {
+        const Fixed value = brush_control_value(variant, slider);
+        if (value != brush_control_value(reference, slider))
+            write.Long(slider, value);
     }
     for (const BrushControlChange& change : changes) {
         if (!change.shapes_dab)
@@ -114,8 +117,8 @@ void round_variant_differences(BrushVariant& variant, const BrushVariant& refere
             value = float(to_fixed(value) / 65536.0);
     };
     rounded(variant.radius, reference.radius);
-    for (const SliderField& slider : paint_sliders)
-        rounded(variant.*slider.field, reference.*slider.field);
+    rounded(variant.grain, reference.grain);
+    rounded(variant.opacity, reference.opacity);
     for (const BrushControlChange& change : changed_brush_controls(variant, reference))
         change_brush_control(variant, change.id, change.value);
 }

@@ -184,7 +184,7 @@ void tell_what_is_shown()
             set_ui_state(palette->ui_state, is_palette_shown(id));
     set_ui_state(kColourInfoShown, color_info_is_shown());
     for (const ControlSection& section : brush_control_sections())
-        set_ui_state(section.number, is_brush_section_shown(section.number));
+        set_ui_state(int16_t(section.section), is_brush_section_shown(int16_t(section.section)));
     set_ui_state(kPalettesShown, !palettes_are_hidden());
     build_custom_palette_menu();
 }

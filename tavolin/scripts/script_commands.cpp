@@ -1,13 +1,15 @@
 #include "tavolin/scripts/script_commands.h"
 
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/scripts/held_records.h"
 
 namespace
 {
 
 constexpr size_t most_keywords = 500;
-constexpr uint16_t control_count = 194;
+constexpr uint16_t control_count = 256; // more than there are
 
 enum RegistryMessage : int16_t {
     kTooManyKeywords = 458,
@@ -60,11 +62,31 @@ std::vector<ScriptCommandProc>& command_procs()
     return procs;
 }
 
+std::string name_of(ScriptCommandProc proc)
+{
+    const auto found = std::ranges::find(registry().keywords, proc, &ScriptKeyword::proc);
+    return found == registry().keywords.end() ? "?" : found->text;
+}
+
+// Two commands that cannot both be registered, or one alone, and what they share.
+void complain(RegistryMessage message, const std::string& about)
+{
+    constexpr int16_t messages = 1;
+    uint8_t text[256];
+    string_to_pstring(indexed_text(messages, message) + ' ' + about, text);
+    alert_ind_string(messages, message, text);
+}
+
+void complain(RegistryMessage message, uint16_t number, ScriptCommandProc proc, ScriptCommandProc owner = nullptr)
+{
+    complain(message, std::to_string(number) + ": " + name_of(proc) + (owner ? ", " + name_of(owner) : std::string()));
+}
+
 void add_keyword(const char* keyword, ScriptCommandProc proc, bool mark)
 {
     Registry& all = registry();
     if (all.keywords.size() >= most_keywords) {
-        show_alert_message(kTooManyKeywords);
+        complain(kTooManyKeywords, keyword);
         return;
     }
     all.keyword_index[keyword] = all.keywords.size();
@@ -115,7 +137,7 @@ void register_script_keyword(const char* keyword, ScriptCommandProc proc)
 void register_script_keyword_unique(const char* keyword, ScriptCommandProc proc, bool mark)
 {
     if (registry().keyword_index.contains(keyword) && registry().keywords.size() < most_keywords) {
-        show_alert_message(kKeywordTaken);
+        complain(kKeywordTaken, keyword);
         return;
     }
     add_keyword(keyword, proc, mark);
@@ -124,12 +146,12 @@ void register_script_keyword_unique(const char* keyword, ScriptCommandProc proc,
 void register_script_opcode(uint16_t opcode, ScriptCommandProc proc, uint16_t needs)
 {
     if (opcode >= script_opcode_count) {
-        show_alert_message(kBadOpcode);
+        complain(kBadOpcode, opcode, proc);
         return;
     }
     ScriptOpcode& slot = registry().opcodes[opcode];
     if (slot.proc || slot.needs & ScriptNeeds::Reserved) {
-        show_alert_message(kOpcodeTaken);
+        complain(kOpcodeTaken, opcode, proc, slot.proc);
         return;
     }
     slot.proc = proc;
@@ -139,7 +161,7 @@ void register_script_opcode(uint16_t opcode, ScriptCommandProc proc, uint16_t ne
 void set_script_opcode_flags(uint16_t opcode, uint16_t attributes)
 {
     if (opcode >= script_opcode_count) {
-        show_alert_message(kBadOpcode);
+        complain(kBadOpcode, std::to_string(opcode));
         return;
     }
     registry().opcodes[opcode].attributes |= attributes;
@@ -148,12 +170,12 @@ void set_script_opcode_flags(uint16_t opcode, uint16_t attributes)
 void register_script_control(uint16_t control, ScriptCommandProc proc, bool wide)
 {
     if (control >= control_count) {
-        show_alert_message(kBadControl);
+        complain(kBadControl, control, proc);
         return;
     }
     ScriptControl& slot = registry().controls[control];
     if (slot.proc || slot.reserved || slot.wide) {
-        show_alert_message(kControlTaken);
+        complain(kControlTaken, control, proc, slot.proc);
         return;
     }
     slot = {proc, wide, proc == nullptr};

@@ -1,9 +1,8 @@
 #include "tavolin/brushes/creator/sample_brushes.h"
 
 #include "bristlon/shared/fixed_math.h"
-#include "tavolin/brushes/control_sections.h"
 #include "tavolin/painting/brush_controls.h"
-#include "tavolin/painting/control_ranges.h"
+#include "tavolin/painting/control_table.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,22 +11,20 @@
 namespace
 {
 
-// What only a mouse makes of a brush is no part of its character.
-constexpr int16_t mouse_section = 138;
 constexpr float least_radius = 0.5f, greatest_radius = 250;
 
-// The sliders of the brush's controls.
-const std::vector<SliderRow>& numbers()
+// The sliders of the brush's controls. What only a mouse makes of a brush is no part of its character.
+const std::vector<BrushControl>& sliders()
 {
-    static const std::vector<SliderRow> rows = [] {
-        std::vector<SliderRow> found;
-        for (const ControlSection& section : brush_control_sections())
-            for (const ControlRow& row : section.make_rows())
-                if (row.slider && section.number != mouse_section)
-                    found.push_back(*row.slider);
-        return found;
+    static const std::vector<BrushControl> found = [] {
+        std::vector<BrushControl> all(brush_controls().begin(), brush_controls().end());
+        std::erase_if(all, [](const BrushControl& control) {
+            return !control.IsWide() || control.IsOwnValue() || control.section == BrushSection::None ||
+                   control.section == BrushSection::Mouse;
+        });
+        return all;
     }();
-    return rows;
+    return found;
 }
 
 } // namespace
@@ -36,13 +33,13 @@ BrushVariant brush_by_chance(const BrushVariant& brush, float strength, std::min
 {
     std::uniform_real_distribution<float> away(-strength, strength);
     const auto moved = [&](float value, const ControlRange& range) {
-        const auto& [least, greatest] = range;
+        const auto& [least, greatest, form] = range;
         return std::clamp(value + away(chance) * (greatest - least), std::min(value, least), std::max(value, greatest));
     };
     BrushVariant varied = brush;
-    for (const SliderRow& row : numbers()) {
-        const auto value = float(brush_control_value(brush, row.control) / 65536.0);
-        change_brush_control(varied, row.control, to_fixed(moved(value, control_range(row.control))));
+    for (const BrushControl& control : sliders()) {
+        const auto value = float(brush_control_value(brush, control.id) / 65536.0);
+        change_brush_control(varied, control.id, to_fixed(moved(value, control.range)));
     }
     varied.opacity = moved(brush.opacity, {0.05f, 1});
     varied.grain = moved(brush.grain, {0, 1});
@@ -54,11 +51,11 @@ BrushVariant brush_between(const BrushVariant& first, const BrushVariant& second
 {
     const auto mixed = [part](float from, float to) { return from + part * (to - from); };
     BrushVariant between = part < 0.5f ? first : second;
-    for (const SliderRow& row : numbers()) {
-        const auto from = float(brush_control_value(first, row.control) / 65536.0);
-        const auto to = float(brush_control_value(second, row.control) / 65536.0);
+    for (const BrushControl& control : sliders()) {
+        const auto from = float(brush_control_value(first, control.id) / 65536.0);
+        const auto to = float(brush_control_value(second, control.id) / 65536.0);
         if (part > 0 && part < 1)
-            change_brush_control(between, row.control, to_fixed(mixed(from, to)));
+            change_brush_control(between, control.id, to_fixed(mixed(from, to)));
     }
     between.opacity = mixed(first.opacity, second.opacity);
     between.grain = mixed(first.grain, second.grain);

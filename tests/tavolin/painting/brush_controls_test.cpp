@@ -1,10 +1,15 @@
 #include "tavolin/painting/brush_controls.h"
 
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/variant_fields.h"
 #include "tavolin/interface/palette_object.h"
+#include "tavolin/painting/control_table.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/wind_direction.h"
 #include "tavolin/scripts/script_text.h"
 #include "tests/tavolin/painting/painter.h"
+
+#include <set>
 
 namespace
 {
@@ -23,24 +28,35 @@ protected:
         }
         return script_control(id).proc({.mode = mode, .session = &session, .header = header, .text = text});
     }
+
+    static std::string Definition(const BrushVariant& variant)
+    {
+        std::string text;
+        for (const VariantField& field : variant_fields())
+            if (field.write)
+                text += field.write(variant) + '\n';
+        return text;
+    }
 };
 
 } // namespace
 
 TEST_F(BrushControls, AreAllRecordedAndPlayedBack)
 {
-    int count = 0;
-    for (uint16_t id = 1; id < 194; ++id) {
-        if (!has_brush_control(id))
+    for (const BrushControl& control : brush_controls()) {
+        if (control.IsOwnValue())
             continue;
-        ++count;
+        const uint16_t id = control.id;
         const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         const BrushVariant before = current_variant();
         const Fixed wanted = script_control(id).wide ? 0x14000 : 1;
         set_brush_control(id, wanted);
         const Fixed reached = brush_control_value(id);
         EXPECT_NEAR(reached, wanted, script_control(id).wide ? 0xC000 : 0) << id; // some fields are whole numbers
-        EXPECT_EQ(current_variant().Differs(before), reached != brush_control_value(before, id)) << id;
+        const bool changed = reached != brush_control_value(before, id);
+        EXPECT_EQ(current_variant().Differs(before), changed) << id;
+        constexpr uint16_t volume_invert = 136; // has no name in files
+        EXPECT_EQ(Definition(current_variant()) != Definition(before), changed && id != volume_invert) << id;
         session->live = true;
         commit_brush_control(id);
         session->live = false;
@@ -49,7 +65,17 @@ TEST_F(BrushControls, AreAllRecordedAndPlayedBack)
         EXPECT_EQ(brush_control_value(id), reached) << id;
         Use(before);
     }
-    EXPECT_EQ(count, 144);
+}
+
+// A control that is added needs a number and a title of its own.
+TEST_F(BrushControls, CanBeToldApart)
+{
+    std::set<int> numbers, objects;
+    for (const BrushControl& control : brush_controls()) {
+        EXPECT_TRUE(numbers.insert(control.id).second) << control.id;
+        EXPECT_TRUE(control.object == kNoObjectId || objects.insert(control.object).second) << control.id;
+        EXPECT_TRUE(!control.title || StringTable::Instance().Contains(L"Brush Controls", control.title)) << control.id;
+    }
 }
 
 TEST_F(BrushControls, ReadAndWriteTheirLineOfText)

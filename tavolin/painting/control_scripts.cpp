@@ -1,7 +1,9 @@
-#include "tavolin/painting/control_records.h"
+#include "tavolin/painting/control_scripts.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/fixed.h"
-#include "tavolin/painting/control_ranges.h"
+#include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/control_table.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
@@ -11,9 +13,9 @@
 namespace
 {
 
-using Form = ControlRecord::Form;
+using Form = BrushControl::Form;
 
-bool read_value(const ScriptCall& call, const ControlRecord& control, Fixed& value)
+bool read_value(const ScriptCall& call, const BrushControl& control, Fixed& value)
 {
     if (control.IsWide())
         return session_get_long(*call.session, value);
@@ -24,7 +26,7 @@ bool read_value(const ScriptCall& call, const ControlRecord& control, Fixed& val
     return true;
 }
 
-bool parse_value(const ScriptCall& call, const ControlRecord& control)
+bool parse_value(const ScriptCall& call, const BrushControl& control)
 {
     if (control.form == Form::CheckBox)
         return script_parse_control_checkbox(call, control.id);
@@ -33,7 +35,7 @@ bool parse_value(const ScriptCall& call, const ControlRecord& control)
     return script_parse_control_value(call, control.id, ControlForm(control.form));
 }
 
-bool print_value(const ControlRecord& control, Fixed value)
+bool print_value(const BrushControl& control, Fixed value)
 {
     if (control.form == Form::CheckBox)
         return script_print_control_checkbox(control.keyword, value != 0);
@@ -42,10 +44,10 @@ bool print_value(const ControlRecord& control, Fixed value)
     return script_print_control_value(control.keyword, value, ControlForm(control.form));
 }
 
-void describe_value(const ControlRecord& control, ScriptPosition position)
+void describe_value(const BrushControl& control, ScriptPosition position)
 {
     constexpr const char* name = "value";
-    const ControlRange range = control_range(control.id);
+    const ControlRange& range = control.range;
     if (control.form == Form::CheckBox)
         script_describe_flag(name, position);
     else if (control.form == Form::PopUp)
@@ -55,10 +57,20 @@ void describe_value(const ControlRecord& control, ScriptPosition position)
                              Fixed(std::lround(range.greatest * 65536)));
 }
 
+// Lengths in pixels grow with a script that plays into a larger area.
+Fixed scaled_value(const ScriptCall& call, const BrushControl& control, Fixed value)
+{
+    if (!call.node || !call.node->mapping.active)
+        return value;
+    const Fixed scale = call.node->mapping.scale_h;
+    if (control.effects & BrushControl::kLength)
+        return FixMul(value, scale);
+    return control.effects & BrushControl::kLogLength ? value + fixed_log(scale) : value;
+}
+
 } // namespace
 
-bool run_control_command(const ScriptCall& call, const ControlRecord& control, ScriptCommandProc proc,
-                         const std::function<void(Fixed value)>& play)
+bool run_control_command(const ScriptCall& call, const BrushControl& control, ScriptCommandProc proc)
 {
     Fixed value = 0;
     switch (call.mode) {
@@ -73,16 +85,12 @@ bool run_control_command(const ScriptCall& call, const ControlRecord& control, S
     case ScriptMode::PlayBack:
         if (!read_value(call, control, value))
             return false;
-        play(value);
+        set_brush_control(control.id, scaled_value(call, control, value));
+        commit_brush_control(control.id);
         return true;
     case ScriptMode::Describe:
         describe_value(control, session_tell(*call.session));
         return session_skip_record(*call.session, call.header);
     }
     return false;
-}
-
-Fixed played_length(const ScriptCall& call, Fixed length)
-{
-    return call.node && call.node->mapping.active ? FixMul(length, call.node->mapping.scale_h) : length;
 }
