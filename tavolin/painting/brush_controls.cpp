@@ -134,6 +134,26 @@ Fixed value_of(const BrushControl& control, const V& variant)
     return std::visit(ReadField{variant, control.IsWide()}, control.field);
 }
 
+// Whether two brushes paint differently by this control, be it by less than scripts can tell.
+struct FieldDiffers {
+    const V& one;
+    const V& other;
+    bool wide;
+
+    bool operator()(float V::*field) const { return one.*field != other.*field; }
+    bool operator()(const ScaledField& scaled) const { return (*this)(scaled.field); }
+    bool operator()(const TaperField&) const
+    {
+        return one.tapering_resat != other.tapering_resat || (*this)(&V::resat_taper_dist);
+    }
+    bool operator()(const AllDirections&) const { return false; } // each has a control of its own
+    template <class Field>
+    bool operator()(const Field& field) const
+    {
+        return ReadField{one, wide}(field) != ReadField{other, wide}(field);
+    }
+};
+
 int16_t menu_item(const BrushControl& control, Fixed value)
 {
     if (std::holds_alternative<uint16_t V::*>(control.field)) { // what is drawn: colour, depth or both
@@ -329,13 +349,10 @@ bool set_brush_control_from(const palette_obj& object)
 std::vector<BrushControlChange> changed_brush_controls(const BrushVariant& variant, const BrushVariant& reference)
 {
     std::vector<BrushControlChange> changes;
-    for (const BrushControl& control : brush_controls()) {
-        if (control.IsOwnValue() || std::holds_alternative<AllDirections>(control.field))
-            continue;
-        const Fixed value = value_of(control, variant);
-        if (value != value_of(control, reference))
-            changes.push_back({control.id, value, control.IsWide(), (control.effects & kDab) != 0});
-    }
+    for (const BrushControl& control : brush_controls())
+        if (!control.IsOwnValue() && std::visit(FieldDiffers{variant, reference, control.IsWide()}, control.field))
+            changes.push_back(
+                {control.id, value_of(control, variant), control.IsWide(), (control.effects & kDab) != 0});
     return changes;
 }
 

@@ -73,8 +73,10 @@ TEST_F(BrushKind, TakesTheCoveringMethodForOneOfAMask)
 
 TEST_F(BrushKind, IsRebuiltFromItsRecordedDifferences)
 {
-    const BrushVariant reference = PlainBrush();
+    BrushVariant reference = PlainBrush();
+    reference.damping = 0.2f;
     BrushVariant changed = reference;
+    changed.damping = 13107 / 65536.0f; // what a slider makes of 0.2
     changed.radius = 17;
     changed.profile = DabProfile::Trapezoid; // and another one for bristles, as before
     changed.pen_type = PaintMethod::GrainPenOpacity;
@@ -100,6 +102,7 @@ TEST_F(BrushKind, IsRebuiltFromItsRecordedDifferences)
     expected.mouse_tilt = played.mouse_tilt;
     EXPECT_NEAR(played.mouse_tilt, 0.5, 0.0001);
     EXPECT_FALSE(played.Differs(expected));
+    EXPECT_EQ(played.damping, changed.damping);
 
     const auto nothing = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     record_variant_differences(changed, changed, nothing.get());
