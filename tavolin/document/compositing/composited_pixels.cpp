@@ -110,6 +110,7 @@ void prepare_shape(shape& object)
     release_cruiser(object.rendered);
     release_cruiser(object.rendered_stroke);
     object.rendered = object.rendered_stroke = nullptr;
+    object.flags &= ~cruiser_flag::prints_as_pixels; // these are for samples, not for output
     render_shape_pictures(object, object.rendered, object.rendered_stroke);
 }
 

@@ -128,7 +128,9 @@ private:
     {
         if (!IsPrinted(item))
             return;
-        const bool is_rendered = (item.rendered || !(item.flags & shape_flag::filled)) &&
+        // Brushes that clone leave pictures, too, which differ by a level or two from what is drawn here.
+        const bool is_rendered = item.flags & cruiser_flag::prints_as_pixels &&
+                                 (item.rendered || !(item.flags & shape_flag::filled)) &&
                                  (item.rendered_stroke || !(item.flags & shape_flag::stroked));
         if (!is_rendered) {
             draw_shape_or_text(item, run_, out_, Target());

@@ -1,6 +1,7 @@
 #include "tavolin/shapes/shape_outline.h"
 
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/vector_output.h"
 #include "tavolin/document/current_layer.h"
@@ -190,6 +191,23 @@ TEST_F(ShapeLayers, GoOutAsVectorsWhenNothingCoversThem)
         EXPECT_EQ(PixelAt(350, 250), 0xFFFFFFu);
     }
     EXPECT_FALSE(free.rendered);
+}
+
+TEST_F(ShapeLayers, LookTheSameAfterACloneOfThem)
+{
+    default_shape().fill_color = 0x2040C0;
+    new_shape_from_rect(*document, {10, 10, 60, 90}, ShapeKind::Oval);
+    ASSERT_GT(plan_vector_output(*document), 0); // as a picture that was saved once
+    const auto look = [this] {
+        std::vector<uint32_t> pixels;
+        for (int v = 0; v < 70; ++v)
+            for (int h = 0; h < 100; ++h)
+                pixels.push_back(PixelAt(h, v));
+        return pixels;
+    };
+    const std::vector<uint32_t> before = look();
+    EXPECT_EQ(sample_composited_bilinear(document.get(), 50 * one, 30 * one) & 0xFFFFFF, 0x2040C0u);
+    EXPECT_EQ(look(), before);
 }
 
 TEST_F(ShapeLayers, ShowTheirMaskWhileItIsEdited)
