@@ -266,7 +266,7 @@ int snapped(int value, int size)
 
 double snapped(double value, double size)
 {
-    return std::floor((value + size / 2) / size) * size;
+    return size < 1 ? value : std::floor((value + size / 2) / size) * size;
 }
 
 } // namespace
@@ -294,7 +294,7 @@ bool nozzle_dab(picture_record* target, const Fixed* position, const HoseChoice&
         drawn = lay_upright(target, hose, cell, covered);
     } else {
         Fixed place[2] = {position[0], position[1]};
-        if (hose.align_to_grid && choice.scale > fixed_one) {
+        if (hose.align_to_grid) {
             const double scale = choice.scale / 65536.0;
             place[0] = to_fixed(snapped(place[0] / 65536.0, scale * hose.width));
             place[1] = to_fixed(snapped(place[1] / 65536.0, scale * hose.height));

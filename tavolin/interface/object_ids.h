@@ -198,6 +198,7 @@ inline constexpr int16_t mask_mode = 223;
 inline constexpr int16_t mixer_pad = 225;
 inline constexpr int16_t mixer_tool = 227;
 inline constexpr int16_t n_cubic_intermediates = 230;
+inline constexpr int16_t nozzle_on_grid = 232;
 inline constexpr int16_t nozzle_name = 234;
 inline constexpr int16_t nozzle_scale = 235;
 inline constexpr int16_t nozzle_rank_1 = 236;

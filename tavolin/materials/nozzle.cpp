@@ -98,6 +98,7 @@ bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::s
     RedrawObjects(objects::current_nozzle, false);
     RedrawObjects(objects::nozzle_name, false);
     RedrawObjects(objects::nozzle_scale, false);
+    RedrawObjects(objects::nozzle_on_grid, false);
     return true;
 }
 
@@ -178,4 +179,17 @@ void set_nozzle_scale(Fixed scale)
     nozzle().scaled = std::move(scaled);
     nozzle().scale = scale;
     RedrawObjects(objects::nozzle_scale, false);
+}
+
+bool nozzle_is_on_grid()
+{
+    return current_nozzle().align_to_grid;
+}
+
+void set_nozzle_on_grid(bool on)
+{
+    if (on == nozzle_is_on_grid() || !ensure_nozzle())
+        return;
+    nozzle().cells.align_to_grid = current_nozzle().align_to_grid = on;
+    RedrawObjects(objects::nozzle_on_grid, false);
 }

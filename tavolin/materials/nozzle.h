@@ -35,6 +35,10 @@ void forget_nozzle();
 Fixed get_nozzle_scale();
 void set_nozzle_scale(Fixed scale);
 
+// Cells stand side by side, as they do on the nozzle, wherever the hose passes; likewise until another is chosen.
+bool nozzle_is_on_grid();
+void set_nozzle_on_grid(bool on);
+
 // What documents with the picture of a nozzle are called, by its ranks and the size of a cell.
 std::wstring nozzle_document_name(const StructuredCloneParams& cells);
 

@@ -19,6 +19,7 @@
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/pattern_script.h"
 #include "tavolin/materials/weave_library.h"
+#include "tavolin/painting/brush_controls.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
@@ -59,6 +60,8 @@ void record_nozzle()
 {
     record_nozzle_change();
     record_nozzle_scale();
+    if (current_nozzle_picture())
+        commit_brush_control(find_brush_control("use_brush_grid"));
 }
 
 using Recorder = void (*)();

@@ -3,6 +3,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/palette_object.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/control_features.h"
@@ -264,6 +265,10 @@ constexpr BrushControl controls[] = {
      L"Invert", is_hose},
     {ImageHose, 161, "direction_rank_slider", Percent, &V::direction_rank, usual, objects::direction_rank, L"Direction",
      ranks_by_direction},
+    {ImageHose, 55, "use_brush_grid", CheckBox,
+     own([](const V&) { return Fixed(nozzle_is_on_grid()); }, [](float on) { set_nozzle_on_grid(on != 0); },
+         [] { record_control_short(55, nozzle_is_on_grid()); }),
+     usual, objects::nozzle_on_grid, L"Align to Grid", is_hose},
 
     {Airbrush, 95, "spread_slider", Degrees, &V::spread, between(0, quarter_turn, in_degrees), objects::spread,
      L"Spread", is_spray},

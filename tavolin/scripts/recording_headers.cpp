@@ -309,17 +309,6 @@ bool random_command(const ScriptCall& call)
     return false;
 }
 
-// --- use_brush_grid: of texts of older programs; see is_unknown_switch
-
-bool brush_grid_command(const ScriptCall& call)
-{
-    if (call.mode == ScriptMode::Register)
-        register_script_keyword("use_brush_grid", brush_grid_command);
-    else if (call.mode == ScriptMode::ParseText)
-        call.text->ScanRest();
-    return true;
-}
-
 // --- is_daubery_3 and script_version_number
 
 bool daubery_3_command(const ScriptCall& call)
@@ -343,7 +332,7 @@ bool version_command(const ScriptCall& call)
 
 const ScriptCommands commands = {time_command<kStartTime>, time_command<kEndTime>, name_command<0>, name_command<1>,
                                  name_command<2>,          rectangle_command,      angle_command,   random_command,
-                                 brush_grid_command,       daubery_3_command,      version_command};
+                                 daubery_3_command,        version_command};
 
 } // namespace
 

@@ -27,6 +27,5 @@ std::optional<RecordingInfo> read_recording_info(ScriptSession& script);
 // From here on brushes scatter as they do when the script is played.
 void record_start_random();
 
-// Recordings of older programs begin with the switch use_brush_grid, too, which none here has: points are recorded
-// where the grid moved them. So records of unknown switches are passed over.
+// Recordings of older programs may set switches that none here has, which are passed over.
 bool is_unknown_switch(const ScriptRecordHeader& header);

@@ -125,6 +125,24 @@ TEST(ImageHose, LaysItsCellsInTurn)
     EXPECT_EQ(host.Pixel(30, 50), 0xFFFFFFu);
 }
 
+TEST(ImageHose, AlignsSmallerCellsToo)
+{
+    constexpr uint32_t red = 0xFF0000, white = 0xFFFFFF;
+    SmallHost host(100, 100);
+    picture_record& nozzle = host.SetCloneSource(20, 20, red);
+    host.hose = {.columns = 1, .width = 20, .height = 20, .rank_counts = {1, 1, 1}, .rank_dimensions = 1};
+    host.hose.nozzle = &nozzle;
+    host.hose.align_to_grid = true;
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.stroke_type = StrokeType::DuridAzar;
+    brush.radius = 5; // cells of ten pixels, about 20, 30, 40 ...
+    host.Use(brush);
+    host.Stroke({SmallHost::At(27, 52), SmallHost::At(28, 52)});
+    EXPECT_EQ(host.Pixel(33, 47), red);
+    EXPECT_EQ(host.Pixel(23, 50), white);
+    EXPECT_EQ(host.Pixel(30, 57), white);
+}
+
 TEST(PluginSuite, TellsTheBrushInItsFixedRecord)
 {
     SmallHost host(100, 100);

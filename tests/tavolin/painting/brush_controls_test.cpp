@@ -2,7 +2,9 @@
 
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/variant_fields.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/interface/palette_object.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/control_table.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/wind_direction.h"
@@ -94,6 +96,26 @@ TEST_F(BrushControls, ReadAndWriteTheirLineOfText)
         EXPECT_EQ(printed, std::string(keyword) + " " + value + "\n");
     }
     set_script_text_sink(nullptr);
+}
+
+TEST_F(BrushControls, AlignTheCellsOfTheHose)
+{
+    const StructuredCloneParams cells = {.width = 20, .height = 10, .rank_counts = {2, 1, 1}, .rank_dimensions = 1};
+    ASSERT_TRUE(use_nozzle(new_layer(10, 40, 0x123456), cells));
+    const uint16_t grid = find_brush_control("use_brush_grid");
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    set_brush_control(grid, 1);
+    session->live = true;
+    commit_brush_control(grid);
+    session->live = false;
+    set_brush_control(grid, 0);
+    EXPECT_FALSE(current_nozzle().align_to_grid);
+    EXPECT_TRUE(Call(ScriptMode::PlayBack, *session_reopen(*session)));
+    set_nozzle_scale(0x20000);
+    EXPECT_TRUE(current_nozzle().align_to_grid);
+    ASSERT_TRUE(use_nozzle(new_layer(10, 40, 0x123456), cells));
+    EXPECT_FALSE(current_nozzle().align_to_grid) << "another one";
+    forget_nozzle();
 }
 
 TEST_F(BrushControls, KeepTheTiltTransitionInOrder)

@@ -301,7 +301,6 @@ TEST_F(Recordings, StopAtTheFirstBadLine)
     EXPECT_EQ(import("\r\nundo\r\n\r\nredo"), std::pair(true, size_t(16)));
     EXPECT_EQ(import("undo\nno_such_command\nredo\n"), std::pair(false, size_t(8)));
     EXPECT_EQ(import("undo twice\n"), std::pair(false, size_t(0)));
-    EXPECT_EQ(import("use_brush_grid unchecked\nundo\n"), std::pair(true, size_t(8))) << "of an older program";
 }
 
 // Whoever plays a recording may have another eraser, and may have it in hand.
