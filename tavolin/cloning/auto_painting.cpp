@@ -19,7 +19,6 @@
 #include "tavolin/cloning/underpainting_presets.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_values.h"
@@ -31,6 +30,7 @@
 #include "tavolin/painting/saved_strokes.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -353,6 +353,7 @@ void paint_automatically()
     }
     DataBinding::set_source_value("autopainting-playing", false);
     if (undo_marker() != before)
-        mark_document_modified(document, true);
-    update_last_effect_items();
+        tell_document_changed(*document);
+    else
+        update_last_effect_items();
 }

@@ -15,7 +15,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/files/file_paths.h"
@@ -23,6 +22,7 @@
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -103,7 +103,8 @@ bool open_clone(bool with_look)
         copy_look(*source, *clone);
     if (!open_document_window(clone))
         return false;
-    mark_document_modified(clone, with_look);
+    if (with_look)
+        tell_document_changed(*clone);
     paint_from(*source);
     return true;
 }

@@ -16,7 +16,6 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
@@ -228,7 +227,7 @@ void make_painting_from_photo(canvas& document)
     if (document.view)
         document.view->UpdateTitle();
     rebuild_window_menu();
-    mark_document_modified(&document, true);
+    tell_document_changed(document);
 }
 
 void select_source_image()

@@ -135,9 +135,10 @@ void Underpainting::Refresh()
         }
         return;
     }
-    if (IsPending())
+    const bool has_tried = IsPending();
+    document = nullptr; // or the try would count as settled once its step goes
+    if (has_tried)
         undo_last(true);
-    document = nullptr;
     if (model && std::ranges::find(open_documents(), model) == open_documents().end())
         model = nullptr;
     const std::optional<EffectTarget> selected = ChangesPicture() ? EffectTarget::Find() : std::nullopt;

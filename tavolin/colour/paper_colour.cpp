@@ -5,8 +5,8 @@
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 
 namespace
 {
@@ -17,7 +17,7 @@ void set_paper_color(uint32_t rgb)
 {
     if (canvas* const document = current_document()) {
         document->paper_color = rgb;
-        mark_document_modified(document, true);
+        tell_document_changed(*document);
     }
     record_script_header(record);
     record_script_long(int32_t(rgb));

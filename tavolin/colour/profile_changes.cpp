@@ -8,7 +8,6 @@
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
@@ -257,6 +256,6 @@ bool convert_picture_to_profile(canvas& document, std::shared_ptr<const CMProfil
     convert_colors(document, transform);
     colours_of(document).SetProfile(managed_with(std::move(profile)));
     document.undo_suspended = was_suspended;
-    mark_document_modified(&document, true);
+    tell_document_changed(document);
     return true;
 }

@@ -12,6 +12,7 @@
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/quitting.h"
@@ -51,7 +52,9 @@ void document_was_saved(canvas& document)
 {
     document.UpdateWindowTitle();
     rebuild_window_menu();
-    mark_document_modified(&document, !save_format_keeps_all(document));
+    mark_document_modified(&document, false);
+    if (!save_format_keeps_all(document))
+        note_document_changed(document);
     add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
     update_last_effect_items();
 }

@@ -2,7 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/tracing_paper.h"
@@ -19,7 +19,7 @@ bool set_current_layer(canvas* document, cruiser* wanted)
         document->clone_document_stale = true;
     }
     document->current_layer = wanted;
-    mark_document_modified(document, true);
+    note_document_changed(*document);
     document->selected = !wanted;
     if (wanted)
         wanted->selected = true;

@@ -2,10 +2,10 @@
 
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/stored_presets.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/undo/document_change.h"
 
 #include <array>
 #include <span>
@@ -137,7 +137,7 @@ OSType type_of(CompositionGuide guide)
 void mark_current_document()
 {
     if (canvas* const document = current_document())
-        mark_document_modified(document, true);
+        note_document_changed(*document);
 }
 
 } // namespace
@@ -218,7 +218,7 @@ void move_divine_proportion(canvas& document, double across, double down)
 {
     document.divine_proportion.offset_x += across;
     document.divine_proportion.offset_y += down;
-    mark_document_modified(&document, true);
+    note_document_changed(document);
     document.UpdateView();
 }
 
@@ -226,7 +226,7 @@ void move_layout_grid(canvas& document, double across, double down)
 {
     document.layout_grid.offset_x += across;
     document.layout_grid.offset_y += down;
-    mark_document_modified(&document, true);
+    note_document_changed(document);
     document.UpdateView();
 }
 

@@ -7,7 +7,6 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/pixels/picture_wrap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -18,6 +17,7 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -243,8 +243,7 @@ Rect EffectTarget::TakeChange() const
 void EffectTarget::ShowChange() const
 {
     m_document->RefreshViewRect(TakeChange());
-    mark_document_modified(m_document, true);
-    refresh_channels_palette();
+    note_document_changed(*m_document);
 }
 
 bool TargetSurface::Progress(float fraction)

@@ -9,12 +9,12 @@
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/fractal_pattern.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -91,8 +91,7 @@ bool make_fractal_pattern_document(const FractalSettings& settings)
     document->paper_color = get_current_paper_color();
     if (!open_document_window(document))
         return false;
-    mark_document_modified(document, true);
-    update_last_effect_items();
+    tell_document_changed(*document);
     return true;
 }
 

@@ -14,9 +14,9 @@
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/picture_folder.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/upcalls/sketchbook_files.h"
 
 #include <algorithm>
@@ -46,9 +46,7 @@ canvas* find_open_document(const TNxStringUTF8& path)
 void show_reverted_document(canvas& document)
 {
     mark_document_modified(&document, false);
-    refresh_channels_palette();
-    layers_changed();
-    update_layer_controls(true);
+    show_document_state();
     rebuild_window_menu();
 }
 

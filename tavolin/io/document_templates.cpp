@@ -7,9 +7,9 @@
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/file_messages.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_menus.h"
 
 #include <algorithm>
@@ -52,7 +52,7 @@ void open_template(const TemplateEntry& chosen)
     document.SetFilePath(TNxStringUTF8(GetContentsManager().GetFolderPath(FolderKind::Documents) +
                                        to_wide(to_path(chosen.path).filename())));
     document.from_file = false;
-    mark_document_modified(&document, true);
+    tell_document_changed(document);
 }
 
 } // namespace

@@ -12,12 +12,12 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_picking.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
@@ -187,7 +187,7 @@ void add_annotation(canvas& document, picture& target, Point source, Point desti
     MacOffsetRect(&note->area, int16_t(-target.origin_h), int16_t(-target.origin_v));
     list_append(&target.annotations, note);
     record_script_numbers(script_command, {source.h, source.v, destination.h, destination.v});
-    mark_document_modified(&document, true);
+    tell_document_changed(document);
     select_annotation(document, note);
 }
 
@@ -197,7 +197,7 @@ void remove_annotation(canvas& document, annotation& note)
         selected = nullptr;
     list_remove(&note);
     delete &note;
-    mark_document_modified(&document, true);
+    tell_document_changed(document);
     show_change(document);
 }
 

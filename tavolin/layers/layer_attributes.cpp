@@ -4,7 +4,6 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -12,7 +11,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <memory>
 
@@ -37,7 +35,6 @@ public:
         set_blend(m_object, m_other);
         m_other = now;
         note_layer_changed(&m_document, &m_object);
-        update_layer_controls(false);
     }
 
 private:
@@ -254,10 +251,7 @@ void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
         const bool has_step = prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
         for (layer* const one : changed) {
             if (has_step)
-                undo_entry_remember(one->depth_method, [&document, one] {
-                    note_layer_changed(&document, one);
-                    update_layer_controls(false);
-                });
+                undo_entry_remember(one->depth_method, [&document, one] { note_layer_changed(&document, one); });
             one->depth_method = depth_method;
             note_layer_changed(&document, one);
         }
@@ -274,15 +268,13 @@ void show_layer(canvas& document, cruiser& object, bool shown)
     else
         set_flag_with_members(object, cruiser_flag::hidden, !shown);
     invalidate_picture_rect(&document, nullptr);
-    mark_document_modified(&document, true);
-    refresh_layers_panel_row(object);
+    tell_document_changed(document);
 }
 
 void lock_layer(canvas& document, cruiser& object, bool locked)
 {
     set_flag_with_members(object, cruiser_flag::locked, locked);
-    mark_document_modified(&document, true);
-    refresh_layers_panel_row(object);
+    tell_document_changed(document);
 }
 
 void open_group(canvas& document, cruiser& group, bool open)
@@ -290,6 +282,5 @@ void open_group(canvas& document, cruiser& group, bool open)
     group.open = open;
     if (!open)
         update_group_bounds(static_cast<cruiser_group&>(group));
-    mark_document_modified(&document, true);
-    layers_changed();
+    tell_document_changed(document);
 }

@@ -18,9 +18,9 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 
@@ -66,12 +66,6 @@ void take_masking(canvas& document, const cruiser& from)
     document.masking_inverted = has_masking && static_cast<const layer&>(from).masking_inverted;
 }
 
-void refresh_layer_interface()
-{
-    refresh_channels_palette();
-    update_layer_controls(true);
-}
-
 } // namespace
 
 void note_layer_changed(canvas* document, cruiser* changed)
@@ -105,8 +99,7 @@ void select_layer(canvas* document, cruiser* wanted, bool extend)
         if (!wanted) {
             set_current_layer(document, nullptr);
             deselect_points_of_others(*document);
-            update_last_effect_items();
-            refresh_layer_interface();
+            tell_document_changed(*document);
             return;
         }
     }
@@ -119,8 +112,7 @@ void select_layer(canvas* document, cruiser* wanted, bool extend)
             clear_selection(document);
     }
     deselect_points_of_others(*document);
-    update_last_effect_items();
-    refresh_layer_interface();
+    tell_document_changed(*document);
 }
 
 void choose_layer(canvas* document, cruiser* wanted, bool extend)
@@ -145,8 +137,7 @@ void clear_current_layer(canvas* document, bool record)
     unselect_all_layers(document);
     deselect_points_of_others(*document);
     set_current_layer(document, nullptr);
-    update_layer_position_readout(true);
-    update_layer_controls(true);
+    tell_document_changed(*document);
     if (record)
         record_script_opcode(deselect_opcode);
 }

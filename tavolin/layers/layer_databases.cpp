@@ -79,7 +79,6 @@ public:
         if (m_layer.type == CruiserType::WaterColor)
             static_cast<water_color_layer&>(m_layer).FindWetArea();
         changed = united_rects(changed, m_layer.bounds);
-        layers_changed();
     }
 
 private:

@@ -9,7 +9,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/layers/document_info.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
@@ -276,7 +275,7 @@ void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, 
                      bool has_step)
 {
     if (has_step)
-        undo_entry_remember(object.name, [] { layers_changed(); });
+        undo_entry_remember(object.name);
     object.name = wanted.name;
     if (wanted.dh || wanted.dv) {
         note_layer_changed(&document, &object);
@@ -370,7 +369,7 @@ private:
         GetItemText(kLink, text);
         m_document.link_url = pstring_to_wstring(text);
         m_document.flags = m_links ? m_document.flags | default_link : m_document.flags & ~default_link;
-        mark_document_modified(&m_document, true);
+        tell_document_changed(m_document);
         return true;
     }
 

@@ -229,7 +229,6 @@ void give_to_document(canvas* from, canvas* target)
         return;
     remove_layer(from, given, true);
     clear_current_layer(from, false);
-    refresh_channels_palette();
     from->UpdateView();
     target->UpdateView();
 }

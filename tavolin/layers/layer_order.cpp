@@ -14,7 +14,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 
@@ -100,12 +99,11 @@ void dissolve_group(canvas& document, cruiser_group& group)
 void open_current_layer(bool open)
 {
     canvas* const document = current_document();
-    if (document && document->current_layer) {
-        document->current_layer->open = open;
-        record_script_opcode_word(open_opcode, open);
-    }
-    refresh_channels_palette();
-    update_layer_controls(true);
+    if (!document || !document->current_layer)
+        return;
+    document->current_layer->open = open;
+    record_script_opcode_word(open_opcode, open);
+    tell_document_changed(*document);
 }
 
 // --- Script commands: two keywords share an opcode, and the record's value tells them apart.
@@ -228,8 +226,7 @@ void select_all_layers()
         if (!member.selected)
             select_layer(document, &member, true);
     record_chosen_layers(*document);
-    refresh_channels_palette();
-    update_layer_controls(true);
+    tell_document_changed(*document);
 }
 
 void deselect_all_layers()
@@ -239,8 +236,7 @@ void deselect_all_layers()
         return;
     clear_current_layer(document, true);
     unselect_all_layers(document);
-    refresh_channels_palette();
-    update_layer_controls(true);
+    tell_document_changed(*document);
 }
 
 void toggle_layer_lock()
@@ -250,7 +246,6 @@ void toggle_layer_lock()
         return;
     cruiser& current = *document->current_layer;
     lock_layer(*document, current, !(current.flags & cruiser_flag::locked));
-    update_layer_controls(true);
 }
 
 void move_current_layer(LayerStep step)

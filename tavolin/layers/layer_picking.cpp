@@ -17,8 +17,8 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/text/text_block.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -164,8 +164,7 @@ void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)
 {
     select_members_in_rect(document, *document, area, toggle);
     set_current_layer(document, first_selected_layer(*document));
-    update_layer_controls(true);
-    refresh_channels_palette();
+    tell_document_changed(*document);
 }
 
 void track_layer_marquee(canvas* document, const EventRecord& press)

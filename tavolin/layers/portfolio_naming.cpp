@@ -15,7 +15,6 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <optional>
@@ -109,6 +108,5 @@ bool add_layer_to_portfolio(canvas* document, cruiser* moved)
     if (!stored)
         return false;
     remove_layer(document, moved, true);
-    update_layer_controls(true);
     return true;
 }

@@ -151,7 +151,7 @@ void copy_channel(channel_item* destination)
     if (!is_new) {
         undo_entry_remember(copy.view_masked);
         undo_entry_remember(copy.opacity);
-        undo_entry_remember(copy.color, refresh_channels_palette);
+        undo_entry_remember(copy.color);
     }
     if (!to_mask)
         copy.view_masked = counts_protection(*source);
@@ -250,11 +250,7 @@ void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
         return;
     }
     mask_channel& channel = *item.channel;
-    const auto refresh = [] {
-        refresh_channels_palette();
-        current_document()->UpdateView();
-    };
-    undo_entry_remember(channel.color, refresh);
+    undo_entry_remember(channel.color);
     undo_entry_remember(channel.opacity);
     channel.color = wanted.color;
     channel.opacity = wanted.opacity;

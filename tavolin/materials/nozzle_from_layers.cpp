@@ -3,11 +3,11 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/nozzle.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <cmath>
@@ -86,7 +86,7 @@ void open_behind(canvas* nozzle_document)
     canvas* const front = current_document();
     if (!open_document_window(nozzle_document))
         return;
-    mark_document_modified(nozzle_document, true);
+    tell_document_changed(*nozzle_document);
     nozzle_document->UpdateView();
     set_current_picture(front);
 }

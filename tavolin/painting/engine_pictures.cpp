@@ -5,9 +5,9 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 
 #include <algorithm>
@@ -54,7 +54,7 @@ void read_document_row(int v, int h, int count, uint32_t* row)
 int plugin_mark_document_modified()
 {
     if (canvas* const document = current_document())
-        mark_document_modified(document, true);
+        note_document_changed(*document);
     return 0;
 }
 

@@ -26,10 +26,10 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 namespace
 {
@@ -126,14 +126,12 @@ void choose_method(canvas* document, layer* painted, int16_t& method, bool has_s
     constexpr int16_t adding = 1; // to the colours, or the relief, that lie below
     if (method == adding)
         return;
-    const auto show = [=] {
-        note_layer_changed(document, painted);
-        update_layer_controls(true);
-    };
+    const auto show = [=] { note_layer_changed(document, painted); };
     if (has_step)
         undo_entry_remember(method, show);
     method = adding;
     show();
+    show_document_state();
 }
 
 } // namespace

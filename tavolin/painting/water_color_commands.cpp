@@ -9,7 +9,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
@@ -348,7 +347,7 @@ IdleFlow flow_idle_water_color()
     finish_undo_step();
     animate_layer_row(*flowing);
     if (flowing->wet.is_dry || !document->modified)
-        mark_document_modified(document, true);
+        note_document_changed(*document);
     return flowing->wet.is_dry ? IdleFlow::Ended : IdleFlow::Flows;
 }
 

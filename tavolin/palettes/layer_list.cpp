@@ -23,7 +23,6 @@
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/views/document_overlays.h"
 
 #include <algorithm>
@@ -213,7 +212,6 @@ bool CFloThumbList::PressCell(canvas& document, const LayerRow& row, const Event
     } else if (shows_lock(item) && contains(cells.lock, point)) {
         lock_layer(document, item, !(item.flags & cruiser_flag::locked));
         record_layer_list_attributes(document, item);
-        update_layer_controls(false);
         return true;
     } else if (item.type == CruiserType::Group && contains(cells.picture, point)) {
         open_group(document, item, !item.open);

@@ -27,8 +27,8 @@
 #include "tavolin/palettes/palette_places.h"
 #include "tavolin/palettes/palette_title.h"
 #include "tavolin/palettes/shipped_palettes.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/views/document_input.h"
 
 #include <algorithm>
@@ -415,7 +415,7 @@ bool load_classic_palettes()
         make_palette(palette);
     all().are_made = true;
     load_custom_palettes();
-    update_layer_controls(false);
+    show_document_state();
     show_chosen_palettes();
     follow_panels_switch();
     return true;

@@ -9,7 +9,6 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -280,8 +279,7 @@ bool paste_into_new_picture()
         show_alert_message(no_new_document);
         return false;
     }
-    mark_document_modified(document, true);
-    update_last_effect_items();
+    tell_document_changed(*document);
     record_script_opcode(new_picture_opcode);
     return true;
 }

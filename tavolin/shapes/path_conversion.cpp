@@ -147,7 +147,6 @@ void convert_paths_to_shapes()
         select_layer(document, made.back());
         for (shape* const one : made) // there may be thousands
             one->selected = true;
-        layers_changed();
         note_layer_changed(document, document);
         change.IsDrawn();
         change.Finish();

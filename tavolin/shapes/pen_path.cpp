@@ -12,7 +12,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/undo/chosen_layers.h"
-#include "tavolin/upcalls/layers_panel.h"
+#include "tavolin/undo/document_change.h"
 
 #include <algorithm>
 #include <cmath>
@@ -112,7 +112,7 @@ public:
         list_remove(&m_path);
         m_path.Release();
         m_left.Choose(m_document);
-        update_layer_controls(true);
+        tell_document_changed(m_document);
     }
 
 private:

@@ -9,8 +9,8 @@
 #include "tavolin/scripts/string_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 #include <charconv>
@@ -370,9 +370,7 @@ bool apply_layer_selection_path(canvas& document, const std::string& text, bool 
     if (choice.current)
         set_current_layer(&document, choice.current);
     if (done) {
-        refresh_channels_palette();
-        update_layer_controls(true);
-        update_last_effect_items();
+        tell_document_changed(document);
     }
     return done;
 }

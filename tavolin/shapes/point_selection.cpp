@@ -9,9 +9,9 @@
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include <algorithm>
 
@@ -200,9 +200,7 @@ void make_topmost_selected_current(canvas& document)
     for_each_selected_layer_in(
         document, [&](cruiser& object) { topmost = &object; }, false);
     set_current_layer(&document, topmost);
-    update_last_effect_items();
-    refresh_channels_palette();
-    update_layer_controls(true);
+    tell_document_changed(document);
 }
 
 void record_point_selection(canvas& document)

@@ -17,6 +17,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/transforms/resize_dialog.h"
 #include "tavolin/undo/document_change.h"
@@ -161,6 +162,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
         remove_paths_outside(*document);
     }
     keep_selection_inside(*document);
+    remember_composition_guides(*document);
     document->ResizeDivineProportion(above, left, below, right);
     document->ResizeLayoutGrid(above, left, below, right);
     change.Finish();

@@ -19,6 +19,7 @@
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
@@ -172,6 +173,7 @@ bool flip_document(canvas& document, bool horizontal, int16_t name)
         return false;
     if (document.selection_is_rect)
         document.op_rect = quad_bounds(mirrored_in(whole, document.op_rect, horizontal));
+    remember_composition_guides(document);
     document.FlipDivineProportion(horizontal);
     document.FlipLayoutGrid(horizontal);
     return true;

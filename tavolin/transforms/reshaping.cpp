@@ -31,6 +31,7 @@
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/quad_mapping.h"
+#include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -389,6 +390,7 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
     frisket_list_dispose(made->friskets);
     frisket_list_copy(made->friskets, source.friskets);
     OutlineReshaping(quad, {source.origin_v, source.origin_h}, to_origin).Apply(made->friskets);
+    reshape_notes(source, quad, *made);
     layer_content_bounds(made.get(), false);
     return made.release();
 }
@@ -494,6 +496,7 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
             return false;
     OutlineReshaping(quad, {}, to_origin).Apply(document.friskets);
     reshape_removed_selection(document, quad, area);
+    reshape_guides(document, quad, area);
     reshape_mosaic(document, [mapping = QuadMapping(quad), &area](TNxPoint place) {
         constexpr double one = 65536;
         const quad_point moved = mapping.Map({place.x / one, place.y / one});

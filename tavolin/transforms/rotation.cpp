@@ -12,6 +12,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/angle_dialog.h"
+#include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
@@ -140,6 +141,7 @@ bool turn_document(canvas& document, double angle)
         document.selection_is_rect = std::fmod(angle, 90) == 0;
         document.op_rect = quad_bounds(shape(document.op_rect));
     }
+    remember_composition_guides(document);
     document.RotateDivineProportion(-radians(angle), rect_width(whole), rect_height(whole));
     document.RotateLayoutGrid(-radians(angle), rect_width(whole), rect_height(whole));
     return true;

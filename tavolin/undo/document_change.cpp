@@ -19,9 +19,17 @@ uint64_t newest_serial(canvas& document)
     return step ? step->serial : 0;
 }
 
-void tell_everybody()
+// Changes that are parts of another one leave it to that to tell.
+int open_changes = 0;
+bool is_untold = false;
+
+void show_lists()
 {
-    refresh_channels_palette();
+    if (open_changes > 0) {
+        is_untold = true;
+        return;
+    }
+    is_untold = false;
     update_layer_controls(true);
     update_selection_origin_readout(true);
     update_last_effect_items();
@@ -29,7 +37,10 @@ void tell_everybody()
 
 } // namespace
 
-DocumentChange::DocumentChange(canvas& document) : m_document(document), m_newest_before(newest_serial(document)) {}
+DocumentChange::DocumentChange(canvas& document) : m_document(document), m_newest_before(newest_serial(document))
+{
+    ++open_changes;
+}
 
 void DocumentChange::Redraw(const Rect& area)
 {
@@ -40,22 +51,24 @@ void DocumentChange::Finish()
 {
     if (!std::exchange(m_is_open, false))
         return;
+    --open_changes;
     finish_undo_step();
     m_document.clone_document_stale = true;
-    mark_document_modified(&m_document, true);
+    note_document_changed(m_document);
     if (m_area)
         m_document.RefreshViewRect(*m_area);
     else if (!m_is_drawn) {
         invalidate_picture_rect(&m_document, nullptr);
         m_document.UpdateView(); // also around the picture, whose size may be another one
     }
-    tell_everybody();
+    show_document_state();
 }
 
 DocumentChange::~DocumentChange()
 {
     if (!m_is_open)
         return;
+    --open_changes;
     try {
         TakeBack();
     } catch (const std::bad_alloc&) { // exchanging needs next to nothing, but this may run because there is nothing
@@ -66,8 +79,11 @@ DocumentChange::~DocumentChange()
 void DocumentChange::TakeBack()
 {
     finish_undo_step();
-    if (newest_serial(m_document) <= m_newest_before)
+    if (newest_serial(m_document) <= m_newest_before) {
+        if (is_untold)
+            show_lists();
         return;
+    }
     UndoQueue& steps = m_document.history.Active();
     while (newest_serial(m_document) > m_newest_before) {
         const std::unique_ptr<base_undo_stack_entry> step = std::move(steps.front());
@@ -76,11 +92,35 @@ void DocumentChange::TakeBack()
     }
     m_document.clone_document_stale = true;
     publish_undo_state();
-    tell_everybody();
+    show_document_state();
 }
 
 void finish_painting()
 {
     finish_undo_step();
-    update_last_effect_items();
+    canvas* const document = current_document();
+    if (document && document->current_layer && document->current_layer->flags & cruiser_flag::clone_source)
+        document->clone_document_stale = true; // brushes clone from what was painted on
+    if (open_changes > 0)
+        is_untold = true;
+    else
+        update_last_effect_items();
+}
+
+void tell_document_changed(canvas& document)
+{
+    note_document_changed(document);
+    if (&document == current_document())
+        show_document_state();
+}
+
+void note_document_changed(canvas& document)
+{
+    mark_document_modified(&document, true);
+}
+
+void show_document_state()
+{
+    refresh_channels_palette(); // whose items commands ask for
+    show_lists();
 }

@@ -43,6 +43,16 @@ private:
     bool m_is_open = true, m_is_drawn = false;
 };
 
-// Painting does without the scope: each dab is drawn and told while the pen moves. This completes its step; lists
+// Painting does without the scope: each dab is drawn and noted while the pen moves. This completes its step; lists
 // follow in the next quiet moment, so that the next stroke begins at once.
 void finish_painting();
+
+// A change that has no step of Undo of its own, and that was drawn already: guides, rulers, annotations, names, which
+// layers are chosen, shown, open or locked, what a new document holds. Everybody knows then, as after the scope.
+void tell_document_changed(canvas& document);
+
+// While something goes on, or is part of what tells in the end: lists follow in the next quiet moment.
+void note_document_changed(canvas& document);
+
+// The lists, readouts and menus that show the current document, when another one has taken its place.
+void show_document_state();

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_looks.h"
@@ -14,9 +15,11 @@ constexpr BareScriptCommand redo_record = {"redo", 154, ScriptNeeds::Picture};
 
 constexpr UndoMarker empty_history = 0;
 
-void history_changed()
+void history_changed(canvas& document)
 {
+    document.clone_document_stale = true;
     publish_undo_state();
+    tell_document_changed(document);
 }
 
 bool undo_command(const ScriptCall& call)
@@ -50,8 +53,7 @@ void undo_last(bool discard)
         record_script_opcode(undo_record.opcode);
         history.redo.push_front(std::move(step));
     }
-    document->clone_document_stale = true;
-    history_changed();
+    history_changed(*document);
 }
 
 void redo_last()
@@ -66,8 +68,7 @@ void redo_last()
     step->Redo();
     record_script_opcode(redo_record.opcode);
     history.undo.push_front(std::move(step));
-    document->clone_document_stale = true;
-    history_changed();
+    history_changed(*document);
 }
 
 UndoMarker undo_marker()
@@ -91,8 +92,7 @@ bool undo_rollback_to(UndoMarker marker)
         steps.pop_front();
         step->Swap();
     }
-    document->clone_document_stale = true;
     invalidate_picture_rect(document, nullptr);
-    history_changed();
+    history_changed(*document);
     return true;
 }

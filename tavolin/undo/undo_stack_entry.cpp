@@ -8,13 +8,11 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/marquee.h"
-#include "tavolin/document/modified.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/upcalls/document_looks.h"
 #include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
-#include "tavolin/upcalls/position_readouts.h"
 
 #include <algorithm>
 
@@ -45,7 +43,6 @@ void undo_stack_entry::Swap()
     if (other_layers) {
         std::exchange(*other_layers, std::move(layers_now)).Choose(*document);
         refresh_channels_palette();
-        update_layer_controls(false);
     }
     in_use = false;
 }
@@ -84,10 +81,8 @@ void undo_stack_entry::ShowChange()
     deselect_points_of_others(*document);
     update_plugin_layers_rect(document, target == document ? nullptr : target, &changed, false, false);
     invalidate_picture_rect(document, changes.empty() ? &changed : nullptr);
-    mark_document_modified(document, true);
+    note_document_changed(*document);
     invalidate_marquee_bitmap();
-    update_layer_position_readout(true);
-    update_last_effect_items();
 }
 
 void undo_stack_entry::ReleaseSnapshots()

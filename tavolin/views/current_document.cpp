@@ -12,10 +12,10 @@
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_rotation.h"
@@ -92,13 +92,9 @@ void install_current_picture(canvas* document)
     update_divine_proportion_controls(true);
     update_layout_grid_controls(true);
     invalidate_brush_ghost();
-    refresh_channels_palette();
-    rebuild_layers_panel();
-    update_layer_controls(true);
     publish_undo_state();
     rebuild_window_menu();
-    update_last_effect_items();
-    update_selection_origin_readout(true);
+    show_document_state();
     update_layer_position_readout(true);
     movie_refresh_current_frame();
     if (document) {

@@ -16,10 +16,10 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/pop_up_menu.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/navigator.h"
@@ -148,7 +148,7 @@ void choose_colour_management(Point place)
 void prove_colours()
 {
     toggle_color_proofing();
-    mark_document_modified(current_document(), true);
+    tell_document_changed(*current_document());
 }
 
 // Where a selection lets the brush paint: 0 anywhere, 1 outside of it, 2 inside.

@@ -15,6 +15,7 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/brush_creator_pad.h"
@@ -169,7 +170,9 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
     open.windows.push_back(std::make_unique<DbryDocWindow>(native, *document, pad));
     DbryDocWindow& window = *open.windows.back();
     // What readers did to build the document is no change of the painter's.
-    mark_document_modified(document, colours_of(*document).WasChangedOnOpen());
+    mark_document_modified(document, false);
+    if (colours_of(*document).WasChangedOnOpen())
+        note_document_changed(*document);
     set_current_picture(document);
     if (!pad)
         show_document_window(window);

@@ -12,8 +12,8 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/rulers.h"
@@ -221,8 +221,7 @@ void toggle_guides()
     document->guides.shown = !document->guides.shown;
     document->UpdateView();
     set_ui_state(kGuidesShown, document->guides.shown);
-    mark_document_modified(document, true);
-    update_last_effect_items();
+    tell_document_changed(*document);
 }
 
 void toggle_snap_to_guides()
@@ -232,8 +231,7 @@ void toggle_snap_to_guides()
         return;
     document->guides.snap = !document->guides.snap;
     set_ui_state(kSnapsToGuides, document->guides.snap);
-    mark_document_modified(document, true);
-    update_last_effect_items();
+    tell_document_changed(*document);
 }
 
 void guide_dialog(canvas& document, size_t index, bool vertical)
@@ -252,6 +250,5 @@ void guide_dialog(canvas& document, size_t index, bool vertical)
     } else {
         return;
     }
-    mark_document_modified(&document, true);
-    update_last_effect_items();
+    tell_document_changed(document);
 }

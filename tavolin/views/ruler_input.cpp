@@ -6,8 +6,8 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_mouse_event.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"
@@ -63,7 +63,7 @@ struct ZeroDrag : RulerDrag {
         if (!moved)
             return;
         moved = false;
-        mark_document_modified(&document, true);
+        tell_document_changed(document);
         area.Invalidate();
     }
 
@@ -111,8 +111,7 @@ struct GuideDrag : RulerDrag {
             insert_guide(guides, guide);
         else
             invalidate_guide(area, guide.position, vertical);
-        mark_document_modified(&document, true);
-        update_last_effect_items();
+        tell_document_changed(document);
     }
 
     static Fixed PositionAt(const canvas& document, const DocMouseEvent& event, bool vertical)
@@ -165,7 +164,7 @@ void press_on_corner(DbryEditArea& area, bool twice)
         return;
     }
     area.GetPicture()->ruler.origin = {};
-    mark_document_modified(area.GetPicture(), true);
+    tell_document_changed(*area.GetPicture());
     area.Invalidate();
 }
 

@@ -9,8 +9,8 @@
 #include "tavolin/base/dialogs/units.h"
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/guides.h"
@@ -224,8 +224,7 @@ void toggle_rulers()
     document.ruler.shown = !document.ruler.shown;
     redraw_edit_area(*area);
     set_ui_state(kRulersShown, document.ruler.shown);
-    mark_document_modified(&document, true);
-    update_last_effect_items();
+    tell_document_changed(document);
 }
 
 void toggle_snap_to_ruler_ticks()
@@ -234,8 +233,7 @@ void toggle_snap_to_ruler_ticks()
     if (!document)
         return;
     document->ruler.snap = !document->ruler.snap;
-    mark_document_modified(document, true);
-    update_last_effect_items();
+    tell_document_changed(*document);
 }
 
 void ruler_units_dialog()
@@ -245,5 +243,5 @@ void ruler_units_dialog()
         return;
     UnitsDialog dialog(*document);
     if (dialog.IsOpen() && dialog.RunModal())
-        mark_document_modified(document, true);
+        tell_document_changed(*document);
 }

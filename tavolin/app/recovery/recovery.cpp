@@ -14,11 +14,11 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/lost_pixels.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/kept_rows.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/quitting.h"
 
@@ -363,7 +363,7 @@ bool open_copy(const fs::path& copy)
     canvas& document = *current_document();
     document.SetFilePath(TNxStringUTF8(user_folder(FolderId::documents) + L"/" + to_wide(name)));
     document.from_file = false;
-    mark_document_modified(&document, true);
+    tell_document_changed(document);
     Recovery& state = recovery();
     const fs::path own = state.folder->Path() / copy_name(++state.last_number, name);
     std::error_code error = std::make_error_code(std::errc::no_such_file_or_directory);

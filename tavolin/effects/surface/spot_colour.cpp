@@ -11,7 +11,6 @@
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/float_field.h"
@@ -22,7 +21,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
-#include "tavolin/upcalls/layers_panel.h"
 
 #include "bristlon/shared/pixels.h"
 #include "nxcore/strings/wide_string.h"
@@ -183,9 +181,7 @@ bool add_ink(const EffectTarget& target, Settings settings)
     if (!made)
         return false;
     made->SetLinkUrl(settings_text(record, settings_of(settings)).substr(0, 255));
-    update_layer_controls(true);
     note_layer_changed(&target.Document(), made);
-    mark_document_modified(&target.Document(), true);
     return true;
 }
 
@@ -313,8 +309,10 @@ private:
             m_change.emplace(m_dialog.Target()->Document());
             prepare_undo_layers(int16_t(record.opcode), &m_dialog.Target()->Document());
         }
-        if (add_ink(*m_dialog.Target(), m_settings))
-            m_applied.push_back(m_settings);
+        if (!add_ink(*m_dialog.Target(), m_settings))
+            return;
+        m_applied.push_back(m_settings);
+        tell_document_changed(m_dialog.Target()->Document()); // the dialog stays open
     }
 
     // The ink follows the painter's colour.

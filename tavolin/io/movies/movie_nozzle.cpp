@@ -5,9 +5,9 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/nozzle.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <cmath>
@@ -59,5 +59,5 @@ void make_nozzle_from_movie()
     nozzle->paper_color = 0xFFFFFF;
     if (!open_document_window(nozzle))
         return;
-    mark_document_modified(nozzle, true);
+    tell_document_changed(*nozzle);
 }

@@ -7,13 +7,13 @@
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/commands/registered_menus.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/effect_surface.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/plugins/dynamic_layers.h"
 #include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -87,7 +87,7 @@ bool acquire(const Plugin& plugin)
     document->resolution = record.resolution > 0 ? record.resolution : 72;
     if (!open_document_window(document))
         return false;
-    mark_document_modified(document, true);
+    tell_document_changed(*document);
     return true;
 }
 

@@ -11,9 +11,9 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/upcalls/tool_in_dialog.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/own_brush_tools.h"
@@ -131,15 +131,11 @@ void new_tool(ToolKind kind)
     tools.Current().PrepareForUse();
     tell_tool_sources(now);
     show_in_toolbox(now);
-    if (before == ToolKind::Transform || now == ToolKind::Transform)
-        update_layer_controls(false);
-    check_paint_target();
     redraw_color_objects(); // they are grey for a brush that clones its colours
-    update_last_effect_items();
+    show_document_state();
     if (edits_texts(before) != edits_texts(now))
         text_marks_changed(current_document());
     update_layer_position_readout(true);
-    update_selection_origin_readout(true);
 }
 
 int current_sub_tool()

@@ -2,9 +2,12 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -47,6 +50,20 @@ TEST_F(SourceImage, LiesHiddenInTheMiddleAsLargeAsFits)
     EXPECT_EQ(Pixel(*document->clone_document, 5, document->height / 2), photo);
     EXPECT_EQ(Pixel(*document->clone_document, middle, 5), 0xFFFFFFu);
     EXPECT_EQ(Pixel(*document, middle, document->height / 2), 0xFFFFFFu);
+}
+
+TEST_F(SourceImage, IsClonedAsItWasPaintedOn)
+{
+    const owned_cruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
+    add_source_image_layer(*document, *source);
+    auto* const look = static_cast<layer*>(document->members.next);
+    set_current_layer(document, look);
+    document->BuildCloneDocument();
+    fill_picture_rect(look, look->Whole(), 0x00FF00, true, false);
+    finish_painting();
+    ASSERT_TRUE(document->clone_document_stale);
+    document->BuildCloneDocument();
+    EXPECT_EQ(Pixel(*document->clone_document, 10, 10), 0x00FF00u);
 }
 
 TEST_F(SourceImage, IsReplacedByTheNextAndGoesWithUndo)

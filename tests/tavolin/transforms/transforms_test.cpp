@@ -323,3 +323,47 @@ TEST_F(Transforms, FlipLayersInTheirPlaceAndDocumentsAsAWhole)
     undo_last(false);
     EXPECT_EQ(At(*document, 15, 15) & 0xFFFFFF, green);
 }
+
+TEST_F(Transforms, TakeGuidesAlong)
+{
+    ShownPixels shown(*document);
+    add_guide(document.get(), 100 * 65536, true);
+    add_guide(document.get(), 150 * 65536, true);
+    add_guide(document.get(), 30 * 65536, false);
+    auto* const note = new annotation;
+    note->area = {30, 100, 60, 150};
+    list_append(&document->annotations, note);
+    document->divine_proportion.shown = true;
+    document->divine_proportion.offset_x = 0.25;
+    const guide_settings before = document->guides;
+    const GoldenGridParam proportion = document->divine_proportion;
+    using Places = std::vector<int>;
+    const auto places = [&](bool upright) {
+        Places found;
+        for (const ruler_guide& guide : document->guides.Along(upright))
+            found.push_back(guide.position / 65536);
+        return found;
+    };
+    const auto expect_all_back = [&] {
+        undo_last(false);
+        EXPECT_EQ(document->guides, before);
+        EXPECT_EQ(document->divine_proportion, proportion);
+        EXPECT_EQ(note->area, (Rect{30, 100, 60, 150}));
+    };
+    flip_canvas_horizontal();
+    EXPECT_EQ(places(true), (Places{450, 500}));
+    EXPECT_EQ(places(false), (Places{30}));
+    EXPECT_EQ(note->area, (Rect{30, 500, 60, 450}));
+    expect_all_back();
+    rotate_canvas(90); // against the clock
+    EXPECT_EQ(places(true), (Places{30}));
+    EXPECT_EQ(places(false), (Places{450, 500}));
+    EXPECT_EQ(note->area, (Rect{500, 30, 450, 60}));
+    expect_all_back();
+    redo_last();
+    EXPECT_EQ(places(false), (Places{450, 500}));
+    expect_all_back();
+    rotate_canvas(30);
+    EXPECT_EQ(places(true).size(), 2u);
+    expect_all_back();
+}
