@@ -41,6 +41,7 @@ TNxScaledTabletPacket scaled(const PenSample& sample)
     packet.down = sample.down;
     packet.eraser = sample.eraser;
     packet.buttons = sample.buttons;
+    packet.pen = sample.device == PenDevice::Pen && sample.near ? sample.pen : 0;
     packet.time = sample.time;
     packet.coarseTime = sample.time >> 4;
     packet.x = sample.x;
@@ -132,7 +133,8 @@ bool TNxTablet::ReadScaledHoverPacket(TNxScaledTabletPacket& packet) const
     return active_ && sample.near;
 }
 
-bool TNxTablet::FindSample(uint32_t time, double x, double y)
+// The end: none.
+TNxTablet::Ring::iterator TNxTablet::FindBeginning(uint32_t time, double x, double y)
 {
     constexpr double kNear = 15; // squared pixels
     constexpr double kSame = 2.5;
@@ -156,6 +158,12 @@ bool TNxTablet::FindSample(uint32_t time, double x, double y)
             bestDelay = delay;
         }
     }
+    return best;
+}
+
+bool TNxTablet::FindSample(uint32_t time, double x, double y)
+{
+    const auto best = FindBeginning(time, x, y);
     if (best == ring_.end()) {
         ring_.clear();
         last_ = newest_; // reading goes on from here, not from the end of an earlier stroke
@@ -167,16 +175,26 @@ bool TNxTablet::FindSample(uint32_t time, double x, double y)
 
 bool TNxTablet::ReadProximity(TNxTabletEventData& event)
 {
-    const PenSample sample = latest_pen_sample();
-    const int32_t device = sample.device == PenDevice::Pen && sample.near ? sample.device_id : 0;
-    if (device == nearPen_)
+    return ReadProximity(event, scaled(latest_pen_sample()));
+}
+
+bool TNxTablet::ReadProximity(TNxTabletEventData& event, uint32_t time, double x, double y)
+{
+    const auto press = FindBeginning(time, x, y);
+    return press == ring_.end() ? ReadProximity(event) : ReadProximity(event, *press);
+}
+
+bool TNxTablet::ReadProximity(TNxTabletEventData& event, const TNxScaledTabletPacket& packet)
+{
+    if (packet.pen == nearPen_ && (!packet.pen || packet.cursorKind == nearKind_))
         return false;
-    nearPen_ = device;
+    nearPen_ = packet.pen;
+    nearKind_ = packet.cursorKind;
     event = {};
-    if (device) {
+    if (packet.pen) {
         event.proximity = TNxTabletEventData::kEntering;
-        event.cursorKind = cursor_kind(sample);
-        event.physicalId = device;
+        event.cursorKind = packet.cursorKind;
+        event.physicalId = packet.pen;
     }
     return true;
 }

@@ -29,6 +29,7 @@ struct TNxScaledTabletPacket {
     bool hasOrientation = false;
     bool hasRotation = false;
     uint32_t buttons = 0;    // bit 0 the tip or the left button
+    uint32_t pen = 0;        // which one; 0: none within reach
     uint32_t time = 0;       // milliseconds
     uint32_t coarseTime = 0; // 16 milliseconds
 
@@ -47,7 +48,7 @@ struct TNxTabletEventData {
 
     int32_t proximity = kLeaving;
     TNxCursorKind cursorKind = TNxCursorKind::Unknown;
-    int32_t physicalId = 0;
+    uint32_t physicalId = 0;
 };
 
 // A steady stream of samples from the pen, or from the mouse when there is none, at no more than a fixed rate. The
@@ -75,16 +76,24 @@ public:
     // True when the pen came or left since the last call.
     bool ReadProximity(TNxTabletEventData& event);
 
+    // The same for the pen that pressed near a screen point: another may have come while the program was busy.
+    bool ReadProximity(TNxTabletEventData& event, uint32_t time, double x, double y);
+
 private:
     TNxTablet(uint32_t period, size_t ringSize) : period_(period), ringSize_(ringSize) {}
+    using Ring = std::deque<TNxScaledTabletPacket>;
+
     void Collect();
     void Add(const PenSample& sample);
+    Ring::iterator FindBeginning(uint32_t time, double x, double y);
+    bool ReadProximity(TNxTabletEventData& event, const TNxScaledTabletPacket& packet);
 
     const uint32_t period_; // milliseconds
     const size_t ringSize_;
-    std::deque<TNxScaledTabletPacket> ring_;
+    Ring ring_;
     TNxScaledTabletPacket last_; // read
     TNxScaledTabletPacket newest_;
-    int32_t nearPen_ = 0; // its device, 0 for none
+    uint32_t nearPen_ = 0; // 0: none
+    TNxCursorKind nearKind_ = TNxCursorKind::Unknown;
     bool active_ = true;
 };

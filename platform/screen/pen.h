@@ -22,7 +22,7 @@ struct PenSample {
     float wheel = 0;      // 0..1, the finger wheel of an airbrush
     uint32_t buttons = 0; // bit 0 the tip or the left button, then the others
     uint32_t values = 0;  // PenValue bits
-    int32_t device_id = 0;
+    uint32_t pen = 0;     // which one: the same number whenever it comes back; 0: unknown
     PenDevice device = PenDevice::Mouse;
     bool down = false; // the tip, or the left or right mouse button
     bool eraser = false;

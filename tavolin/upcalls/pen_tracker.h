@@ -25,7 +25,9 @@ public:
 
     bool HoverSample(BrushSavePnt& sample); // the latest state of a pen that is near
 
-    bool PenChanged(TNxTabletEventData& event); // since the last call
+    // Whether another pen came or went since the last call: now, or with the press that begins a drag.
+    bool PenChanged(TNxTabletEventData& event);
+    bool PenChanged(TNxTabletEventData& event, Point screen_point, uint32_t time);
 
     // A pressure from `scale` up is full; `power` bends the curve below it. 16.16.
     void SetPressureCurve(Fixed scale, Fixed power);

@@ -218,7 +218,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         reset_idle_timer();
         EndZoomTyping();
         SetFocus(native); // ends typing elsewhere
-        follow_pens();
+        follow_pen_of_press();
         Tools::current_tool().HideFeedback(*m_edit_area, false);
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid()) {
             edit_area_mouse_down(event);

@@ -2,10 +2,12 @@
 
 #include "nxcore/tablet/tablet.h"
 #include "platform/toolbox/text.h"
+#include "platform/windows/messages.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/painting/brush_tracking.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -24,7 +26,7 @@ constexpr size_t most_pens = 100;
 
 struct PenMemory {
     TNxCursorKind kind = TNxCursorKind::Unknown;
-    int32_t physical_id = 0;
+    uint32_t physical_id = 0;
     ToolKind tool = ToolKind::Brush;
     uint32_t main_colour = 0, additional_colour = 0;
     BrushName brush{};
@@ -110,7 +112,7 @@ void pen_tool_memory_event(const TNxTabletEventData& event)
         pens.KeepCurrent();
         return;
     }
-    PenTracker::Instance().SetPressureCurve(engine_state().pressure_scale, engine_state().pressure_power);
+    set_pen_pressure_curve(current_variant());
     if (pens.in_use && pens.all[*pens.in_use].Is(event))
         return;
     pens.KeepCurrent();
@@ -130,9 +132,28 @@ void pen_tool_memory_event(const TNxTabletEventData& event)
     give_first_tool(pens.all.back());
 }
 
+namespace
+{
+
+bool tools_may_change()
+{
+    return !menu_bar_is_modal() && !Tools::current_tool().HasPainted();
+}
+
+} // namespace
+
 void follow_pens()
 {
     TNxTabletEventData event;
-    if (!menu_bar_is_modal() && !Tools::current_tool().HasPainted() && PenTracker::Instance().PenChanged(event))
+    if (tools_may_change() && PenTracker::Instance().PenChanged(event))
+        pen_tool_memory_event(event);
+}
+
+void follow_pen_of_press()
+{
+    const POINT place = message_point(LPARAM(GetMessagePos()));
+    const Point point = {int16_t(place.y), int16_t(place.x)};
+    TNxTabletEventData event;
+    if (tools_may_change() && PenTracker::Instance().PenChanged(event, point, GetMessageTime()))
         pen_tool_memory_event(event);
 }

@@ -9,3 +9,4 @@ void pen_tool_memory_event(const TNxTabletEventData& event); // a pen came near 
 
 // Takes up whatever pen came or left since the last call. Strokes, dialogs and playbacks are over first.
 void follow_pens();
+void follow_pen_of_press(); // whose message is handled, though others may have come since

@@ -70,6 +70,11 @@ bool PenTracker::PenChanged(TNxTabletEventData& event)
     return tablet->ReadProximity(event);
 }
 
+bool PenTracker::PenChanged(TNxTabletEventData& event, Point screen_point, uint32_t time)
+{
+    return tablet->ReadProximity(event, time, screen_point.h, screen_point.v);
+}
+
 void PenTracker::End()
 {
     down = false;

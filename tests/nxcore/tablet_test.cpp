@@ -9,7 +9,7 @@ namespace
 class Tablet : public testing::Test
 {
 protected:
-    void Pen(uint32_t time, double x, bool down, float tilt_x = 0, float tilt_y = 0)
+    void Pen(uint32_t time, double x, bool down, float tilt_x = 0, float tilt_y = 0, uint32_t pen = 7)
     {
         PenSample sample;
         sample.time = time;
@@ -20,7 +20,7 @@ protected:
         sample.tilt_y = tilt_y;
         sample.values = PEN_PRESSURE | PEN_TILT;
         sample.device = PenDevice::Pen;
-        sample.device_id = 7;
+        sample.pen = pen;
         sample.down = down;
         sample.buttons = down;
         sample.near = true;
@@ -138,8 +138,24 @@ TEST_F(Tablet, TellsWhenAPenComesAndLeaves)
     ASSERT_TRUE(tablet->ReadScaledPacket(packet));
     ASSERT_TRUE(tablet->ReadProximity(event));
     EXPECT_EQ(event.proximity, TNxTabletEventData::kEntering);
-    EXPECT_EQ(event.physicalId, 7);
+    EXPECT_EQ(event.physicalId, 7u);
     EXPECT_FALSE(tablet->ReadProximity(event));
+}
+
+TEST_F(Tablet, TellsWhichPenPressedThoughAnotherHasComeSince)
+{
+    constexpr uint32_t eraser = 8;
+    TNxTabletEventData event;
+    Pen(10, 100, true, 0, 0, eraser);
+    Pen(20, 200, false, 0, 0, eraser);
+    Pen(30, 300, true);
+    while (latest_pen_sample().x < 300)
+        fetch_screen_input();
+    ASSERT_TRUE(tablet->ReadProximity(event, 10, 100, 20));
+    EXPECT_EQ(event.physicalId, eraser);
+    EXPECT_TRUE(tablet->FindSample(10, 100, 20)) << "the stroke is still there";
+    ASSERT_TRUE(tablet->ReadProximity(event, 30, 300, 20));
+    EXPECT_EQ(event.physicalId, 7u);
 }
 
 } // namespace

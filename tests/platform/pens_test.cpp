@@ -7,8 +7,8 @@ namespace
 PenSample press(x11::PointerDevice& device, double pressure, bool down = true)
 {
     device.pressure.value = pressure;
+    device.buttons = down;
     PenSample sample;
-    sample.down = down;
     device.Measure(&sample);
     return sample;
 }
@@ -52,11 +52,18 @@ TEST(Pens, TiltIsInDegreesWhateverTheDeviceCountsIn)
     EXPECT_EQ(sample.values, uint32_t(PEN_PRESSURE | PEN_TILT));
 }
 
-TEST(Pens, AreTurnedOnlyWhenTheirAxisMoves)
+TEST(Pens, AreTiltedAndTurnedOnlyWhenTheirAxesMove)
 {
     x11::PointerDevice device = tablet();
+    device.tilt_x = {3, -64, 63, 0};
+    device.tilt_y = {4, -64, 63, 0};
     device.turn_or_wheel = {5, -900, 899, 0};
-    EXPECT_EQ(press(device, 100).values, uint32_t(PEN_PRESSURE)) << "most pens cannot be turned";
+    EXPECT_EQ(press(device, 100).values, uint32_t(PEN_PRESSURE)) << "most pens cannot be turned, some not tilted";
+    device.tilt_x.value = -10;
+    EXPECT_EQ(press(device, 100).values, uint32_t(PEN_PRESSURE | PEN_TILT));
+    device.tilt_x.value = 0;
+    EXPECT_EQ(press(device, 100).values, uint32_t(PEN_PRESSURE | PEN_TILT)) << "held upright";
+    device.is_tilted = false;
     device.turn_or_wheel.value = 450;
     EXPECT_NEAR(press(device, 100).twist, 0.75, 0.001);
     device.turn_or_wheel.value = 0;

@@ -66,7 +66,7 @@ void paint_samples(benchmark::State& state)
     const auto pen = [&](int step, bool down) {
         PenSample sample;
         sample.device = PenDevice::Pen;
-        sample.device_id = 1;
+        sample.pen = 1;
         sample.near = true;
         sample.down = down;
         sample.buttons = down;

@@ -241,6 +241,7 @@ private:
             XISetMask(pointer, type);
         XISetMask(devices, XI_HierarchyChanged);
         XISetMask(devices, XI_DeviceChanged);
+        XISetMask(devices, XI_PropertyEvent);
         XIEventMask masks[] = {{XIAllMasterDevices, sizeof pointer, pointer}, {XIAllDevices, sizeof devices, devices}};
         XISelectEvents(connection.display, connection.window, masks, 2);
     }
@@ -373,6 +374,8 @@ private:
             pens.ForgetRemoved(*static_cast<const XIHierarchyEvent*>(cookie.data));
         if (cookie.evtype == XI_HierarchyChanged || cookie.evtype == XI_DeviceChanged)
             pens.Forget();
+        else if (cookie.evtype == XI_PropertyEvent)
+            pens.SeePen(static_cast<const XIPropertyEvent*>(cookie.data)->deviceid);
         else if (cookie.evtype >= XI_ButtonPress && cookie.evtype <= XI_TouchEnd)
             TakeDevice(*static_cast<const XIDeviceEvent*>(cookie.data));
         XFreeEventData(connection.display, &cookie);
@@ -386,15 +389,18 @@ private:
         }
         const bool press = event.evtype == XI_ButtonPress;
         const bool wheel = (press || event.evtype == XI_ButtonRelease) && event.detail >= 4 && event.detail <= 7;
-        pointer = {int32_t(std::floor(event.event_x)), int32_t(std::floor(event.event_y))};
         if (wheel) {
+            pointer = {int32_t(std::floor(event.event_x)), int32_t(std::floor(event.event_y))};
             if (press && event.detail <= 5)
                 Post(Kind::Wheel, event.time, 0, event.detail == 4 ? wheel_step : -wheel_step);
             return;
         }
-        PenSample sample = pens.Sample(event);
-        sample.time = LocalTime(event.time);
-        post_pen_sample(sample);
+        std::optional<PenSample> sample = pens.Sample(event);
+        if (!sample)
+            return;
+        pointer = {int32_t(std::floor(sample->x)), int32_t(std::floor(sample->y))};
+        sample->time = LocalTime(event.time);
+        post_pen_sample(*sample);
         if (event.evtype == XI_Motion)
             Post(Kind::MouseMove, event.time);
         else if (const int key = button_key(event.detail))
@@ -404,12 +410,14 @@ private:
     void TakeFinger(const XIDeviceEvent& event)
     {
         using Phase = FingerChange::Phase;
-        PenSample sample = pens.Sample(event);
-        sample.time = LocalTime(event.time);
+        std::optional<PenSample> sample = pens.Sample(event);
+        if (!sample)
+            return;
+        sample->time = LocalTime(event.time);
         const Phase phase = event.evtype == XI_TouchBegin ? Phase::Down
                             : event.evtype == XI_TouchEnd ? Phase::Up
                                                           : Phase::Move;
-        post_finger({phase, event.detail, sample});
+        post_finger({phase, event.detail, *sample});
         pointer = screen_pointer();
     }
 

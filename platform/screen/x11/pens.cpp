@@ -3,8 +3,11 @@
 #include <X11/extensions/XInput.h>
 
 #include <algorithm>
+#include <array>
 #include <cctype>
 #include <cstring>
+#include <functional>
+#include <utility>
 
 namespace x11
 {
@@ -70,18 +73,64 @@ uint32_t button_bit(int button)
     }
 }
 
+std::array<Axis*, 6> axes_of(PointerDevice& device)
+{
+    return {&device.pressure, &device.tilt_x, &device.tilt_y, &device.twist, &device.wheel, &device.turn_or_wheel};
+}
+
 void read_valuators(PointerDevice& device, const XIValuatorState& state)
 {
     const double* value = state.values;
     for (int number = 0; number < state.mask_len * 8; ++number) {
         if (!XIMaskIsSet(state.mask, number))
             continue;
-        for (Axis* axis :
-             {&device.pressure, &device.tilt_x, &device.tilt_y, &device.twist, &device.wheel, &device.turn_or_wheel})
+        for (Axis* axis : axes_of(device))
             if (axis->number == number)
                 axis->value = *value;
         ++value;
     }
+}
+
+bool any_button_is_down(const XIButtonState& state)
+{
+    for (int button = 1; button < state.mask_len * 8; ++button)
+        if (button_bit(button) && XIMaskIsSet(state.mask, button))
+            return true;
+    return false;
+}
+
+struct Tool {
+    uint32_t serial = 0, kind = 0; // 0: unknown
+};
+
+// The tablet's driver tells which pen is near, behind the one before.
+Tool tool_near(Display* display, int id)
+{
+    constexpr size_t tool_before = 1, tool = 3;
+    Tool found;
+    int count = 0;
+    Atom* const properties = XIListProperties(display, id, &count);
+    for (int i = 0; i < count; ++i) {
+        if (!atom_name(display, properties[i]).ends_with("Serial IDs"))
+            continue;
+        Atom type = 0;
+        int format = 0;
+        unsigned long items = 0, left = 0;
+        unsigned char* data = nullptr;
+        uint32_t values[tool + 2] = {};
+        if (XIGetProperty(display, id, properties[i], 0, std::size(values), False, AnyPropertyType, &type, &format,
+                          &items, &left, &data) != Success ||
+            !data)
+            continue;
+        if (format == 32)
+            std::memcpy(values, data, std::min<size_t>(items, std::size(values)) * sizeof *values);
+        const uint32_t* const numbers = values + (values[tool + 1] ? tool : tool_before);
+        found = {numbers[0], numbers[1]};
+        XFree(data);
+    }
+    if (properties)
+        XFree(properties);
+    return found;
 }
 } // namespace
 
@@ -103,9 +152,11 @@ void Pens::Forget()
 void Pens::ForgetRemoved(const XIHierarchyEvent& event)
 {
     for (int i = 0; i < event.num_info; ++i)
-        if (event.info[i].flags & XISlaveRemoved) {
-            devices.erase(event.info[i].deviceid);
-            watched.erase(event.info[i].deviceid);
+        if (const int id = event.info[i].deviceid; event.info[i].flags & XISlaveRemoved) {
+            devices.erase(id);
+            watched.erase(id);
+            if (holder == id)
+                holder = 0;
         }
 }
 
@@ -132,11 +183,8 @@ PointerDevice& Pens::Device(int id)
     PointerDevice& device = devices[id];
     if (!device.name.empty())
         return device;
-    const uint32_t buttons = device.buttons;
-    const bool pressure_works = device.pressure_works;
-    device = {};
-    device.buttons = buttons;
-    device.pressure_works = pressure_works;
+    for (Axis* axis : axes_of(device))
+        *axis = {};
     int count = 0;
     XIDeviceInfo* info = XIQueryDevice(connection.display, id, &count);
     device.name = info && info->name ? info->name : "?";
@@ -146,44 +194,27 @@ PointerDevice& Pens::Device(int id)
     if (info)
         XIFreeDeviceInfo(info);
     device.eraser = contains_word(device.name, "eraser");
-    if (!device.twist.Present() && device.wheel.lowest < 0) {
+    if (!device.twist.Present() && device.wheel.lowest < 0)
         std::swap(device.turn_or_wheel, device.wheel);
-        device.resting = device.turn_or_wheel.value;
-        device.is_airbrush = HoldsAirbrush(id);
-    }
-    if (device.IsPen())
+    if (device.IsPen()) {
         WatchProximity(id);
+        SeePen(id);
+    }
     return device;
 }
 
-// The tablet's driver tells the kind of the tool in use, behind those of the one before.
-bool Pens::HoldsAirbrush(int id) const
+void Pens::SeePen(int id)
 {
     constexpr uint32_t kind_bits = 0xF06, airbrush = 0x902;
-    constexpr size_t tool_before = 2, tool = 4;
-    int count = 0;
-    Atom* const properties = XIListProperties(connection.display, id, &count);
-    uint32_t kind = 0;
-    for (int i = 0; i < count; ++i) {
-        if (!atom_name(connection.display, properties[i]).ends_with("Serial IDs"))
-            continue;
-        Atom type = 0;
-        int format = 0;
-        unsigned long items = 0, left = 0;
-        unsigned char* data = nullptr;
-        if (XIGetProperty(connection.display, id, properties[i], 0, tool + 1, False, AnyPropertyType, &type, &format,
-                          &items, &left, &data) != Success ||
-            !data)
-            continue;
-        uint32_t values[tool + 1] = {};
-        if (format == 32)
-            std::memcpy(values, data, std::min<size_t>(items, tool + 1) * sizeof *values);
-        kind = values[tool] ? values[tool] : values[tool_before];
-        XFree(data);
-    }
-    if (properties)
-        XFree(properties);
-    return (kind & kind_bits) == airbrush;
+    const auto known = devices.find(id);
+    if (known == devices.end() || !known->second.IsPen())
+        return;
+    PointerDevice& device = known->second;
+    const Tool tool = tool_near(connection.display, id);
+    const uint32_t pen = tool.serial ? tool.serial : uint32_t(std::hash<std::string>()(device.name)) | 1;
+    if (std::exchange(device.pen, pen) != pen)
+        device.is_tilted = device.is_turned = false;
+    device.is_airbrush = (tool.kind & kind_bits) == airbrush;
 }
 
 void Pens::WatchProximity(int id)
@@ -213,6 +244,10 @@ float PointerDevice::Pressure(bool down)
 
 void PointerDevice::Measure(PenSample* sample)
 {
+    sample->pen = pen;
+    sample->eraser = eraser;
+    sample->buttons = buttons;
+    sample->down = IsDown();
     if (IsPen()) {
         const float share = Pressure(sample->down);
         if (pressure_works || touches_without_pressure < touches_to_decide) {
@@ -220,7 +255,8 @@ void PointerDevice::Measure(PenSample* sample)
             sample->pressure = share;
         }
     }
-    if (tilt_x.Present() && tilt_y.Present()) {
+    is_tilted |= tilt_x.value != 0 || tilt_y.value != 0;
+    if (tilt_x.Present() && tilt_y.Present() && is_tilted) {
         sample->values |= PEN_TILT;
         sample->tilt_x = degrees(tilt_x);
         sample->tilt_y = degrees(tilt_y);
@@ -236,7 +272,7 @@ void PointerDevice::Measure(PenSample* sample)
     if (!turn_or_wheel.Present())
         return;
     const auto share = float(turn_or_wheel.Share());
-    is_turned |= turn_or_wheel.value != resting;
+    is_turned |= turn_or_wheel.value != 0;
     if (is_airbrush) {
         sample->values |= PEN_WHEEL;
         sample->wheel = share;
@@ -246,30 +282,48 @@ void PointerDevice::Measure(PenSample* sample)
     }
 }
 
-PenSample Pens::Sample(const XIDeviceEvent& event)
+std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
 {
     PointerDevice& device = Device(event.sourceid);
     read_valuators(device, event.valuators);
     const bool touch = event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd;
+    if (holder && event.evtype == XI_Motion && !any_button_is_down(event.buttons)) // let go in another window
+        devices[std::exchange(holder, 0)].buttons = 0;
+    if (holder && holder != event.sourceid && event.evtype != XI_TouchUpdate && event.evtype != XI_TouchEnd)
+        return OfOtherHand(event);
     if (event.evtype == XI_ButtonPress)
         device.buttons |= button_bit(event.detail);
     else if (event.evtype == XI_ButtonRelease)
         device.buttons &= ~button_bit(event.detail);
     else if (touch)
         device.buttons = event.evtype != XI_TouchEnd;
+    if (!touch)
+        holder = device.buttons ? event.sourceid : 0;
 
     PenSample sample;
     sample.time = uint32_t(event.time);
     sample.x = event.event_x;
     sample.y = event.event_y;
-    sample.device_id = event.sourceid;
     sample.device = touch ? PenDevice::Touch : device.IsPen() ? PenDevice::Pen : PenDevice::Mouse;
-    sample.buttons = device.buttons;
-    sample.down = device.buttons & (device.IsPen() ? 1u : 3u);
-    sample.eraser = device.eraser;
     sample.near = sample.device == PenDevice::Pen;
     device.Measure(&sample);
     return last = sample;
+}
+
+// The server tells of a release when the last of all devices lets the button go.
+std::optional<PenSample> Pens::OfOtherHand(const XIDeviceEvent& event)
+{
+    PointerDevice& held = devices[holder];
+    const uint32_t button = event.evtype == XI_ButtonRelease ? button_bit(event.detail) : 0;
+    if (!(held.buttons & button))
+        return {};
+    held.buttons &= ~button;
+    if (!held.buttons)
+        holder = 0;
+    last.time = uint32_t(event.time);
+    last.buttons = held.buttons;
+    last.down = held.IsDown();
+    return last;
 }
 
 std::optional<PenSample> Pens::Proximity(const XEvent& event)
@@ -278,19 +332,23 @@ std::optional<PenSample> Pens::Proximity(const XEvent& event)
         return {};
     XProximityNotifyEvent notice;
     std::memcpy(&notice, &event, sizeof notice);
-    last.time = uint32_t(notice.time);
-    last.device_id = int32_t(notice.deviceid);
-    last.device = PenDevice::Pen;
-    PointerDevice& device = Device(last.device_id);
-    if (event.type == proximity_in && device.turn_or_wheel.Present()) { // another pen may have come
-        device.is_airbrush = HoldsAirbrush(last.device_id);
-        device.is_turned = false;
-        device.resting = device.turn_or_wheel.value;
+    const int id = int(notice.deviceid);
+    PointerDevice& device = Device(id);
+    if (event.type == proximity_in) {
+        device.is_tilted = device.is_turned = false;
+        SeePen(id);
     }
-    last.eraser = device.eraser;
-    last.near = event.type == proximity_in;
-    last.down = false;
-    last.buttons = 0;
-    return last;
+    if (holder && holder != id)
+        return {};
+    holder = 0;
+    device.buttons = 0;
+    PenSample sample;
+    sample.time = uint32_t(notice.time);
+    sample.x = last.x;
+    sample.y = last.y;
+    sample.device = PenDevice::Pen;
+    sample.near = event.type == proximity_in;
+    device.Measure(&sample);
+    return last = sample;
 }
 } // namespace x11

@@ -25,12 +25,15 @@ struct PointerDevice {
     std::string name;
     Axis pressure, tilt_x, tilt_y, twist, wheel;
 
-    // Tablets have one axis for the finger wheel of an airbrush and the turn of other pens. Most pens cannot be turned:
-    // they leave it where it was.
+    // Tablets have one axis for the finger wheel of an airbrush and the turn of other pens.
     Axis turn_or_wheel;
-    double resting = 0; // of that axis
-    bool is_turned = false;
+
+    // The pen that is near. Tablets announce all that any pen may have; one that cannot be tilted or turned leaves
+    // these axes at 0.
+    uint32_t pen = 0;
     bool is_airbrush = false;
+    bool is_tilted = false;
+    bool is_turned = false;
 
     bool eraser = false;
     bool pressure_works = false; // some tablets announce it and always say 0
@@ -38,8 +41,9 @@ struct PointerDevice {
     uint32_t buttons = 0;
 
     bool IsPen() const { return pressure.Present(); }
+    bool IsDown() const { return buttons & (IsPen() ? 1u : 3u); }
 
-    // Fills in what the axes say; `sample->down` is known already.
+    // Fills in what the pen and its axes say.
     void Measure(PenSample* sample);
 
 private:
@@ -57,8 +61,10 @@ public:
     bool AnyPen() const;
     void Forget();                                     // the devices or their axes have changed
     void ForgetRemoved(const XIHierarchyEvent& event); // another device may get the number
+    void SeePen(int id);                               // another one may have come to this device
 
-    PenSample Sample(const XIDeviceEvent& event);
+    // One hand paints at a time: while a tip or a button is down, what other devices do is left out.
+    std::optional<PenSample> Sample(const XIDeviceEvent& event);
 
     // A pen that left the reach of its tablet.
     std::optional<PenSample> Proximity(const XEvent& event);
@@ -66,13 +72,14 @@ public:
 private:
     PointerDevice& Device(int id);
     void WatchProximity(int id);
-    bool HoldsAirbrush(int id) const;
+    std::optional<PenSample> OfOtherHand(const XIDeviceEvent& event);
 
     const Connection& connection;
     int opcode = -1;
     int proximity_in = -1, proximity_out = -1;
     std::map<int, PointerDevice> devices;
     std::map<int, bool> watched;
+    int holder = 0; // the device whose tip or button is down
     PenSample last;
 };
 } // namespace x11

@@ -42,10 +42,18 @@ std::string text_of(Handle item)
     return pstring_to_string(text);
 }
 
+// Where numbers have a point, "1,200" is no decimal number, but "12,5" can be nothing else.
+bool may_part_thousands(const std::string& text, size_t comma)
+{
+    const size_t after = std::min(text.find_first_not_of("0123456789", comma + 1), text.size());
+    return decimal_separator() != ',' && !text.starts_with('0') && after - comma == 4;
+}
+
 std::string with_point(std::string text)
 {
     text.erase(0, text.find_first_not_of(' '));
-    std::ranges::replace(text, decimal_separator(), '.');
+    if (const size_t comma = text.find(','); comma != text.npos && !may_part_thousands(text, comma))
+        text[comma] = '.';
     return text;
 }
 

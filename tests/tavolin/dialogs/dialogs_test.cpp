@@ -141,8 +141,9 @@ TEST(NumberTexts, AreNumbersInRange)
         const char* text;
         double value; // -1: refused
     };
-    for (const Case& one : {Case{"", 0}, Case{" 12.5 ", 12.5}, Case{"1e2", 100}, Case{"50%", 50}, Case{"101", -1},
-                            Case{"%", -1}, Case{"-", -1}, Case{"e", -1}, Case{"1.2.3", -1}, Case{"ten", -1}}) {
+    for (const Case& one : {Case{"", 0}, Case{" 12.5 ", 12.5}, Case{"12,5", 12.5}, Case{"0,125", 0.125},
+                            Case{"1,200", -1}, Case{"1e2", 100}, Case{"50%", 50}, Case{"101", -1}, Case{"%", -1},
+                            Case{"-", -1}, Case{"e", -1}, Case{"1.2.3", -1}, Case{"ten", -1}}) {
         uint8_t text[256];
         string_to_pstring(one.text, text);
         double value = -1;

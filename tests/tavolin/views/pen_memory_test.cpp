@@ -5,12 +5,12 @@
 #include "tavolin/views/pen_memory.h"
 
 struct PensOverDocument : DocumentOnScreen {
-    void Bring(int32_t device, bool eraser, bool near = true)
+    void Bring(uint32_t device, bool eraser, bool near = true)
     {
         const POINT place = OnScreen(100, 100);
         PenSample sample;
         sample.device = PenDevice::Pen;
-        sample.device_id = device;
+        sample.pen = device;
         sample.eraser = eraser;
         sample.near = near;
         sample.x = place.x;
@@ -23,7 +23,7 @@ struct PensOverDocument : DocumentOnScreen {
 
 TEST_F(PensOverDocument, TurningAPenOverErasesAndBackGoesOnAsBefore)
 {
-    constexpr int32_t tip = 71, end = 72;
+    constexpr uint32_t tip = 71, end = 72;
     new_tool(ToolKind::Lasso);
     set_selected_color_rgb(0x123456);
     Bring(tip, false);
