@@ -102,16 +102,16 @@ void TNxTablet::Add(const PenSample& sample)
     newest_ = packet;
 }
 
-void TNxTablet::Collect()
+void TNxTablet::Collect(bool (*next)(PenSample*))
 {
     PenSample sample;
-    while (active_ && next_pen_sample(&sample))
+    while (active_ && next(&sample))
         Add(sample);
 }
 
 bool TNxTablet::ReadScaledPacket(TNxScaledTabletPacket& packet)
 {
-    Collect();
+    Collect(next_pen_sample);
     if (!ring_.empty()) {
         last_ = ring_.front();
         ring_.pop_front();
@@ -138,7 +138,6 @@ TNxTablet::Ring::iterator TNxTablet::FindBeginning(uint32_t time, double x, doub
 {
     constexpr double kNear = 15; // squared pixels
     constexpr double kSame = 2.5;
-    Collect();
     auto best = ring_.end();
     double bestDistance = kNear;
     uint32_t bestDelay = std::numeric_limits<uint32_t>::max();
@@ -163,6 +162,7 @@ TNxTablet::Ring::iterator TNxTablet::FindBeginning(uint32_t time, double x, doub
 
 bool TNxTablet::FindSample(uint32_t time, double x, double y)
 {
+    Collect(next_pen_sample);
     const auto best = FindBeginning(time, x, y);
     if (best == ring_.end()) {
         ring_.clear();
@@ -180,6 +180,7 @@ bool TNxTablet::ReadProximity(TNxTabletEventData& event)
 
 bool TNxTablet::ReadProximity(TNxTabletEventData& event, uint32_t time, double x, double y)
 {
+    Collect(next_fetched_pen_sample); // the press has come; what follows is for whoever handles it
     const auto press = FindBeginning(time, x, y);
     return press == ring_.end() ? ReadProximity(event) : ReadProximity(event, *press);
 }

@@ -83,7 +83,7 @@ private:
     TNxTablet(uint32_t period, size_t ringSize) : period_(period), ringSize_(ringSize) {}
     using Ring = std::deque<TNxScaledTabletPacket>;
 
-    void Collect();
+    void Collect(bool (*next)(PenSample*));
     void Add(const PenSample& sample);
     Ring::iterator FindBeginning(uint32_t time, double x, double y);
     bool ReadProximity(TNxTabletEventData& event, const TNxScaledTabletPacket& packet);

@@ -146,6 +146,11 @@ void post_pen_sample(const PenSample& sample)
 bool next_pen_sample(PenSample* sample)
 {
     fetch_screen_input();
+    return next_fetched_pen_sample(sample);
+}
+
+bool next_fetched_pen_sample(PenSample* sample)
+{
     auto& waiting = pen_queue().waiting;
     if (waiting.empty())
         return false;

@@ -32,6 +32,7 @@ struct PenSample {
 // Hands out the samples in the order of their times, each once: none is merged or dropped while the
 // program paints. Fetches waiting input first. False when there is none.
 bool next_pen_sample(PenSample* sample);
+bool next_fetched_pen_sample(PenSample* sample); // leaves input that waits alone
 
 // The state after the newest sample, whether it has been handed out or not.
 PenSample latest_pen_sample();
