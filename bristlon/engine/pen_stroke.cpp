@@ -5,6 +5,7 @@
 #include "bristlon/engine/buffers.h"
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/expressions.h"
+#include "bristlon/engine/heading.h"
 #include "bristlon/engine/plugin_suite.h"
 #include "bristlon/engine/rake.h"
 #include "bristlon/engine/state.h"
@@ -35,10 +36,10 @@ struct DynamicStep {
     BrushSavePnt stepped_at;
     bool has_stepped = false;
 
-    void MoveTo(const BrushSavePnt& to, Fixed distance, Fixed step_x, Fixed step_y)
+    void MoveTo(const BrushSavePnt& to, Fixed distance)
     {
         point = to;
-        state = {&point, distance, step_x, step_y};
+        state = {&point, distance, heading.x(), heading.y()};
     }
 };
 DynamicStep dynamic_step;
@@ -150,7 +151,9 @@ void lay_segment(Fixed length, const SegmentSteps& steps, const StrokeParams& pa
         stroke.spacing_left = way;
     stroke.spacing_started = true;
 
-    const auto lay = [&] { lay_dab({&stroke.cursor, stroke.tracking_distance, steps.x, steps.y}, params, hose); };
+    const auto lay = [&] {
+        lay_dab({&stroke.cursor, stroke.tracking_distance, heading.x(), heading.y()}, params, hose);
+    };
     if (length == 0) {
         lay();
         stroke.spacing_left = way;
@@ -180,7 +183,7 @@ void start_dynamic_stroke(const BrushSavePnt& point, const StrokeParams& params,
     stroke.paints_depth =
         (draws & ImpastoDrawFlags::DrawDepth) && database_ref_is_valid(context.stroke_layer()->depth_plane);
     stroke.paints_color = !stroke.paints_depth || (draws & ImpastoDrawFlags::DrawColor);
-    dynamic_step.MoveTo(moved_by_offset(point, params), 0, 0, 0);
+    dynamic_step.MoveTo(moved_by_offset(point, params), 0);
     set_depth_amount(expressed(variant().depth, depth_expression(), dynamic_step.state));
     brush->BeginStroke(context.stroke_layer(), context.stroke_document(), *context.paint_target_node);
     dynamic_step.stepped_at = point;
@@ -188,21 +191,20 @@ void start_dynamic_stroke(const BrushSavePnt& point, const StrokeParams& params,
     brush->StrokeTo(nullptr, &dynamic_step.state, true, false, option_key);
 }
 
-void continue_dynamic_stroke(const BrushSavePnt& point, Fixed length, const SegmentSteps& steps,
-                             const StrokeParams& params, bool option_key)
+void continue_dynamic_stroke(const BrushSavePnt& point, Fixed length, const StrokeParams& params, bool option_key)
 {
     CBrush* brush = dynamic_brush();
     if (!brush)
         return;
     BrushSavePnt moved = moved_by_offset(point, params);
-    const BrushTrackingState state = {&moved, length, steps.x, steps.y};
+    const BrushTrackingState state = {&moved, length, heading.x(), heading.y()};
     const Fixed way = hypot_long(point.x - dynamic_step.stepped_at.x, point.y - dynamic_step.stepped_at.y);
     if (way / 65536.0 > variant().radius * 0.25 * variant().boost || variant().continuous_time_deposition) {
         brush->StrokeTo(&dynamic_step.state, &state, false, false, option_key);
         dynamic_step.stepped_at = point;
         dynamic_step.has_stepped = true;
     }
-    dynamic_step.MoveTo(moved, length, steps.x, steps.y);
+    dynamic_step.MoveTo(moved, length);
 }
 
 // New paint may run out along the stroke.
@@ -225,9 +227,27 @@ void rest()
         host.stroke_flush_display();
 }
 
+// What lies across the way looks back on a part of its own width.
+float way_of_heading()
+{
+    constexpr float part = 0.5f, shortest = 3, longest = 40;
+    const BrushVariant& brush = variant();
+    const float reach = brush.stroke_type == StrokeType::Rake ? brush.radius * brush.bristle_scale : brush.radius;
+    return std::clamp(part * reach, shortest, longest);
+}
+
+// Such a brush does not come down before the stroke shows its direction.
+bool waits_for_heading()
+{
+    const bool turns = variant().stroke_type == StrokeType::Rake ||
+                       (!paints_prebuilt_dabs() && variant().angle_animator == ExpressionSource::Angle);
+    return turns && !stroke_hooks.next_point && !heading.IsCertain();
+}
+
 void follow_direction(const BrushSavePnt& point, const StrokeParams& params)
 {
-    const Fixed angle = FixATan2(point.x - stroke.cursor.x, point.y - stroke.cursor.y);
+    heading.Follow(point);
+    const Fixed angle = FixATan2(heading.x(), heading.y());
     *params.direction = angle;
     stroke.angle = float(angle) / 65536 + (angle < 0 ? 2 * std::numbers::pi_v<float> : 0);
     stroke.pressure = point.pressure;
@@ -249,6 +269,7 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     ready_buffers();
     restart_dither();
     reset_velocity();
+    heading.Begin(point, way_of_heading());
     if (variant().stroke_type == StrokeType::Rake) {
         rake_first_point(point, params);
         stroke.cursor = point;
@@ -284,6 +305,10 @@ void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& para
     if (length == 0 && !variant().continuous_time_deposition)
         return rest();
     follow_direction(point, params);
+    if (waits_for_heading()) {
+        stroke.cursor = point;
+        return;
+    }
     if (variant().stroke_type == StrokeType::Rake) {
         stroke.cursor = point;
         return rake_next_point(point, params);
@@ -297,7 +322,7 @@ void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& para
     } else if (paints_prebuilt_dabs()) {
         lay_segment(length, steps, params, hose);
     } else {
-        continue_dynamic_stroke(point, length, steps, params, option_key);
+        continue_dynamic_stroke(point, length, params, option_key);
     }
     stroke.cursor = point;
     stroke.tracking_distance = length;

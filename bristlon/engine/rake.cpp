@@ -169,6 +169,15 @@ void place_bristle(bristle& each, const BrushSavePnt& pen, const RakePose& pose)
     now.point.y = fixed_sum(pen.y, FracMul(FracCos(pose.heading), aside));
 }
 
+// The first point had no direction yet.
+void start_side_by_side(const RakePose& pose)
+{
+    for (bristle& each : bristles_in_use()) {
+        place_bristle(each, last_point, pose);
+        each.previous.point = each.current.point;
+    }
+}
+
 void store_dab(const DabRecord& dab, BristleState& at, const BrushTrackingState& tracking, const Fixed* position)
 {
     const DabPlace place = dab_phase_position(dab, position);
@@ -368,9 +377,12 @@ void bristlon::rake_first_point(const BrushSavePnt& point, const StrokeParams& p
 
 void bristlon::rake_next_point(const BrushSavePnt& point, const StrokeParams& params)
 {
-    resting.reset();
-    const int64_t farthest = 2 * int64_t(distance(last_point, point));
-    const RakePose pose = pose_at(point, turn_rake(*params.direction));
+    const Fixed own_mark = to_fixed(2 * variant().radius); // no gap to jump over
+    const int64_t farthest = std::max<int64_t>(2 * int64_t(distance(last_point, point)), own_mark);
+    const Fixed direction = turn_rake(*params.direction);
+    if (std::exchange(resting, {}))
+        start_side_by_side(pose_at(last_point, direction));
+    const RakePose pose = pose_at(point, direction);
     for (bristle& each : bristles_in_use()) {
         place_bristle(each, point, pose);
         if (distance(each.current.point, each.previous.point) > farthest) { // it jumps instead of drawing

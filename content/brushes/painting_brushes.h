@@ -33,12 +33,11 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::CamelHair;
          grow_hairs(b);
-         b.opacity = 0.8f;
-         b.opacity_animator = by_pressure;
-         b.resat = 0.5f;
-         b.bleed = 0.4f;
-         b.v_jitter = 0.06f;
-         swell(b, 0.6f);
+         b.min_feature_map = 1.5f; // hairs that show, also where the brush comes down and lifts
+         b.resat = 0.75f;
+         b.bleed = 0.3f;
+         b.v_jitter = 0.12f;
+         swell(b, 0.4f);
      }},
     {"Blending Oil", 16,
      [](BrushVariant& b) {
@@ -53,9 +52,11 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::BlendFlat;
          grow_hairs(b);
+         b.min_feature_map = 1.5f;
          lie_across(b);
-         b.oil_load = 0.8f;
-         b.v_jitter = 0.05f;
+         b.oil_load = 1;
+         b.oil_blend = 0.05f;
+         b.v_jitter = 0.1f;
      }},
     {"Wet Oil", 18,
      [](BrushVariant& b) {
@@ -71,13 +72,13 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::Flat; // its blade turns about its middle, so it does not lie over itself in curves
          grow_hairs(b);
-         b.min_feature_map = 0.6f;
+         b.min_feature_map = 0.7f;
          lie_across(b);
          b.min_radius_fraction = 0.06f;
-         b.resat = 0.85f;
-         b.bleed = 0.15f;
-         b.v_jitter = 0.05f;
-         stand_out(b, 0.12f); // more, and each turn leaves a crease
+         b.resat = 0.9f;
+         b.bleed = 0.1f;
+         b.v_jitter = 0.07f;
+         stand_out(b, 0.15f); // more, and a slow hand leaves creases
          b.smoothing = 1;
          b.plow = 0.3f;
      }},
@@ -109,11 +110,11 @@ inline const ShippedBrush acrylics[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::Flat;
          grow_hairs(b);
+         b.min_feature_map = 1.3f;
          lie_across(b);
-         b.opacity = 0.9f;
          b.resat = 0.85f;
          b.bleed = 0.15f;
-         b.v_jitter = 0.04f;
+         b.v_jitter = 0.06f;
      }},
     {"Scumble", 20,
      [](BrushVariant& b) {
@@ -142,26 +143,26 @@ inline const ShippedBrush watercolours[] = {
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.12f;
+         b.opacity = 0.16f;
          lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.12f;
+         b.opacity = 0.11f;
          lie_flat(b);
-         b.wetness = 150; // more, and its corners would be round
+         b.wetness = 400; // more, and its corners would be round
          lie_across(b);
      }},
     // Its water creeps along the grain.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.14f;
+         b.opacity = 0.18f;
          lie_flat(b);
-         b.wetness = 350;
-         b.capillary_factor = 0.005f;
+         b.wetness = 800;
+         b.capillary_factor = 0.003f;
          swell(b, 0.5f);
      }},
     // As the edge of a card leaves it: streaks that are nearly dry.
@@ -327,11 +328,12 @@ inline const ShippedBrush liquid_inks[] = {
      }},
     {"Ink Knife", 18,
      [](BrushVariant& b) {
-         b.dab_type = DabType::LiquidInkPaletteKnife;
+         b.dab_type = DabType::LiquidInkFlat;
          pour(b);
          b.feature_size = 3;
-         b.bristle_fraction = 1;
-         b.angle_animator = ExpressionSource::Angle;
+         b.bristle_fraction = 0.35f; // scrapes the ink thin
+         lie_across(b);
+         b.min_radius_fraction = 0.06f;
      }},
     {"Ink Drops", 24,
      [](BrushVariant& b) {

@@ -152,12 +152,13 @@ inline void lie_flat(BrushVariant& brush)
     grow_hairs(brush);
     brush.min_feature_map = 1.3f;
     brush.max_feature_map = 20; // so that a large brush is no darker
-    brush.wetness = 250;
+    brush.wetness = 600;
     brush.dry_rate = 0.003f;
     brush.evaporation_threshold = 1;
-    brush.diffusion_amount = 0.4f;
+    brush.diffusion_amount = 0.45f;
     brush.capillary_factor = 0;
-    brush.pickup = 0.2f;
+    brush.pickup = 0.15f;
+    brush.grain_soak_in = 0.25f;
 }
 
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.

@@ -36,7 +36,7 @@ namespace
 
 constexpr uint32_t rest_sleep = 1;
 constexpr uint32_t marquee_sleep = 4;
-constexpr uint32_t flow_sleep = 2;
+constexpr uint32_t flow_sleep = 1;
 constexpr uint32_t quiet_sleep = 100;
 
 enum Keys : uint32_t { kOption = optionKey, kCommand = cmdKey, kOptionShift = optionKey | shiftKey };

@@ -72,6 +72,8 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     if (bristles_.empty())
         return;
     TNxRect dirty = TNxRect::kInvalid;
+    if (first)
+        turn_.reset();
     if (!first && !is_down_ && !tip_.IsInUse())
         StartAgain(*previous, *current, option_key);
     PreparePoints(previous, current, option_key);
@@ -178,14 +180,24 @@ void CBristleBrush::ResetColors()
         bristle.loaded_color = bristle.color = vary_color(*context.main_color);
 }
 
+float CBristleBrush::TurnAt(const BrushTrackingState& current)
+{
+    float turn = expression_value(angle_expression(AngleKind::FullTurnSeen), current);
+    if (variant().angle_animator != ExpressionSource::Angle || (current.step_x == 0 && current.step_y == 0))
+        return turn;
+    if (turn_ && std::abs(std::remainder(turn - *turn_, 1.0f)) > 0.25f)
+        turn += 0.5f;
+    turn_ = turn;
+    return turn;
+}
+
 void CBristleBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingState* current, bool)
 {
     const PointGeometry pen = point_geometry(*current);
     const bool turned = variant().angle_animator != ExpressionSource::None;
     float across = 1, down = 0; // the brush's own x axis
     if (turned) {
-        const float turn = expression_value(angle_expression(AngleKind::FullTurnSeen), *current);
-        const float angle = turn * 2 * std::numbers::pi_v<float> + std::numbers::pi_v<float>;
+        const float angle = TurnAt(*current) * 2 * std::numbers::pi_v<float> + std::numbers::pi_v<float>;
         across = std::cos(angle);
         down = std::sin(angle);
     }

@@ -5,6 +5,7 @@
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/ink_stroke.h"
 
+#include <optional>
 #include <vector>
 
 // A brush of many bristles. Each follows the pen in its place, takes up what lies under it, and draws a thin line from
@@ -35,6 +36,10 @@ protected:
     bool IsFlatType() const;
     bool IsLiquidInkType() const;
 
+    // How the brush is turned, as a part of a whole turn. One that follows its way does not turn over when it is drawn
+    // back: its other side leads.
+    float TurnAt(const BrushTrackingState& current);
+
     // Lets the bristles lag behind the pen and tremble.
     void MoveBristles(const BrushTrackingState& current);
 
@@ -58,6 +63,7 @@ private:
     void MarkTouch(); // of a brush that only came down
 
     BrushSavePnt last_point_;
+    std::optional<float> turn_;                  // since the stroke has a direction
     bool is_down_ = false;                       // the bristles have their paint
     float way_ = 0;                              // that the pen has gone
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle

@@ -1,6 +1,5 @@
 #include "bristlon/dynamic/bristles/knife_brush.h"
 
-#include "bristlon/dynamic/step_expression.h"
 #include "bristlon/engine/state.h"
 
 #include <cmath>
@@ -31,7 +30,7 @@ void CKnifeBrush::PreparePoints(const BrushTrackingState*, const BrushTrackingSt
     const ExpressionSource source = variant().angle_animator;
     float angle = 0;
     if (source != ExpressionSource::None)
-        angle = expression_value(angle_expression(AngleKind::FullTurnSeen), *current) * 2 * pi;
+        angle = TurnAt(*current) * 2 * pi;
     if (source == ExpressionSource::Rotation || source == ExpressionSource::Angle)
         angle -= pi / 2;
 
