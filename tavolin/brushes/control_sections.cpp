@@ -136,6 +136,14 @@ ChoiceRow method_categories()
 // Behind the methods of a plug-in that asks for more.
 constexpr int plugin_options = -1;
 
+// Files have no name for one of them.
+std::wstring method_text(PaintMethod method)
+{
+    return choice_text(method == PaintMethod::GrainPenOpacity
+                           ? "GrainPenOpacity"
+                           : variant_name_text(paint_method_names, int(method)).c_str());
+}
+
 ChoiceRow methods()
 {
     return {L"Subcategory",
@@ -150,8 +158,7 @@ ChoiceRow methods()
                     return choices;
                 }
                 for (; const std::optional<PaintMethod> method = method_at(place); ++place.index)
-                    choices.push_back(
-                        {int(*method), choice_text(variant_name_text(paint_method_names, int(*method)).c_str())});
+                    choices.push_back({int(*method), method_text(*method)});
                 return choices;
             },
             [] { return int(brush_in_hand().pen_type); },

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/context.h"
 #include "platform/screen/back_end.h"
+#include "platform/screen/region.h"
 #include "platform/windows/input.h"
 #include "platform/windows/modal.h"
 #include "platform/windows/native_window.h"
@@ -21,6 +22,21 @@ void register_class(WNDPROC procedure)
     RegisterClass(description); // false from the second time on
 }
 
+// Of the monitor that shows most of a window: no dialog lies across two.
+RECT seen_on_one_monitor(const RECT& window)
+{
+    RECT most{};
+    int64_t most_pixels = 0;
+    for (const MonitorInfo& monitor : screen_monitors()) {
+        const RECT part = intersection(window, monitor.bounds);
+        const int64_t pixels = int64_t(part.right - part.left) * (part.bottom - part.top);
+        if (pixels > most_pixels)
+            most = part;
+        most_pixels = std::max(pixels, most_pixels);
+    }
+    return most_pixels ? most : window;
+}
+
 RECT around_owner(HWND owner, int width, int height)
 {
     RECT room{};
@@ -28,6 +44,7 @@ RECT around_owner(HWND owner, int width, int height)
     RECT over = room;
     if (IsWindow(owner) && IsWindowVisible(owner))
         GetWindowRect(owner, &over);
+    over = seen_on_one_monitor(over);
     const int left = std::clamp(int(over.left + over.right - width) / 2, 0, std::max(0, int(room.right) - width));
     const int top = std::clamp(int(over.top + over.bottom - height) * 2 / 5, 0, std::max(0, int(room.bottom) - height));
     return {left, top, left + width, top + height};
