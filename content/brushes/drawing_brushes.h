@@ -15,7 +15,7 @@ inline const ShippedBrush pencils[] = {
          b.opacity = 0.36f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.95f);
+         catch_grain(b, 0.85f);
          swell(b, 0.6f);
      }},
     {"2B Pencil", 2.2f,
@@ -25,7 +25,7 @@ inline const ShippedBrush pencils[] = {
          b.opacity = 0.5f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.95f);
+         catch_grain(b, 0.88f);
          swell(b, 0.6f);
      }},
     {"Hard Pencil", 1.1f,
@@ -41,10 +41,10 @@ inline const ShippedBrush pencils[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.12f;
+         b.opacity = 0.2f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 1);
+         catch_grain(b, 0.86f);
          swell(b, 0.5f);
      }},
     {"Colored Pencil", 2.4f,
@@ -54,7 +54,7 @@ inline const ShippedBrush pencils[] = {
          b.opacity = 0.32f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
-         catch_grain(b, 0.95f);
+         catch_grain(b, 0.87f);
          swell(b, 0.7f);
      }},
 };
@@ -155,7 +155,7 @@ inline const ShippedBrush chalks[] = {
          b.opacity = 0.35f;
          b.opacity_animator = by_pressure;
          b.advance = 0.16f;
-         touch_grain(b, 0.08f, 0.14f);
+         touch_grain(b, 0.08f, 0.15f);
      }},
 };
 
@@ -164,7 +164,7 @@ inline const ShippedBrush markers[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.82f;
+         b.opacity = 0.74f; // more, and what it crosses turns black
          b.grain = 0.2f;
          b.advance = 0.08f;
      }},
@@ -172,7 +172,7 @@ inline const ShippedBrush markers[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.73f;
+         b.opacity = 0.67f;
          b.grain = 0.3f;
          b.advance = 0.06f;
          flatten(b, 0.35f, 50);

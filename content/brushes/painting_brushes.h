@@ -42,15 +42,18 @@ inline const ShippedBrush oils[] = {
     {"Blending Oil", 16,
      [](BrushVariant& b) {
          b.dab_type = DabType::BlendCamelHair;
+         step_by_way(b);
          grow_hairs(b);
+         b.min_feature_map = 1.4f;
          b.oil_load = 1; // less, and it takes up the white of the paper
-         b.oil_blend = 0.05f;
-         b.v_jitter = 0.04f;
+         b.oil_blend = 0.04f;
+         b.v_jitter = 0.08f;
          swell(b, 0.6f);
      }},
     {"Flat Oil", 18,
      [](BrushVariant& b) {
          b.dab_type = DabType::BlendFlat;
+         step_by_way(b);
          grow_hairs(b);
          b.min_feature_map = 1.5f;
          lie_across(b);
@@ -61,6 +64,7 @@ inline const ShippedBrush oils[] = {
     {"Wet Oil", 18,
      [](BrushVariant& b) {
          b.dab_type = DabType::DigitalOilTool;
+         step_by_way(b);
          b.feature_size = 1.8f;
          b.oil_load = 0.9f;
          b.oil_viscosity = 0.4f;
@@ -70,14 +74,17 @@ inline const ShippedBrush oils[] = {
      }},
     {"Palette Knife", 16,
      [](BrushVariant& b) {
-         b.dab_type = DabType::Flat; // its blade turns about its middle, so it does not lie over itself in curves
+         b.dab_type = DabType::BlendFlat; // its blade turns about its middle, so it does not lie over itself in curves
+         step_by_way(b);
          grow_hairs(b);
-         b.min_feature_map = 0.7f;
+         b.min_feature_map = 0.6f;
          lie_across(b);
          b.min_radius_fraction = 0.06f;
-         b.resat = 0.9f;
-         b.bleed = 0.1f;
-         b.v_jitter = 0.07f;
+         b.oil_load = 0.35f;
+         b.oil_viscosity = 0.1f;
+         b.oil_blend = 0.03f;
+         b.oil_clumpiness = 0.8f; // where it presses the paint aside
+         b.v_jitter = 0.08f;
          stand_out(b, 0.15f); // more, and a slow hand leaves creases
          b.smoothing = 1;
          b.plow = 0.3f;

@@ -138,6 +138,12 @@ inline void grow_hairs(BrushVariant& brush)
     brush.max_feature_rad = 500;
 }
 
+// Paint runs out by the way and not by the samples, of which a slow hand gives many.
+inline void step_by_way(BrushVariant& brush)
+{
+    brush.boost = 0.6f;
+}
+
 // A flat brush, drawn along its broad side.
 inline void lie_across(BrushVariant& brush)
 {

@@ -181,13 +181,16 @@ void CBristleBlendBrush::Clump(const PointGeometry& pen)
 
 void CBristleBlendBrush::MixTrails()
 {
+    constexpr float least = 0.06f;
     const float bristling = variant().oil_bristling;
     const bool cloned = takes_clone_color();
     for (BrushBristle& bristle : bristles_) {
         if (cloned)
             bristle.color = vary_color(mapped_clone_color(bristle.x, bristle.y));
         const float own = shared.random.Next() * bristling + (1 - bristling) * bristle.thickness;
-        const float share = rates_.blend * (1 + (own - 0.5f) * 0.25f) * amount_of(bristle.trail_color);
+        const float wanted = rates_.blend * (1 + (own - 0.5f) * 0.25f) * amount_of(bristle.trail_color);
+        // Less than a level a step would reach one channel and not the next: rather more, and now and then.
+        const float share = wanted < least ? (shared.random.Next() * least < wanted ? least : 0) : wanted;
         if (share > 0)
             bristle.color = blend_pixels_f(bristle.color, bristle.trail_color, share);
     }
