@@ -282,6 +282,14 @@ bool ResourceFile::Create(const std::string& path)
     return replacement.Finish();
 }
 
+bool ResourceFile::Revert()
+{
+    m_types.clear();
+    m_by_id.clear();
+    m_changed = false;
+    return ReadMap();
+}
+
 Err ResourceFile::Write()
 {
     std::vector<int64_t> places; // in the data

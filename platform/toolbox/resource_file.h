@@ -57,7 +57,8 @@ public:
 
     void MarkChanged() { m_changed = true; }
     bool Changed() const { return m_changed; }
-    Err Write(); // everything, beside the file, then a rename
+    Err Write();   // everything, beside the file, then a rename
+    bool Revert(); // to what was written last; all entries are new ones
 
     template <class Visit>
     void ForEach(Visit&& visit)

@@ -181,6 +181,14 @@ bool update_file(ResourceFile& file)
     return error == 0 ? succeed() : fail(error);
 }
 
+void dispose_handles(ResourceFile& file)
+{
+    file.ForEach([](ResourceEntry& entry) {
+        if (entry.handle)
+            DisposeHandle(entry.handle);
+    });
+}
+
 int16_t already_open(const std::string& path)
 {
     struct stat wanted = {};
@@ -302,10 +310,7 @@ void CloseResFile(int16_t number)
         return;
     }
     update_file(*open->file);
-    open->file->ForEach([](ResourceEntry& entry) {
-        if (entry.handle)
-            DisposeHandle(entry.handle);
-    });
+    dispose_handles(*open->file);
     const bool was_current = session().current == number;
     const auto next = session().files.erase(open);
     if (was_current)
@@ -316,6 +321,17 @@ void UpdateResFile(int16_t number)
 {
     const auto open = find_file(number);
     open == session().files.end() ? fail(kResourceFileNotFound) : update_file(*open->file);
+}
+
+void RevertResFile(int16_t number)
+{
+    const auto open = find_file(number);
+    if (open == session().files.end()) {
+        fail(kResourceFileNotFound);
+        return;
+    }
+    dispose_handles(*open->file);
+    open->file->Revert() ? succeed() : fail(kResourceMapDamaged);
 }
 
 void UseResFile(int16_t number)

@@ -25,6 +25,7 @@ int16_t ResourceFileAlreadyOpenW(const std::wstring& path); // its number, or -1
 int16_t FSpResourceFileAlreadyOpen(const FSSpec& file);
 void CloseResFile(int16_t file);  // writes what changed
 void UpdateResFile(int16_t file); // writes beside the file and renames
+void RevertResFile(int16_t file); // to what was written last; the file's handles end
 void UseResFile(int16_t file);
 int16_t CurResFile();
 

@@ -46,12 +46,10 @@ void change(Value Gradation::*part, Value value)
     fill_with_chosen(FillSource::Gradation);
 }
 
-// Nothing: the painter keeps what has that name.
 std::optional<std::string> ask_for_name(const std::string& proposal)
 {
-    const std::optional<std::string> name = name_entry_dialog(proposal, NameKind::Short);
-    const bool free = !name || std::ranges::count(gradient_names(), *name) == 0;
-    return free || message_box_by_key("Replace Gradient", MessageBoxType::NoYes) == 2 ? name : std::nullopt;
+    const auto is_taken = [](const std::string& name) { return std::ranges::count(gradient_names(), name) > 0; };
+    return ask_item_name(proposal, is_taken, "Replace Gradient");
 }
 
 bool store_gradation(const std::string& name, const Gradation& gradation)
@@ -76,17 +74,17 @@ std::vector<uint32_t> colours_along(canvas& document)
     return colours;
 }
 
-bool capture_gradation(const std::string& name)
+std::optional<Gradation> captured_gradation()
 {
     canvas* const document = current_document();
     if (!document)
-        return false;
+        return {};
     Gradation gradation = current_gradation();
     gradation.of_current_colours = false;
     gradation.points.clear();
     gradation.segments.clear();
     gradation.colours = colours_along(*document);
-    return !gradation.colours.empty() && store_gradation(name, gradation);
+    return gradation.colours.empty() ? std::nullopt : std::optional(gradation);
 }
 
 // --- Scripts
@@ -201,6 +199,20 @@ bool options_command(const ScriptCall& call)
 
 constexpr uint16_t capture_opcode = 120;
 
+// What the painter has under this name stays.
+bool play_capture(const std::string& name)
+{
+    const std::optional<Gradation> captured = captured_gradation();
+    const LibraryItemNames names = {gradients().library.Name(), name};
+    const ItemBody body = body_of(captured);
+    return captured &&
+           take_brought_item({selecting, names, body}, {body_in_library,
+                                                        [&body](const std::string& free_name) {
+                                                            return gradients().library.Write(free_name, body);
+                                                        }}) &&
+           select_gradation(name_in_library(selecting, names));
+}
+
 bool capture_command(const ScriptCall& call)
 {
     std::string name;
@@ -219,7 +231,7 @@ bool capture_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!session_get_text(*call.session, name))
             return false;
-        if (capture_gradation(name))
+        if (play_capture(name))
             record_script_pstring(capture_opcode, name);
         return true;
     case ScriptMode::Describe:
@@ -342,6 +354,7 @@ void capture_gradient_command()
 {
     const std::wstring proposal = StringTable::Instance().Lookup(L"Gradients Palette", L"Captured Gradient");
     const std::optional<std::string> name = ask_for_name(w_to_utf8(proposal));
-    if (name && capture_gradation(*name))
+    const std::optional<Gradation> captured = name ? captured_gradation() : std::nullopt;
+    if (captured && store_gradation(*name, *captured))
         record_script_pstring(capture_opcode, *name);
 }

@@ -106,11 +106,7 @@ ItemBody nozzle_body(const library_item_place& item)
 ItemBody pattern_body(const library_item_place& item)
 {
     const owned_cruiser<layer> picture = picture_of(item);
-    if (!picture)
-        return {};
-    const int32_t numbers[] = {int32_t(picture->wrap_kind), picture->wrap_shift, picture->wrap_value3,
-                               picture->wrap_value4};
-    return write_body(*picture, numbers, pattern_words);
+    return picture ? body_of_pattern(*picture) : ItemBody();
 }
 
 ItemBody image_body(const library_item_place& item)
@@ -210,6 +206,12 @@ bool take_brought_material(const MaterialBodies& bodies, const LibraryItemComman
 }
 
 } // namespace
+
+ItemBody body_of_pattern(const layer& tile)
+{
+    const int32_t numbers[] = {int32_t(tile.wrap_kind), tile.wrap_shift, tile.wrap_value3, tile.wrap_value4};
+    return write_body(tile, numbers, pattern_words);
+}
 
 ItemBody unlisted_nozzle()
 {

@@ -4,7 +4,10 @@
 
 // Layers of libraries that scripts carry whole: a few numbers and the pixels, as 32-bit words with high bytes first.
 
+struct layer;
 struct library_item_place;
+
+ItemBody body_of_pattern(const layer& tile);
 
 // Of a nozzle in use that no library has; else empty.
 ItemBody unlisted_nozzle();

@@ -5,12 +5,16 @@
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/documents.h"
 
+#include <algorithm>
+
 using Location = AttrLibrary::Location;
 
 namespace
 {
 
-constexpr size_t longest_name = 63, name_room = 64;
+// The field for names has room for 31 letters of Europe, but not of Asia. Longer ones stand once more in a field of
+// their own, which older programs leave empty.
+constexpr size_t field_room = 64, longest_in_field = field_room - 1, longest_name = 124;
 constexpr int tile_side = AttrLibrary::tile_side;
 
 } // namespace
@@ -22,7 +26,7 @@ std::string cut_item_name(const std::string& name)
 
 std::vector<uint8_t> write_item_record(const LibraryItemRecord& item)
 {
-    const std::string name = cut_item_name(item.name);
+    const std::string whole = cut_item_name(item.name), name(cut_to_bytes(whole, longest_in_field));
     big_endian_writer out;
     const auto add_location = [&out](Location location) {
         out.Add(location.page);
@@ -41,12 +45,14 @@ std::vector<uint8_t> write_item_record(const LibraryItemRecord& item)
     add_location(item.preview);
     add_location({});
     out.Add(uint8_t(name.size()));
-    for (size_t i = 0; i + 1 < name_room; ++i)
-        out.Add(uint8_t(i < name.size() ? name[i] : 0));
+    const auto add_letters = [&out](const std::string& letters, size_t room) {
+        for (size_t i = 0; i < room; ++i)
+            out.Add(uint8_t(i < letters.size() ? letters[i] : 0));
+    };
+    add_letters(name, longest_in_field);
     out.Add(item.third);
     out.Add(item.fourth);
-    for (int i = 0; i < 31; ++i)
-        out.Add(int32_t(0));
+    add_letters(whole == name ? std::string() : whole, longest_name);
     for (const int32_t page : item.tiles)
         out.Add(page);
     for (const Location member : item.members)
@@ -77,15 +83,18 @@ std::optional<LibraryItemRecord> read_item_record(const AttrLibrary& library, Lo
     item.shape = get_location();
     item.preview = get_location();
     get_location();
-    const size_t length = std::min<size_t>(in.Get<uint8_t>(), longest_name);
-    for (size_t i = 0; i + 1 < name_room; ++i)
-        if (const auto letter = char(in.Get<uint8_t>()); i < length)
-            item.name += letter;
-    item.name = code_page_or_utf8(item.name);
+    const auto get_letters = [&in](size_t room) {
+        std::string letters(room, 0);
+        std::ranges::generate(letters, [&in] { return char(in.Get<uint8_t>()); });
+        return letters;
+    };
+    const size_t length = std::min<size_t>(in.Get<uint8_t>(), longest_in_field);
+    item.name = code_page_or_utf8(get_letters(longest_in_field).substr(0, length));
     item.third = in.Get<int16_t>();
     item.fourth = in.Get<int16_t>();
-    for (int i = 0; i < 31; ++i)
-        in.Get<int32_t>();
+    const std::string whole = get_letters(longest_name).c_str();
+    if (whole.size() > longest_in_field && cut_to_bytes(whole, longest_in_field) == item.name)
+        item.name = whole;
 
     const auto tiles_for = [](int pixels) { return (pixels + tile_side - 1) / tile_side; };
     if (item.IsGroup()) {

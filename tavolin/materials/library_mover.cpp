@@ -6,6 +6,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/name_entry.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -216,10 +217,16 @@ private:
         return allowed;
     }
 
+    static bool MayReplace(const MoverLibrary& library, const std::string& name)
+    {
+        return !library.TakesInItsPlace(name) || message_box_by_key("Replace Item", MessageBoxType::NoYes) == 2;
+    }
+
     void CopyChosen(Side& from, Side& to)
     {
         const MoverItem item = ChosenOf(from);
-        if (!TellUnless(to.library->MayAdd()) || !to.library->Copy(*from.library, item))
+        if (!TellUnless(to.library->MayAdd()) || !MayReplace(*to.library, item.name) ||
+            !to.library->Copy(*from.library, item))
             return;
         Changed(to, {});
         if (IsInUse(to))

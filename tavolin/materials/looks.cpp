@@ -46,7 +46,7 @@ constexpr OSType session_type = 'BLKS', page_type = 'BLKC', pixels_type = 'PIKT'
 constexpr int picture_rows = 64, picture_columns = 65;
 constexpr size_t bounds_size = 8;
 
-enum LookMessage : int16_t { kNeedsRectangle = 622, kImportTitle = 240, kExportTitle = 500 };
+enum LookMessage : int16_t { kNotSaved = 20, kNeedsRectangle = 622, kImportTitle = 240, kExportTitle = 500 };
 
 struct Looks {
     ResourceLibrary library{LibraryKind::Looks, ContentName::LookLibrary, "UserLibraries/look_file"};
@@ -169,13 +169,14 @@ void delete_session_before(const std::string& name, int16_t kept)
 void store_picture(const std::string& name, const NativeBitmap& picture)
 {
     int16_t id = -1;
-    if (!write_resource_bytes(look_library_refnum(), pixel_record(picture), pixels_type, id, name, false))
+    if (!put_resource_bytes(look_library_refnum(), pixel_record(picture), pixels_type, id, name, false))
         return;
     if (const PicHandle drawing = picture_from_bitmap(picture))
-        write_resource_handle(look_library_refnum(), reinterpret_cast<Handle>(drawing), picture_type, id, name, true);
+        put_resource_handle(look_library_refnum(), reinterpret_cast<Handle>(drawing), picture_type, id, name, true);
     const InLookLibrary library;
     delete_parts(pixels_type, name, id);
     delete_parts(picture_type, name, id);
+    save_resource_file(look_library_refnum());
 }
 
 // A finished script becomes the look of that name.
@@ -189,6 +190,10 @@ bool keep_look(ScriptSession& script, const std::string& name)
     delete_session_before(name, id);
     SetResInfo(session, id, PascalName(name).text);
     ChangedResource(session);
+    if (!save_resource_file(look_library_refnum())) {
+        show_alert_message(kNotSaved);
+        return false;
+    }
     look_library_changed();
     return true;
 }
@@ -320,7 +325,6 @@ std::unique_ptr<NativeBitmap> look_picture(int16_t library, const std::string& n
 
 void look_library_changed()
 {
-    UpdateResFile(look_library_refnum());
     ++looks().changes;
     RedrawObjects(objects::current_brush_look, false);
 }

@@ -72,6 +72,8 @@ public:
         return file ? item_picture(*file, item.name) : nullptr;
     }
 
+    bool TakesInItsPlace(const std::string& name) const override { return library_item_exists(*m_files.front(), name); }
+
     bool Copy(const MoverLibrary& source, const MoverItem& item) override
     {
         const AttrLibrary* const from = static_cast<const LayerMoverLibrary&>(source).FileWith(item);

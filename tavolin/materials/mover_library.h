@@ -2,6 +2,7 @@
 
 #include "tavolin/upcalls/library_kinds.h"
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
@@ -36,6 +37,11 @@ public:
         return {names.begin(), names.end()};
     }
     virtual std::shared_ptr<const NativeBitmap> Picture(const MoverItem& item) const = 0; // null: none
+
+    virtual bool TakesInItsPlace(const std::string& name) const // a copy of that name, that of another item
+    {
+        return std::ranges::count(ItemNames(), name) > 0;
+    }
 
     // Each writes at once. False: nothing has changed.
     virtual bool Copy(const MoverLibrary& source, const MoverItem& item) = 0; // in the place of one of that name

@@ -142,19 +142,20 @@ public:
         return found ? picture_of_record(m_kind, found->pages.front(), item.name) : nullptr;
     }
 
-    // The old item goes once the new one is read, and comes back when that cannot be written.
     bool Copy(const MoverLibrary& source, const MoverItem& copied) override
     {
         const std::string& name = copied.name;
         const std::optional<Item> item = static_cast<const ResourceMoverLibrary&>(source).Read(name);
-        const std::optional<Item> before = Read(name);
-        if (!item || (before && !Delete(name)))
+        const ResFileScope scope(m_file.number);
+        const Handle before = Find(m_type, name);
+        if (!item || (before && IsLastOfCurrentColours(name)))
             return false;
-        if (Write(name, *item, m_companions.pages ? NextFreeId() : before ? before->id : NewId()))
-            return true;
+        const int16_t same_id = before ? IdOf(before) : Unique1ID(m_type);
         Remove(name);
-        if (before)
-            Write(name, *before, before->id);
+        if (!Put(name, *item, m_companions.pages ? NextFreeId() : same_id))
+            RevertResFile(m_file.number);
+        else if (save_resource_file(m_file.number))
+            return true;
         show_alert_message(no_room);
         return false;
     }
@@ -169,11 +170,13 @@ public:
         for (const OSType type : m_companions.pictures)
             if (const Handle picture = Find(type, item.name))
                 SetName(picture, name);
-        UpdateResFile(m_file.number);
-        return ResError() == 0;
+        return Save();
     }
 
-    bool Delete(const MoverItem& item) override { return !IsLastOfCurrentColours(item.name) && Remove(item.name); }
+    bool Delete(const MoverItem& item) override
+    {
+        return !IsLastOfCurrentColours(item.name) && Remove(item.name) && Save();
+    }
 
 private:
     struct Item {
@@ -196,6 +199,16 @@ private:
         return follows(name) && std::ranges::count_if(ItemNames(), follows) == 1;
     }
 
+    bool Save() const
+    {
+        constexpr int16_t not_saved = 20;
+        if (save_resource_file(m_file.number))
+            return true;
+        show_alert_message(not_saved);
+        return false;
+    }
+
+    // In memory, like the next.
     bool Remove(const std::string& name)
     {
         const ResFileScope scope(m_file.number);
@@ -210,8 +223,7 @@ private:
             for (Handle page = Get1Resource(m_companions.pages, ++id); page;
                  page = Get1Resource(m_companions.pages, ++id))
                 delete_resource(page);
-        UpdateResFile(m_file.number);
-        return ResError() == 0;
+        return true;
     }
 
     static Handle Find(OSType type, const std::string& name) { return Get1NamedResource(type, PascalName(name).text); }
@@ -252,28 +264,21 @@ private:
         return item;
     }
 
-    bool Write(const std::string& name, const Item& item, int16_t id)
+    bool Put(const std::string& name, const Item& item, int16_t id)
     {
         OSType type = m_type;
         for (size_t i = 0; i < item.pages.size(); ++i, type = m_companions.pages) {
             auto page_id = int16_t(id + int16_t(i));
-            if (!write_resource_bytes(m_file.number, item.pages[i], type, page_id, i == 0 ? name : std::string(),
-                                      false))
+            if (!put_resource_bytes(m_file.number, item.pages[i], type, page_id, i == 0 ? name : std::string(), false))
                 return false;
         }
         for (const auto& [picture_type, picture] : item.pictures) {
             int16_t picture_id = m_companions.pages ? int16_t(-1) : id;
             if (m_companions.copies_pictures &&
-                !write_resource_bytes(m_file.number, picture, picture_type, picture_id, name, true))
+                !put_resource_bytes(m_file.number, picture, picture_type, picture_id, name, true))
                 return false;
         }
         return true;
-    }
-
-    int16_t NewId() const
-    {
-        const ResFileScope scope(m_file.number);
-        return Unique1ID(m_type);
     }
 
     // Behind all items and their pages.
@@ -295,9 +300,6 @@ private:
 
 OpenFile file_in_use(LibraryKind kind)
 {
-    if (kind == LibraryKind::Papers)
-        return {paper_library_refnum(), GetContentsManager().Record(ContentName::PaperLibrary).GetPath(),
-                utf8_to_wide(paper_library_name()), false};
     const ResourceLibrary* const library = ResourceLibrary::Find(kind);
     return library ? OpenFile{library->File(), library->Path(), utf8_to_wide(library->Name()), false}
                    : OpenFile{-1, {}, {}, false};
@@ -314,7 +316,7 @@ std::unique_ptr<MoverLibrary> current_resource_library(LibraryKind kind)
 std::unique_ptr<MoverLibrary> open_resource_library(LibraryKind kind, const std::wstring& path)
 {
     const bool is_open = ResourceFileAlreadyOpenW(path) != -1;
-    const int16_t number = open_res_file_for_change(path);
+    const int16_t number = open_library_resources(kind, path);
     if (number == -1)
         return nullptr;
     return std::make_unique<ResourceMoverLibrary>(kind,

@@ -50,8 +50,12 @@ private:
     {
         uint8_t text[256];
         GetItemText(kName, text);
-        m_name = pstring_to_string(text);
-        return !m_name.empty() && check_name_length(utf8_to_wide(m_name));
+        m_name = entered_name(text);
+        const auto may_replace = [this] {
+            return std::ranges::count(paper_names(), m_name) == 0 ||
+                   message_box_by_key("Replace Paper", MessageBoxType::NoYes) == 2;
+        };
+        return !m_name.empty() && check_name_length(utf8_to_wide(m_name)) && may_replace();
     }
 
     std::string m_name;
@@ -163,8 +167,6 @@ void keep_paper(const std::optional<PaperTexture>& texture, const std::string& n
         show_alert_message(kNoMemory);
         return;
     }
-    if (std::ranges::count(paper_names(), name) > 0 && message_box_by_key("Replace Paper", MessageBoxType::NoYes) != 2)
-        return;
     if (add_paper_to_library(*texture, name, true))
         select_paper(name);
     else

@@ -179,9 +179,9 @@ void add_document_to_nozzles_command()
         show_alert_message(library_is_read_only);
         return;
     }
-    const std::optional<std::string> name = name_entry_dialog(document->name.GetUTF8(), NameKind::Short);
-    if (!name ||
-        (library_item_exists(*library, *name) && message_box_by_key("Replace Nozzle", MessageBoxType::NoYes) != 2))
+    const auto is_taken = [library](const std::string& name) { return library_item_exists(*library, name); };
+    const std::optional<std::string> name = ask_item_name(document->name.GetUTF8(), is_taken, "Replace Nozzle");
+    if (!name)
         return;
     const StructuredCloneParams cells = nozzle_cells_of(*document).value_or(
         cells_of_document(document->name, document->height, document->width)); // of files that do not keep them

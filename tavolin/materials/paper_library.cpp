@@ -26,6 +26,7 @@
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_script.h"
 #include "tavolin/materials/paper_settings.h"
+#include "tavolin/materials/resource_library.h"
 #include "tavolin/upcalls/library_kinds.h"
 
 #include <filesystem>
@@ -43,11 +44,25 @@ constexpr OSType changed_mark = 'MODI'; // papers were added to the library
 constexpr int16_t changed_mark_id = 1;
 constexpr char name_preference[] = "grain_file", chosen_preference[] = "current_paper";
 
-constexpr int16_t no_papers = 143; // message
+constexpr int16_t not_saved = 20, no_papers = 143; // messages
 
 struct InPaperLibrary : ResFileScope {
     explicit InPaperLibrary(int16_t file = paper_library_refnum()) : ResFileScope(file) {}
 };
+
+// It is always the painter's copy that is open: other libraries are copied into its place.
+class PaperLibrary : public ResourceLibrary
+{
+public:
+    PaperLibrary() : ResourceLibrary(LibraryKind::Papers, ContentName::PaperLibrary, name_preference) {}
+    std::string Name() const override { return wide_to_utf8(DataBinding::string_preference(name_preference).Get()); }
+};
+
+const PaperLibrary& paper_library()
+{
+    static const PaperLibrary papers;
+    return papers;
+}
 
 DauberyContents& library()
 {
@@ -74,7 +89,8 @@ bool refuse(const std::wstring& path)
 
 bool holds_papers(const std::wstring& path)
 {
-    const int16_t file = OpenResFileW(path, kReadResources);
+    const bool is_open = ResourceFileAlreadyOpenW(path) != -1; // as a library of another kind
+    const int16_t file = open_res_file_once(path, false);
     if (file == -1)
         return false;
     bool any = false;
@@ -82,19 +98,23 @@ bool holds_papers(const std::wstring& path)
         const InPaperLibrary other(file);
         any = CountResources(paper_type()) > 0;
     }
-    CloseResFile(file);
+    if (!is_open)
+        CloseResFile(file);
     return any;
 }
 
-// Papers that the painter added would go with the library. They may be taken elsewhere first.
+bool is_changed()
+{
+    const InPaperLibrary papers;
+    return paper_library_refnum() != -1 && Get1Resource(changed_mark, changed_mark_id);
+}
+
+// Papers that the painter added go with the library. They may be taken elsewhere first.
 bool may_replace_papers()
 {
     constexpr int16_t question = 1545, stay = 2, move = 3;
-    {
-        const InPaperLibrary papers;
-        if (!Get1Resource(changed_mark, changed_mark_id))
-            return true;
-    }
+    if (!is_changed())
+        return true;
     const int16_t answer = caution_alert(question);
     if (answer == move)
         run_library_mover(LibraryKind::Papers);
@@ -185,7 +205,7 @@ const DataBinding::ClickResponder paper_click("paper-texture-click",
 
 int16_t paper_library_refnum()
 {
-    return library().GetRefNum();
+    return paper_library().File();
 }
 
 bool open_last_paper_library()
@@ -212,9 +232,16 @@ static bool replace_papers(const std::wstring& path)
                                        ContentsManager::GetContentName(ContentName::PaperLibrary));
     const fs::path copy = installed.native() + ".new", replaced = installed.native() + ".before";
     fs::copy_file(to_path(path), copy, fs::copy_options::overwrite_existing, error);
+    if (!error) // it may come from where nobody may write
+        fs::permissions(copy, fs::perms::owner_write, fs::perm_options::add, error);
     if (error)
         return refuse(path);
     save_grain_states();
+    if (is_changed() && !keep_library_in_documents(library().GetPath(), utf8_to_wide(paper_library_name()))) {
+        fs::remove(copy, error);
+        show_alert_message(not_saved);
+        return false;
+    }
     forget_grain_states();
     library().Close();
     fs::rename(installed, replaced, error);
@@ -233,8 +260,7 @@ static bool replace_papers(const std::wstring& path)
 
 std::string paper_library_name()
 {
-    const std::wstring name = DataBinding::string_preference(name_preference).Get();
-    return wide_to_utf8(name);
+    return paper_library().Name();
 }
 
 bool run_open_paper_library()
@@ -340,8 +366,11 @@ bool add_paper_to_library(const PaperTexture& texture, const std::string& name, 
         return false;
     }
     delete_resource(older);
+    mark_as_changed();
+    if (!save_resource_file(paper_library_refnum()))
+        return false;
     paper_library_changed();
-    return ResError() == 0;
+    return true;
 }
 
 void paper_library_changed()

@@ -254,8 +254,7 @@ bool add_library_path(const std::string& name, const std::vector<uint32_t>& reco
 bool path_library_changed()
 {
     renew_icons();
-    UpdateResFile(path_library_file());
-    const bool written = ResError() == 0;
+    const bool written = save_resource_file(path_library_file());
     RedrawObjects(objects::selection_list, false);
     if (!written)
         show_alert_message(kNotSaved);
@@ -318,9 +317,9 @@ void save_paths_to_library()
     const canvas* const document = current_document();
     if (!picture_has_selection(document) || !any_selection_path_on(document))
         return;
-    const std::optional<std::string> name = name_entry_dialog(proposed_name(*document), NameKind::Short);
-    if (!name || (std::ranges::count(library_path_names(), *name) > 0 &&
-                  message_box_by_key("Replace Selection", MessageBoxType::NoYes) != 2))
+    const auto is_taken = [](const std::string& name) { return std::ranges::count(library_path_names(), name) > 0; };
+    const std::optional<std::string> name = ask_item_name(proposed_name(*document), is_taken, "Replace Selection");
+    if (!name)
         return;
     for_each_picked_item(document->friskets, [&, named = false](frisket& path) mutable {
         if (!std::exchange(named, true))

@@ -24,6 +24,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/pattern_tile.h"
@@ -61,6 +62,14 @@ AttrLibrary* library_for_patterns()
         return nullptr;
     }
     return library;
+}
+
+constexpr char replace_question[] = "Replace Pattern";
+
+bool has_pattern(const std::string& name)
+{
+    const AttrLibrary* const library = material_libraries(MaterialKind::Patterns).user.get();
+    return library && library_item_exists(*library, name);
 }
 
 // What is selected, of the current layer or of all that is seen.
@@ -199,8 +208,9 @@ private:
     {
         uint8_t name[256];
         GetItemText(kName, name);
-        m_settings.name = pstring_to_string(name);
-        return !m_settings.name.empty() && check_name_length(utf8_to_wide(m_settings.name));
+        m_settings.name = entered_name(name);
+        return !m_settings.name.empty() && check_name_length(utf8_to_wide(m_settings.name)) &&
+               (!has_pattern(m_settings.name) || message_box_by_key(replace_question, MessageBoxType::NoYes) == 2);
     }
 
     PatternSettings& m_settings;
@@ -226,29 +236,40 @@ void record_capture(const PatternSettings& settings)
     record_script_text(settings.name);
 }
 
-bool store_pattern(AttrLibrary& library, layer& tile, const PatternSettings& settings)
+void make_pattern(layer& tile, const PatternSettings& settings)
 {
     tile.name = TNxStringUTF8(utf8_to_wide(settings.name));
     tile.wrap_on = true;
     set_wrap_shift(tile, settings.kind, settings.offset);
-    if (!save_library_item(library, tile, settings.name))
+}
+
+bool store_pattern(AttrLibrary& library, const layer& tile, const std::string& name)
+{
+    if (!save_library_item(library, tile, name))
         return false;
     const ScriptRecordingPause pause; // capturing says it all
-    select_pattern(own_material_item(MaterialKind::Patterns, settings.name));
+    select_pattern(own_material_item(MaterialKind::Patterns, name));
     return true;
 }
 
-bool may_replace(const AttrLibrary& library, const std::string& name)
+// Scripts leave the painter what has the name already.
+std::string name_when_played(const layer& tile, const std::string& name)
 {
-    return !library_item_exists(library, name) || message_box_by_key("Replace Pattern", MessageBoxType::NoYes) == 2;
+    const std::optional<ItemBody> present =
+        has_pattern(name) ? carried_pattern(own_material_item(MaterialKind::Patterns, name)) : std::nullopt;
+    const ItemBody body = present ? body_of_pattern(tile) : ItemBody();
+    return !present || is_same_body(*present, body) ? name : name_of_unlisted_item(name, body);
 }
 
-void play_capture(PatternSettings settings)
+void play_capture(const PatternSettings& settings)
 {
     canvas* const document = current_document();
     AttrLibrary* const library = document ? library_for_patterns() : nullptr;
     const owned_cruiser<layer> tile = library ? capture_tile(*document) : nullptr;
-    if (tile && store_pattern(*library, *tile, settings))
+    if (!tile)
+        return;
+    make_pattern(*tile, settings);
+    if (store_pattern(*library, *tile, name_when_played(*tile, settings.name)))
         record_capture(settings);
 }
 
@@ -360,10 +381,11 @@ void capture_pattern_command()
     PatternSettings settings = last;
     settings.name = default_name();
     CaptureDialog dialog(*tile, settings);
-    if (!dialog.IsOpen() || !dialog.RunModal() || !may_replace(*library, settings.name))
+    if (!dialog.IsOpen() || !dialog.RunModal())
         return;
     last = settings;
-    if (store_pattern(*library, *tile, settings))
+    make_pattern(*tile, settings);
+    if (store_pattern(*library, *tile, settings.name))
         record_capture(settings);
 }
 
@@ -381,7 +403,7 @@ void add_document_to_patterns_command()
     canvas* const document = current_document();
     AttrLibrary* const library = document ? library_for_patterns() : nullptr;
     const std::optional<std::string> name =
-        library ? name_entry_dialog(document->name.GetUTF8(), NameKind::Short) : std::nullopt;
-    if (name && may_replace(*library, *name) && save_document_as_item(*library, *document, *name))
+        library ? ask_item_name(document->name.GetUTF8(), has_pattern, replace_question) : std::nullopt;
+    if (name && save_document_as_item(*library, *document, *name))
         select_pattern(own_material_item(MaterialKind::Patterns, *name));
 }

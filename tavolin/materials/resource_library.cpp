@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <map>
 
 namespace fs = std::filesystem;
@@ -25,6 +26,38 @@ std::map<LibraryKind, const ResourceLibrary*>& libraries()
 {
     static std::map<LibraryKind, const ResourceLibrary*> all;
     return all;
+}
+
+std::string content_of(const fs::path& file)
+{
+    std::ifstream bytes(file, std::ios::binary);
+    return {std::istreambuf_iterator<char>(bytes), {}};
+}
+
+// An empty file may become a library of any kind.
+bool may_hold(LibraryKind kind)
+{
+    const auto is_missing = [](LibraryKind each) {
+        return count_resources_in(CurResFile(), library_kind(each).item) == 0;
+    };
+    constexpr LibraryKind all[] = {LibraryKind::Papers,  LibraryKind::Selections, LibraryKind::Looks,
+                                   LibraryKind::Scripts, LibraryKind::Gradients,  LibraryKind::Weaves,
+                                   LibraryKind::Lighting};
+    return !is_missing(kind) || std::ranges::all_of(all, is_missing);
+}
+
+std::vector<std::string> item_names(int16_t file, OSType type)
+{
+    std::vector<std::string> names;
+    if (file == -1)
+        return names;
+    const ResFileScope library(file);
+    for (int16_t i = 1; i <= CountResources(type); ++i) {
+        uint8_t name[256] = {};
+        GetResInfo(Get1IndResource(type, i), nullptr, nullptr, name);
+        names.push_back(pstring_to_string(name));
+    }
+    return names;
 }
 
 std::vector<uint8_t> read_named_record(int16_t file, OSType type, const std::string& name)
@@ -51,7 +84,40 @@ std::vector<uint8_t> read_shipped_record(ContentName content, OSType type, const
     return record;
 }
 
-bool renew_library(ContentName content)
+bool keep_library_in_documents(const std::wstring& library, const std::wstring& name)
+{
+    const fs::path folder = to_path(GetContentsManager().GetFolderPath(FolderKind::Documents)), kept = to_path(name);
+    std::error_code error;
+    fs::create_directories(folder, error);
+    for (int number = 1; number < 1000; ++number) {
+        const std::string numbered = number == 1 ? "" : ' ' + std::to_string(number);
+        const fs::path place = folder / (kept.stem().string() + numbered + kept.extension().string());
+        if (!fs::exists(place, error))
+            return fs::copy_file(to_path(library), place, error);
+        if (content_of(place) == content_of(to_path(library)))
+            return true; // it was kept before
+    }
+    return false;
+}
+
+int16_t open_library_resources(LibraryKind kind, const std::wstring& path)
+{
+    const bool is_open = ResourceFileAlreadyOpenW(path) != -1;
+    const int16_t file = open_res_file_for_change(path);
+    if (file == -1)
+        return -1;
+    {
+        const ResFileScope library(file);
+        if (may_hold(kind))
+            return file;
+    }
+    if (!is_open)
+        CloseResFile(file);
+    return -1;
+}
+
+// The shipped library takes the place of the painter's, which stays beside it.
+static bool renew_library(ContentName content)
 {
     DauberyContents& library = GetContentsManager().Record(content);
     const fs::path installed =
@@ -103,7 +169,7 @@ void ResourceLibrary::CloseOpened()
 
 bool ResourceLibrary::Use(const std::wstring& path)
 {
-    const int16_t file = open_res_file_for_change(path);
+    const int16_t file = open_library_resources(m_kind, path);
     if (file == -1)
         return false;
     if (file == m_opened)
@@ -131,10 +197,28 @@ bool ResourceLibrary::Open(const std::wstring& path)
     return opened;
 }
 
+// In the painter's copy.
+bool ResourceLibrary::HasOwnItems() const
+{
+    const int16_t copy = GetContentsManager().Record(m_content).GetRefNum();
+    return std::ranges::any_of(item_names(copy, ItemType()), [&](const std::string& name) {
+        return read_named_record(copy, ItemType(), name) != ReadShipped(name);
+    });
+}
+
 bool ResourceLibrary::OpenDefault()
 {
-    if (find_shipped_file(ContentsManager::GetContentName(m_content)).empty() || !renew_library(m_content))
+    const std::wstring name = ContentsManager::GetContentName(m_content);
+    if (find_shipped_file(name).empty())
         return false;
+    DauberyContents& painters_copy = GetContentsManager().Record(m_content);
+    if (painters_copy.GetRefNum() == -1)
+        painters_copy.Open(); // another one was in use since the start
+    const std::wstring painters = painters_copy.GetPath();
+    if ((HasOwnItems() && !keep_library_in_documents(painters, name)) || !renew_library(m_content)) {
+        show_alert_message(not_saved);
+        return false;
+    }
     CloseOpened();
     m_chosen.Forget();
     return true;
@@ -170,22 +254,12 @@ bool ResourceLibrary::WritePicture(const std::string& item, OSType type, const N
     const PascalName name(item);
     delete_resource(Get1NamedResource(type, name.text));
     AddResource(made, type, Unique1ID(type), name.text);
-    UpdateResFile(File());
-    return true;
+    return save_resource_file(File());
 }
 
 std::vector<std::string> ResourceLibrary::ItemNames() const
 {
-    std::vector<std::string> names;
-    if (File() == -1)
-        return names;
-    const ResFileScope library(File());
-    for (int16_t i = 1; i <= CountResources(ItemType()); ++i) {
-        uint8_t name[256] = {};
-        GetResInfo(Get1IndResource(ItemType(), i), nullptr, nullptr, name);
-        names.push_back(pstring_to_string(name));
-    }
-    return names;
+    return item_names(File(), ItemType());
 }
 
 std::vector<uint8_t> ResourceLibrary::Read(const std::string& item) const
@@ -220,8 +294,7 @@ bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> re
     if (!exists)
         AddResource(stored, ItemType(), Unique1ID(ItemType()), name.text);
     ChangedResource(stored);
-    UpdateResFile(File());
-    if (ResError() == 0)
+    if (save_resource_file(File()))
         return true;
     show_alert_message(not_saved);
     return false;

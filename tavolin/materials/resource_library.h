@@ -10,9 +10,12 @@
 
 class NativeBitmap;
 
-// The library that came with the program takes the place of the painter's, which stays beside it as "NAME.before".
-// False, and nothing changed: that cannot be had.
-bool renew_library(ContentName content);
+// For a library whose place another one takes: it stays in the painter's documents, where libraries are looked for.
+// False: it cannot be kept there.
+bool keep_library_in_documents(const std::wstring& library, const std::wstring& name);
+
+// The number of its resource file, open now; -1: it cannot be had, or it holds other kinds of items alone.
+int16_t open_library_resources(LibraryKind kind, const std::wstring& path);
 
 std::vector<uint8_t> read_shipped_record(ContentName content, OSType type, const std::string& name); // empty: none
 
@@ -22,15 +25,16 @@ class ResourceLibrary
 {
 public:
     ResourceLibrary(LibraryKind kind, ContentName content, const char* preference);
+    virtual ~ResourceLibrary() = default;
     static const ResourceLibrary* Find(LibraryKind kind); // null: that kind has none
 
     bool OpenLast();
     bool Open(const std::wstring& path); // false after a message, and the one of before stays
     bool Use(const std::wstring& path);  // the same in silence, and only until the program ends
-    bool OpenDefault();                  // as it is shipped, see renew_library
+    bool OpenDefault();                  // as it is shipped; what the painter made stays in a library in his documents
 
     std::wstring Path() const;
-    std::string Name() const;                     // of the file, as scripts tell it
+    virtual std::string Name() const;             // of the file, as scripts tell it
     bool OpenNamed(const std::string& file_name); // beside the present one, for scripts; true also for the present one
     std::vector<std::string> ItemNames() const;
     std::vector<uint8_t> Read(const std::string& item) const;                   // empty: there is none
@@ -45,6 +49,7 @@ public:
 private:
     OSType ItemType() const { return library_kind(m_kind).item; }
     void CloseOpened();
+    bool HasOwnItems() const;
     bool Uses(int16_t file) const;
 
     const LibraryKind m_kind;

@@ -135,12 +135,10 @@ const std::string& current_weave()
 void save_weave_command()
 {
     const std::optional<WeavingDraft> draft = load_weaving_draft(current_weave());
+    const auto is_taken = [](const std::string& name) { return std::ranges::count(weave_names(), name) > 0; };
     const std::optional<std::string> name =
-        draft ? name_entry_dialog(current_weave(), NameKind::Short) : std::optional<std::string>();
-    if (!name || (std::ranges::count(weave_names(), *name) > 0 &&
-                  message_box_by_key("Replace Weave", MessageBoxType::NoYes) != 2))
-        return;
-    if (weaves().library.Write(*name, write_weaving_draft(*draft)))
+        draft ? ask_item_name(current_weave(), is_taken, "Replace Weave") : std::nullopt;
+    if (name && weaves().library.Write(*name, write_weaving_draft(*draft)))
         select_weave(*name);
 }
 

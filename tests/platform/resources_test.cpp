@@ -196,3 +196,19 @@ TEST_F(Resources, AFailedUpdateKeepsTheOldFile)
     EXPECT_EQ(text_of(Get1Resource(kPaper, 1)), "fine");
     EXPECT_EQ(Get1Resource(kPaper, 2), nullptr);
 }
+
+TEST_F(Resources, GoBackToWhatWasWritten)
+{
+    const int16_t file = Make("papers");
+    add("first", kPaper, 1);
+    UpdateResFile(file);
+    add("second", kPaper, 2);
+    RemoveResource(Get1Resource(kPaper, 1));
+    RevertResFile(file);
+    EXPECT_EQ(CountResources(kPaper), 1);
+    EXPECT_EQ(text_of(Get1Resource(kPaper, 1)), "first");
+    add("third", kPaper, 3);
+    UpdateResFile(file);
+    EXPECT_EQ(ResError(), 0);
+    EXPECT_EQ(CountResources(kPaper), 2);
+}

@@ -17,11 +17,11 @@ public:
     {
         if (!use(path))
             return false;
-        DataBinding::string_preference(m_preference).Set(path);
+        Remember(path);
         return true;
     }
 
-    void Forget() const { DataBinding::string_preference(m_preference).Set({}); } // the usual one is in use again
+    void Forget() const { Remember({}); } // the usual one is in use again
 
     template <class Use>
     bool UseAgain(const Use& use) const // false: there is none, or it cannot be had
@@ -31,5 +31,7 @@ public:
     }
 
 private:
+    void Remember(const std::wstring& path) const; // on the disk, too, however the program ends
+
     const char* m_preference;
 };

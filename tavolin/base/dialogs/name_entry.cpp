@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/texts/delimited_values.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
@@ -53,7 +54,7 @@ private:
     {
         uint8_t text[256];
         GetItemText(name_item, text);
-        return pstring_to_string(text);
+        return entered_name(text);
     }
 
     void Idle(const EventRecord&) override
@@ -78,6 +79,13 @@ private:
 
 } // namespace
 
+std::string entered_name(ConstPascal text)
+{
+    std::string name = pstring_to_string(text);
+    trim_spaces(name);
+    return name;
+}
+
 bool check_name_length(const std::wstring& name, size_t most)
 {
     if (name.size() <= most)
@@ -97,6 +105,16 @@ std::optional<std::string> name_entry_dialog(const std::string& name, NameKind k
     if (dialog.IsOpen())
         dialog.SetLabels(is_short ? 89 : 91);
     return dialog.RunModal() ? std::optional(dialog.name) : std::nullopt;
+}
+
+std::optional<std::string> ask_item_name(const std::string& proposed,
+                                         const std::function<bool(const std::string&)>& is_taken,
+                                         const std::string& question)
+{
+    std::optional<std::string> name = name_entry_dialog(proposed, NameKind::Short);
+    while (name && is_taken(*name) && message_box_by_key(question, MessageBoxType::NoYes) != 2)
+        name = name_entry_dialog(*name, NameKind::Short);
+    return name;
 }
 
 std::optional<std::string> name_entry_dialog(const std::string& name, int16_t dialog)

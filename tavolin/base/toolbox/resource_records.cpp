@@ -40,7 +40,7 @@ std::optional<std::vector<uint8_t>> read_resource_bytes(int16_t file, OSType typ
     return std::vector<uint8_t>(*record, *record + GetHandleSize(record));
 }
 
-bool write_resource_handle(int16_t file, Handle record, OSType type, int16_t& id, const std::string& name, bool replace)
+bool put_resource_handle(int16_t file, Handle record, OSType type, int16_t& id, const std::string& name, bool replace)
 {
     if (!record)
         return false;
@@ -60,18 +60,42 @@ bool write_resource_handle(int16_t file, Handle record, OSType type, int16_t& id
         DisposeHandle(record);
         return false;
     }
-    UpdateResFile(CurResFile());
-    return ResError() == 0;
+    return true;
 }
 
-bool write_resource_bytes(int16_t file, std::span<const uint8_t> record, OSType type, int16_t& id,
-                          const std::string& name, bool replace)
+bool put_resource_bytes(int16_t file, std::span<const uint8_t> record, OSType type, int16_t& id,
+                        const std::string& name, bool replace)
 {
     const Handle copy = NewHandle(int64_t(record.size()));
     if (!copy)
         return false;
     std::ranges::copy(record, *copy);
-    return write_resource_handle(file, copy, type, id, name, replace);
+    return put_resource_handle(file, copy, type, id, name, replace);
+}
+
+static bool update(int16_t file)
+{
+    UpdateResFile(file == -1 ? CurResFile() : file);
+    return ResError() == 0;
+}
+
+bool write_resource_handle(int16_t file, Handle record, OSType type, int16_t& id, const std::string& name, bool replace)
+{
+    return put_resource_handle(file, record, type, id, name, replace) && update(file);
+}
+
+bool write_resource_bytes(int16_t file, std::span<const uint8_t> record, OSType type, int16_t& id,
+                          const std::string& name, bool replace)
+{
+    return put_resource_bytes(file, record, type, id, name, replace) && update(file);
+}
+
+bool save_resource_file(int16_t file)
+{
+    if (update(file))
+        return true;
+    RevertResFile(file);
+    return false;
 }
 
 void delete_resource(Handle record)

@@ -38,7 +38,16 @@ bool write_resource_handle(int16_t file, Handle record, OSType type, int16_t& id
 bool write_resource_bytes(int16_t file, std::span<const uint8_t> record, OSType type, int16_t& id,
                           const std::string& name, bool replace);
 
+// The same in memory alone, for changes that reach the disk together.
+bool put_resource_handle(int16_t file, Handle record, OSType type, int16_t& id, const std::string& name, bool replace);
+bool put_resource_bytes(int16_t file, std::span<const uint8_t> record, OSType type, int16_t& id,
+                        const std::string& name, bool replace);
+
 // Takes a record out of its file and frees it; null: nothing.
 void delete_resource(Handle record);
+
+// All that changed in the file goes to the disk. False: nothing of it does, and the file is as it was before, also in
+// memory, where its handles have ended.
+bool save_resource_file(int16_t file);
 
 int16_t count_resources_in(int16_t file, OSType type);

@@ -46,9 +46,8 @@ std::optional<Lighting> load_lighting(const std::string& name)
 
 std::optional<std::string> ask_for_lighting_name(const std::string& proposed)
 {
-    const std::optional<std::string> name = name_entry_dialog(proposed, NameKind::Short);
-    const bool replaces = name && std::ranges::count(lighting_names(), *name) > 0;
-    return replaces && message_box_by_key("Replace Lighting", MessageBoxType::NoYes) != 2 ? std::nullopt : name;
+    const auto is_taken = [](const std::string& name) { return std::ranges::count(lighting_names(), name) > 0; };
+    return ask_item_name(proposed, is_taken, "Replace Lighting");
 }
 
 bool save_lighting(const std::string& name, const Lighting& lighting, const NativeBitmap& picture)

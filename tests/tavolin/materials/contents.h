@@ -21,6 +21,8 @@ protected:
         setenv("TAVOLIN_PROGRAM_FOLDER", (top / "program").c_str(), 1);
         setenv("XDG_DATA_HOME", (top / "data").c_str(), 1);
         setenv("XDG_CONFIG_HOME", (top / "config").c_str(), 1);
+        fs::create_directories(top / "config");
+        Write(top / "config" / "user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + (top / "documents").string() + "\"\n");
         GetContentsManager().CloseAll(); // those of tests before
     }
     void TearDown() override

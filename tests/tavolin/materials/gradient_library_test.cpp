@@ -61,6 +61,36 @@ TEST_F(GradientLibrary, ScriptsBringAGradientAsItWasEdited)
     EXPECT_EQ(current_gradation().colours.front(), 0x336699u) << "the painter's own stays";
 }
 
+TEST_F(GradientLibrary, ScriptsThatCaptureLeaveWhatHasTheName)
+{
+    document.reset(new_document(20, 4, L"", 0x00112233, false));
+    set_current_document(document.get());
+    select_rectangle(document.get(), {0, 0, 4, 20}, SelectionMode::Replace);
+    for (int time = 0; time < 2; ++time) {
+        play_text("capture_gradation \"Sky\"");
+        EXPECT_EQ(current_gradation().colours.front(), 0x112233u);
+    }
+    EXPECT_EQ(gradient_names().size(), 2u);
+    ASSERT_TRUE(select_gradation("Sky"));
+    EXPECT_EQ(current_gradation().colours.front(), 0x336699u);
+}
+
+TEST_F(GradientLibrary, ItsItemsStayInTheDocumentsWhenTheShippedOneComesBack)
+{
+    auto* const library = const_cast<ResourceLibrary*>(ResourceLibrary::Find(LibraryKind::Gradients));
+    CreateResFileW(to_wide(top / "other"));
+    ASSERT_TRUE(library->Open(to_wide(top / "other")));
+    GetContentsManager().CloseAll();
+    ASSERT_TRUE(library->OpenLast()) << "the other one";
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(library->OpenDefault());
+        EXPECT_TRUE(gradient_names().empty());
+    }
+    ASSERT_TRUE(library->Use(to_wide(top / "documents" / "Gradients.GRD")));
+    EXPECT_EQ(gradient_names(), std::vector<std::string>{"Sky"});
+    library->OpenLast();
+}
+
 TEST_F(GradientLibrary, KeepsOneThatFollowsTheCurrentColours)
 {
     Gradation following;

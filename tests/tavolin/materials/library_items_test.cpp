@@ -132,3 +132,19 @@ TEST_F(LibraryItems, TellTheCellsOfNozzles)
     ASSERT_TRUE(save_library_item(*library, *saved, "Broken", &cells));
     EXPECT_EQ(load_library_item(*library, "Broken"), nullptr);
 }
+
+TEST_F(LibraryItems, KeepNamesOfAnyScriptWhole)
+{
+    layer* const saved = add_layer({0, 0, 10, 10}, 0x00336699);
+    const auto library = Make(AttrLibrary::pattern_type);
+    std::string longest;
+    for (int letter = 0; letter < 30; ++letter)
+        longest += "\u68EE";
+    std::vector<std::string> names = {longest + "\u5DDD", longest + "\u5C71", "Bl\u00FCte"};
+    for (const std::string& name : names)
+        ASSERT_TRUE(save_library_item(*library, *saved, name));
+    std::ranges::reverse(names); // new ones stand first
+    EXPECT_EQ(library_item_names(*library), names) << "also where they differ in their last letters alone";
+    ASSERT_TRUE(rename_item(*library, names[1], "Short") && rename_item(*library, "Short", longest));
+    EXPECT_EQ(library_item_names(*library)[1], longest);
+}

@@ -79,6 +79,39 @@ TEST_F(LibraryMover, CopiesALookWithAllItsPages)
     EXPECT_EQ(to->ItemNames(), Names{"Dusk"});
 }
 
+// The next change that can be written would take along what failed before.
+TEST_F(LibraryMover, LosesNothingWhileTheDiskIsFull)
+{
+    const fs::path folder = top / "mine", away = top / "away"; // nothing can be written where there is no folder
+    fs::create_directory(folder);
+    second = to_wide(folder / "second");
+    OpenLooks();
+    AddLook(first, 4, "Sunset", {1, 2, 3, 4});
+    AddLook(first, 9, "Noon", {5});
+    AddLook(second, 1, "Sunset", {8, 9});
+    AddLook(second, 5, "Dawn", {7});
+    const Names all = to->ItemNames();
+    fs::rename(folder, away);
+    EXPECT_FALSE(to->Copy(*from, "Sunset"));
+    EXPECT_FALSE(to->Copy(*from, "Noon"));
+    EXPECT_FALSE(to->Delete("Dawn"));
+    EXPECT_FALSE(to->Rename("Dawn", "Dusk"));
+    EXPECT_EQ(to->ItemNames(), all);
+    fs::rename(away, folder);
+    ASSERT_TRUE(to->Copy(*from, "Noon"));
+    EXPECT_EQ(read_resource_bytes(ResourceFileAlreadyOpenW(second), 'BLKC', 2), std::vector<uint8_t>{9});
+    EXPECT_EQ(to->ItemNames(), (Names{"Sunset", "Dawn", "Noon"}));
+}
+
+TEST_F(LibraryMover, RefusesLibrariesOfOtherKinds)
+{
+    OpenLooks();
+    EXPECT_NE(open_mover_library(LibraryKind::Weaves, first), nullptr) << "an empty file may become any";
+    AddLook(first, 4, "Sunset", {1});
+    EXPECT_EQ(open_mover_library(LibraryKind::Weaves, first), nullptr);
+    EXPECT_EQ(from->ItemNames(), Names{"Sunset"}) << "still open";
+}
+
 TEST_F(LibraryMover, ClosesOnlyWhatItOpened)
 {
     OpenLooks();

@@ -5,6 +5,7 @@
 #include "tavolin/base/binding/string_preference.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/pictures/native_picture.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/materials/applied_textures.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/mover_library.h"
@@ -97,6 +98,27 @@ TEST_F(PaperLibrary, GoesOnWithTheLastPaper)
     EXPECT_EQ(get_current_paper().name, "Rough");
     DataBinding::string_preference("current_paper").Set(L"Gone");
     ASSERT_TRUE(select_start_paper()) << "any other one";
+    DataBinding::release_string_preferences();
+}
+
+TEST_F(PaperLibrary, StaysInTheDocumentsWhenAnotherOneTakesItsPlace)
+{
+    using Names = std::vector<std::string>;
+    DataBinding::release_string_preferences();
+    const fs::path other = top / "Other.papers", kept = top / "documents" / "Papers.papers";
+    fs::copy_file(to_path(GetContentsManager().GetFolderPath(FolderKind::User)) / "Papers.papers", other);
+    ASSERT_TRUE(add_paper_to_library(even_paper(50), "Mine", false));
+    CreateResFileW(to_wide(top / "alerts"));
+    int16_t question = 1545; // whether another library may take the place
+    ASSERT_TRUE(put_resource_bytes(OpenResFileW(to_wide(top / "alerts"), kChangeResources), std::vector<uint8_t>(20),
+                                   'ALRT', question, {}, false));
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(open_paper_library(to_wide(other)));
+        EXPECT_EQ(paper_names(), (Names{"Smooth", "Rough"}));
+    }
+    ASSERT_TRUE(open_paper_library(to_wide(kept)));
+    EXPECT_EQ(paper_names(), (Names{"Smooth", "Rough", "Mine"}));
+    CloseResFile(ResourceFileAlreadyOpenW(to_wide(top / "alerts")));
     DataBinding::release_string_preferences();
 }
 
