@@ -20,7 +20,8 @@ int number_or_usual(const std::string& text)
 {
     char* end = nullptr;
     const long number = std::strtol(text.c_str(), &end, 10);
-    return end == text.c_str() ? kUsualSide : int(std::clamp(number, 1L, 10'000L));
+    constexpr long least = 100, most = 10'000; // nobody reads in a slit
+    return end == text.c_str() ? kUsualSide : int(std::clamp(number, least, most));
 }
 
 } // namespace

@@ -23,8 +23,8 @@ public:
 
     void ShowArchive() override
     {
-        if (m_archive)
-            return;
+        if (m_archive) // a page in it asked for updates, and there are some
+            return m_system.RefreshArchive();
         CMessageArchiveDialog archive(m_system);
         m_archive = &archive;
         archive.DoModal();

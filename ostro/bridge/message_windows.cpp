@@ -26,10 +26,8 @@ HWND CMessagingSystem::CreateMessageWindow(std::unique_ptr<CMsgCtrWnd>& slot, co
     if (!m_core)
         return nullptr;
     auto window = std::make_unique<CMsgCtrWnd>(*this, place.parent, place.rect, kind);
-    if (kind == L"Archive") {
-        window->SetCategory(std::exchange(m_archive_type, {}));
-        window->SetMessageIDList(std::exchange(m_archive_ids, {}));
-    }
+    if (kind == L"Archive")
+        ChooseForArchive(*window);
     window->SetPageURL(address);
     window->OnClose([this] {
         if (m_callback)
@@ -39,6 +37,21 @@ HWND CMessagingSystem::CreateMessageWindow(std::unique_ptr<CMsgCtrWnd>& slot, co
         return nullptr;
     slot = std::move(window);
     return slot->GetHwnd();
+}
+
+void CMessagingSystem::ChooseForArchive(CMsgCtrWnd& archive)
+{
+    archive.SetCategory(std::exchange(m_archive_type, {}));
+    archive.SetMessageIDList(std::exchange(m_archive_ids, {}));
+}
+
+void CMessagingSystem::RefreshArchive()
+{
+    if (!m_archive)
+        return;
+    ChooseForArchive(*m_archive);
+    m_archive->SetPageURL(FindPage("msgarchive", L"MsgArchive.htm"));
+    m_archive->ShowPage();
 }
 
 HWND CMessagingSystem::OpenMessageCenter(const RECT& rect, HWND parent)

@@ -83,6 +83,7 @@ public:
     void DestroyMessageWindow();
     void DestroyHtmlWindow();
     void SetArchiveTypeFilter(const std::string& type) { m_archive_type = type; } // of the next archive
+    void RefreshArchive();                                                        // the open one becomes the next
     void SetMessageRotation(bool rotates);
     int OpenResourceCenter(const std::string& parameters, bool force, HWND parent); // -1: there is none
 
@@ -93,6 +94,7 @@ private:
     };
     HWND CreateMessageWindow(std::unique_ptr<CMsgCtrWnd>& slot, const Place& place, const std::wstring& kind,
                              const std::wstring& address);
+    void ChooseForArchive(CMsgCtrWnd& archive);
     std::optional<ExchangeResult> AskServer(HWND parent);
     void ForgetCounts();
 

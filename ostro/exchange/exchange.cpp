@@ -69,8 +69,11 @@ ExchangeResult ExchangeWithServer(const ExchangeOrder& order, const HttpClient& 
 {
     ExchangeResult result;
     const ExchangeMutex mutex;
+    if (!mutex)
+        return result;
+    TemporaryFile::RemoveAbandoned();
     const TemporaryFile file;
-    if (!mutex || file.Path().empty())
+    if (file.Path().empty())
         return result;
     const std::string& address = order.permit.Address();
     HttpClient::Reachability report;

@@ -10,6 +10,9 @@ public:
     ~TemporaryFile();
     TemporaryFile(const TemporaryFile&) = delete;
 
+    // Of programs that were killed. Whoever calls it keeps others from making one meanwhile.
+    static void RemoveAbandoned();
+
     const std::string& Path() const { return m_path; } // empty when none can be made
 
 private:

@@ -11,7 +11,8 @@
 namespace
 {
 
-constexpr int kDeepest = 200; // elements within each other; no message needs more than ten
+constexpr int kDeepest = 200;                // elements within each other; no message needs more than ten
+constexpr uintmax_t kLargestFile = 16 << 20; // bytes; in memory they take up to twenty times as much
 
 // Conditions come from a server, and each question within another one multiplies the time that they take.
 bool is_modest(const std::string& path)
@@ -125,6 +126,10 @@ MsgResult OpenXmlFile(std::unique_ptr<pugi::xml_document>& document, const std::
 
 MsgResult LoadXmlFile(pugi::xml_document& document, const std::wstring& path)
 {
+    std::error_code error;
+    const uintmax_t size = std::filesystem::file_size(to_path(path), error);
+    if (error || size > kLargestFile)
+        return {MsgResult::invalid_xml, {}};
     pugi::xml_document loaded;
     return accept(document, loaded,
                   loaded.load_file(to_path(path).c_str(), pugi::parse_default | pugi::parse_comments));

@@ -95,8 +95,9 @@ std::vector<TrackingActivity> activities(const std::map<std::wstring, CMsgTracki
     for (const auto& [message, info] : messages)
         for (const CMsgTrackingSource& source : info.sources)
             for (const auto& [type, count] : source.counts) {
-                auto place = std::ranges::find_if(list, [&](const TrackingActivity& activity) {
-                    return activity.source == source.name && activity.type == type;
+                const std::pair event(source.name, type);
+                auto place = std::ranges::find(list, event, [](const TrackingActivity& activity) {
+                    return std::pair(activity.source, activity.type);
                 });
                 if (place == list.end())
                     place = list.insert(place, {source.name, type, {}});

@@ -17,6 +17,7 @@ namespace
 
 enum Control : int { kBack = 1073, kForward = 1074 };
 enum Text : uint32_t { kNotReached = 12, kBackText = 86, kForwardText = 87, kComing = 91 };
+constexpr size_t kNewPlace = size_t(-1); // behind the one that shows
 enum State : int { kForwardState = 1, kBackState = 2, kEncrypted = 3 };
 
 bool is_of_the_web(const std::wstring& address)
@@ -32,7 +33,7 @@ SIZE size_or_usual(SIZE page)
 } // namespace
 
 CHeskHTMLBrowser::CHeskHTMLBrowser(CMessagingSystem& system, HWND owner, const std::wstring& address, SIZE page)
-    : CHeskHTMLDialog(system, owner, size_or_usual(page)), m_wanted(address)
+    : CHeskHTMLDialog(system, owner, size_or_usual(page)), m_first(address)
 {
     SetPage(std::make_unique<CHeskPage>(system, *this));
     AddControl(L"Button", WS_TABSTOP, kBack, Service().GetText(kBackText));
@@ -48,62 +49,64 @@ CHeskHTMLBrowser::~CHeskHTMLBrowser() = default;
 bool CHeskHTMLBrowser::OnInitDialog()
 {
     View().ShowHtml(L"<p>" + Service().GetText(kComing) + L"</p>");
-    Open(m_wanted);
-    return is_of_the_web(m_wanted) || m_has_shown;
+    Open(m_first, kNewPlace);
+    return is_of_the_web(m_first) || m_has_shown;
 }
 
 // Pages of the web are fetched before they are shown; a message's own ones lie below its folder.
-void CHeskHTMLBrowser::Open(const std::wstring& address)
+void CHeskHTMLBrowser::Open(const std::wstring& address, size_t place)
 {
-    m_wanted = address;
+    const int question = ++m_question;
     if (!is_of_the_web(address)) {
-        const std::wstring& own = m_system.GetMessageData().Store().GetFolder();
-        const bool is_own = !own.empty() && address.starts_with(own) && address.find(L"/../") == address.npos;
-        Arrived(is_own ? address : std::wstring());
+        Arrived(address, place, IsOwnFile(address) ? address : std::wstring());
         return;
     }
     OnProgressChange(1, 2);
+    View().SetWaiting(true);
     fetch_page(wide_to_utf8(address), Purpose::clicked_page,
-               [this, alive = std::weak_ptr(m_alive)](const std::wstring& file) {
-                   if (!alive.expired())
-                       Arrived(file);
+               [this, address, place, question, alive = std::weak_ptr(m_alive)](const std::wstring& file) {
+                   if (!alive.expired() && question == m_question)
+                       Arrived(address, place, file);
                });
 }
 
-void CHeskHTMLBrowser::Arrived(const std::wstring& file)
+void CHeskHTMLBrowser::Arrived(const std::wstring& address, size_t place, const std::wstring& file)
 {
     OnProgressChange(0, 0);
+    View().SetWaiting(false);
+    const std::wstring before = std::exchange(m_address, address);
     if (file.empty() || !NavigateTo(file)) {
+        m_address = before;
         if (!m_has_shown) // whoever opened the window tells it
             CloseWindow(kCancelled);
         else
             MessageBoxW(GetHwnd(), Service().GetText(kNotReached), ProductName(), MB_OK | MB_ICONWARNING);
         return;
     }
-    OnSetSecureLockIcon(m_wanted.starts_with(L"https://") ? kEncrypted : 0);
-    if (!m_has_shown || m_visited[m_place] != m_wanted) {
-        m_visited.resize(m_has_shown ? m_place + 1 : 0);
-        m_visited.push_back(m_wanted);
+    m_has_shown = true;
+    OnSetSecureLockIcon(address.starts_with(L"https://") ? kEncrypted : 0);
+    if (place < m_visited.size()) {
+        m_place = place;
+    } else if (before != address) {
+        m_visited.resize(std::min(m_place + 1, m_visited.size()));
+        m_visited.push_back(address);
         m_place = m_visited.size() - 1;
     }
-    m_has_shown = true;
     OnCommandStateChange(kBackState, m_place > 0);
     OnCommandStateChange(kForwardState, m_place + 1 < m_visited.size());
 }
 
 void CHeskHTMLBrowser::GoTo(size_t place)
 {
-    if (place >= m_visited.size())
-        return;
-    m_place = place;
-    Open(std::wstring(m_visited[place]));
+    if (place < m_visited.size())
+        Open(m_visited[place], place);
 }
 
 bool CHeskHTMLBrowser::OnBeforeNavigate2(const std::wstring& address)
 {
     if (!is_of_the_web(address))
         return CHeskHTMLDialog::OnBeforeNavigate2(address);
-    Open(address);
+    Open(address, kNewPlace);
     return true;
 }
 

@@ -7,12 +7,14 @@
 #include "ostro/util/utilities.h"
 #include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
+#include "platform/toolbox/paths.h"
 #include "platform/windows/dialogs/dialog_window.h"
 #include "platform/windows/input.h"
 #include "platform/windows/services.h"
 
 #include <algorithm>
 #include <cwchar>
+#include <filesystem>
 
 namespace
 {
@@ -178,7 +180,8 @@ bool CHeskHTMLDialog::NavigateTo(const std::wstring& address)
 {
     const size_t query = std::min(address.find(L'?'), address.size());
     m_query = address.substr(query);
-    return query > 0 && m_view->Navigate(address.substr(0, query));
+    m_wanted = address.substr(0, query);
+    return query > 0 && m_view->Navigate(m_wanted);
 }
 
 void CHeskHTMLDialog::SetPage(std::unique_ptr<CHeskPage> page)
@@ -208,18 +211,50 @@ std::wstring CHeskHTMLDialog::ProductName() const
     return m_system.Core()->GetTokenValue(L"ProductTitle").value_or(std::wstring());
 }
 
+// A page comes from a server: it may open pages of the web, but no other files of this computer.
 bool CHeskHTMLDialog::OnBeforeNavigate2(const std::wstring& address)
 {
     Service().Log(L"In OnBeforeNavigate2 - URL:" + address);
-    return m_page && m_page->OnBeforeNavigate2(address, m_view->Address());
+    if (m_page && m_page->OnBeforeNavigate2(address, Location()))
+        return true;
+    const bool is_file = !PathIsURL(address) || address.starts_with(L"file:");
+    return is_file && address != m_wanted && !IsOwnFile(address);
 }
 
-void CHeskHTMLDialog::OnTitleChange(const std::wstring&) {}
+bool CHeskHTMLDialog::IsOwnFile(const std::wstring& address) const
+{
+    const std::filesystem::path file = to_path(address.substr(0, address.find_first_of(L"?#"))).lexically_normal();
+    WHeskCoreBase& core = *m_system.Core();
+    const std::wstring folders[] = {core.GetDataFolder() + L"HeskUI", m_system.GetMessageData().Store().GetFolder(),
+                                    core.GetWorkflow().GetFolder(), GetPrivateFolder() + L"/Pages"};
+    return std::ranges::any_of(folders, [&](const std::wstring& folder) {
+        const std::string below = to_path(folder).lexically_normal().native() + '/';
+        return !folder.empty() && file.native().starts_with(below);
+    });
+}
+
+void CHeskHTMLDialog::OnNavigateComplete2(const std::wstring& address)
+{
+    Service().Log(L"In OnNavigateComplete2 - URL:" + address);
+}
+
+void CHeskHTMLDialog::OnTitleChange(const std::wstring& title)
+{
+    if (!title.empty())
+        SetTitle(title);
+}
+
+void WDIMsgUXDlg::OnTitleChange(const std::wstring&)
+{
+    SetTitle(ProductName());
+}
 
 void CHeskHTMLDialog::ReadPageData(const std::wstring& element)
 {
     if (m_view->HasElement(element))
         m_page_data = parse_page_data(m_view->InnerText(element));
+    else
+        Service().Log(L"GetElementById (2) - Failed to get the element: hesk_data");
 }
 
 std::wstring CHeskHTMLDialog::GetOptionKeyPath() const
@@ -247,7 +282,7 @@ void CHeskHTMLDialog::OnShowContextMenu(HWND field, const std::wstring& link, PO
     if (field)
         open_text_menu(Service(), field, where);
     else if (IsContextMenuEnabled())
-        open_page_menu(Service(), *m_view, link, where);
+        open_page_menu(Service(), link, where, [this] { Refresh(); });
 }
 
 bool CHeskHTMLDialog::GetIFrameElement() const
@@ -267,26 +302,32 @@ std::wstring CHeskHTMLDialog::PageDatum(const std::wstring& name) const
 
 void CHeskHTMLDialog::OnDocumentComplete(const std::wstring& address)
 {
-    Service().Log(L"OnDocumentComplete is called for URL:" + address);
+    OnNavigateComplete2(address);
     ReadPageData(L"hesk_data");
+    Service().Log(L"OnDocumentComplete is called for URL:" + address);
     if (address != L"about:blank")
         AdjustWizardSize();
 }
 
 void CHeskHTMLDialog::OnFrameComplete(const std::wstring& frame, const std::wstring& address)
 {
-    Service().Log(L"OnDocumentComplete is called for URL:" + address);
+    OnNavigateComplete2(address);
     ReadPageData(frame + L"/hesk_data");
+    Service().Log(L"OnDocumentComplete is called for URL:" + address);
     AdjustWizardSize();
 }
 
 bool CHeskHTMLDialog::AdjustWizardSize()
 {
+    enum Stage { kNotNamed, kNoNumbers, kResized };
+    const std::wstring wanted = PageDatum(L"PageDimension");
     SIZE size{};
-    if (std::swscanf(PageDatum(L"PageDimension").c_str(), L"%d,%d", &size.cx, &size.cy) != 2)
-        return false;
-    ResizeAndCenter(size);
-    return true;
+    const bool has_size = std::swscanf(wanted.c_str(), L"%d,%d", &size.cx, &size.cy) == 2;
+    if (has_size)
+        ResizeAndCenter(size);
+    const Stage stage = has_size ? kResized : wanted.empty() ? kNotNamed : kNoNumbers;
+    Service().Log(L"AdjustWizardSize - called : " + std::to_wstring(stage));
+    return has_size;
 }
 
 void CHeskHTMLDialog::ResizeAndCenter(SIZE client, bool resizable)

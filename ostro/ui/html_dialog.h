@@ -48,7 +48,8 @@ public:
     // For fields of a page, which name it as their "onclick", and for the service itself.
     void DefineFunction(const std::wstring& name, std::function<std::wstring(const std::wstring& argument)> function);
 
-    bool NavigateTo(const std::wstring& address); // a file, with a query if need be
+    bool NavigateTo(const std::wstring& address);                       // a file, with a query if need be
+    virtual std::wstring Location() const { return m_view->Address(); } // where the page came from
     const std::wstring& Query() const { return m_query; }
     bool GetIFrameElement() const; // whether the page has a frame for what it is about: "Content"
     WebView& View() { return *m_view; }
@@ -57,18 +58,21 @@ public:
 protected:
     virtual bool OnInitDialog() = 0;                             // shows the first page; false: there is none
     virtual bool OnBeforeNavigate2(const std::wstring& address); // true: taken
+    virtual void OnNavigateComplete2(const std::wstring& address);
     virtual void OnDocumentComplete(const std::wstring& address);
     virtual void OnFrameComplete(const std::wstring& frame, const std::wstring& address); // inside the page, before it
-    virtual void OnTitleChange(const std::wstring& title);
-    virtual void OnOK() {} // Return, while nothing on the page has the focus
+    virtual void OnTitleChange(const std::wstring& title); // the window is called like its page
+    virtual void OnOK() {}                                 // Return, while nothing on the page has the focus
     virtual void OnCancel() { CloseWindow(kCancelled); }
     virtual void OnCommand(int /*control*/) {}
     virtual void LayoutControl(SIZE client);
     virtual void Paint(HDC, const RECT& /*client*/) {}
+    virtual void Refresh() { m_view->Refresh(); }
     virtual bool AdjustWizardSize(); // as the page wants it; false: it doesn't say
 
     void SetPage(std::unique_ptr<CHeskPage> page);
-    void SetTitle(std::wstring title); // on one line
+    void SetTitle(std::wstring title);                 // on one line
+    bool IsOwnFile(const std::wstring& address) const; // of the service or its messages
     // In pixels of an ordinary display, and no larger than the screen.
     void ResizeAndCenter(SIZE client, bool resizable = false);
     HWND AddControl(const wchar_t* class_name, uint32_t style, int id, const std::wstring& text = {});
@@ -96,8 +100,18 @@ private:
     std::unique_ptr<CHeskPage> m_page;
     std::map<std::wstring, std::function<std::wstring(const std::wstring&)>> m_functions;
     std::map<std::wstring, std::wstring> m_page_data;
-    std::wstring m_query;
+    std::wstring m_wanted, m_query; // of the last page that the program itself opened
     bool m_modeless = false;
+};
+
+// Dialogs about messages and updates bear the product's name, whatever their pages are called.
+class WDIMsgUXDlg : public CHeskHTMLDialog
+{
+public:
+    using CHeskHTMLDialog::CHeskHTMLDialog;
+
+protected:
+    void OnTitleChange(const std::wstring& title) override;
 };
 
 // "A : 1 B : 2": names may hold blanks, values may not.

@@ -16,7 +16,7 @@ constexpr const wchar_t* kUpdatesBox = L"autoupdateschbx";
 
 } // namespace
 
-COptInOutDlg::COptInOutDlg(CMessagingSystem& system, HWND owner) : CHeskHTMLDialog(system, owner, SIZE{650, 136})
+COptInOutDlg::COptInOutDlg(CMessagingSystem& system, HWND owner) : WDIMsgUXDlg(system, owner, SIZE{650, 136})
 {
     SetPage(std::make_unique<CHeskOptInOutPage>(system, *this));
     DefineFunction(L"proceed", [this](const std::wstring&) {
@@ -57,18 +57,22 @@ void show_opt_in_dialog(CMessagingSystem& system, HWND owner)
 }
 
 CPushMsgDlg::CPushMsgDlg(CMessagingSystem& system, HWND owner, PushMessage message)
-    : CHeskHTMLDialog(system, owner, SIZE{message.size.cx, message.size.cy + 70}),
+    : WDIMsgUXDlg(system, owner, SIZE{message.size.cx, message.size.cy + 70}),
       m_message(std::move(message)),
       m_script(system, *this)
 {
     SetPage(std::make_unique<CHeskMessagePage>(system, *this, L"Push"));
-    if (!m_message.title.empty())
-        SetTitle(m_message.title);
+    OnTitleChange({});
     DefineFunction(L"hideForGood", [this](const std::wstring&) {
         m_system.SetDoNotDisplay(m_message.id);
         CloseWindow(kProceeded);
         return std::wstring();
     });
+}
+
+void CPushMsgDlg::OnTitleChange(const std::wstring&)
+{
+    SetTitle(m_message.title.empty() ? ProductName() : m_message.title);
 }
 
 bool CPushMsgDlg::OnInitDialog()
@@ -121,7 +125,7 @@ bool CPushMsgDlg::OnBeforeNavigate2(const std::wstring& address)
 }
 
 CCheckForUpdatesDlg::CCheckForUpdatesDlg(CMessagingSystem& system, HWND owner)
-    : CHeskHTMLDialog(system, owner, SIZE{400, 165})
+    : WDIMsgUXDlg(system, owner, SIZE{400, 165})
 {
     SetPage(std::make_unique<CHeskPage>(system, *this));
 }
@@ -138,7 +142,7 @@ bool CCheckForUpdatesDlg::OnInitDialog()
     return NavigateTo(m_system.FindPage("checkforupdates", L"CheckForUpdates.htm"));
 }
 
-CNoUpdatesDlg::CNoUpdatesDlg(CMessagingSystem& system, HWND owner) : CHeskHTMLDialog(system, owner, SIZE{485, 165})
+CNoUpdatesDlg::CNoUpdatesDlg(CMessagingSystem& system, HWND owner) : WDIMsgUXDlg(system, owner, SIZE{485, 165})
 {
     SetPage(std::make_unique<CHeskPage>(system, *this));
 }

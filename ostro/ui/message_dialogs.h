@@ -10,7 +10,7 @@
 
 // The painter chooses whether there are messages and updates. The page is always the program's own: a server may not
 // ask for this in words of its own.
-class COptInOutDlg : public CHeskHTMLDialog
+class COptInOutDlg : public WDIMsgUXDlg
 {
 public:
     COptInOutDlg(CMessagingSystem& system, HWND owner);
@@ -26,7 +26,7 @@ private:
 void show_opt_in_dialog(CMessagingSystem& system, HWND owner); // unless the program has its own
 
 // A message that comes by itself: in the middle until it is closed, or in a corner for a while.
-class CPushMsgDlg : public CHeskHTMLDialog
+class CPushMsgDlg : public WDIMsgUXDlg
 {
 public:
     CPushMsgDlg(CMessagingSystem& system, HWND owner, PushMessage message);
@@ -35,6 +35,7 @@ public:
 
 protected:
     bool OnInitDialog() override;
+    void OnTitleChange(const std::wstring& title) override; // the message's own
     void OnDocumentComplete(const std::wstring& address) override;
     bool OnBeforeNavigate2(const std::wstring& address) override;
     void OnOK() override { CloseWindow(kProceeded); }
@@ -50,7 +51,7 @@ private:
 };
 
 // Stands there while the server is asked, and ends by itself.
-class CCheckForUpdatesDlg : public CHeskHTMLDialog
+class CCheckForUpdatesDlg : public WDIMsgUXDlg
 {
 public:
     CCheckForUpdatesDlg(CMessagingSystem& system, HWND owner);
@@ -62,7 +63,7 @@ private:
     UiTimer m_timer;
 };
 
-class CNoUpdatesDlg : public CHeskHTMLDialog
+class CNoUpdatesDlg : public WDIMsgUXDlg
 {
 public:
     CNoUpdatesDlg(CMessagingSystem& system, HWND owner);
@@ -80,12 +81,13 @@ public:
 
     void SetCategory(const std::string& category) { m_category = category; }
     void SetMessageIDList(const std::string& ids) { m_ids = ids; }
-    void SetPageURL(const std::wstring& address); // before it is created
+    void SetPageURL(const std::wstring& address); // shows with ShowPage
+    bool ShowPage() { return NavigateTo(m_address); }
     void OnClose(std::function<void()> tell) { m_close = std::move(tell); }
     void CloseWindow(int result) override;
 
 protected:
-    bool OnInitDialog() override { return NavigateTo(m_address); }
+    bool OnInitDialog() override { return ShowPage(); }
     void OnDocumentComplete(const std::wstring& address) override;
     bool OnBeforeNavigate2(const std::wstring& address) override;
 

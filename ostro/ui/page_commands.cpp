@@ -241,7 +241,7 @@ void CHeskPage::StartDownload(const CHeskCommand& command)
     // What a message shows stands inside another page.
     std::wstring path = m_dialog.CallScriptFunction(L"GetCurrentMsgSource", {}).value_or(L"");
     if (path.empty())
-        path = command.location;
+        path = command.location.empty() ? m_dialog.Location() : command.location;
     if (starts_with_word(path, L"file://"))
         path = unescaped(path.substr(7));
     const size_t name = path.rfind(L'/') + 1;

@@ -5,7 +5,6 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
-#include "platform/windows/webview.h"
 #include "platform/windows/window.h"
 
 #include <span>
@@ -73,7 +72,8 @@ void open_text_menu(const WHeskMFCUI& texts, HWND field, POINT where)
     }
 }
 
-void open_page_menu(const WHeskMFCUI& texts, WebView& page, const std::wstring& link, POINT where)
+void open_page_menu(const WHeskMFCUI& texts, const std::wstring& link, POINT where,
+                    const std::function<void()>& refresh)
 {
     const bool is_of_the_web = link.starts_with(L"https://") || link.starts_with(L"http://");
     const Choice choices[] = {{kCopyLink, is_of_the_web}, {kLine}, {kRefresh}};
@@ -81,5 +81,5 @@ void open_page_menu(const WHeskMFCUI& texts, WebView& page, const std::wstring& 
     if (chosen == kCopyLink)
         set_clipboard_text(link);
     else if (chosen == kRefresh)
-        page.Refresh();
+        refresh();
 }

@@ -86,7 +86,7 @@ std::string CResourceCenterData::ToXML() const
 }
 
 CResourceCenterWnd::CResourceCenterWnd(CMessagingSystem& system, HWND owner, SIZE page, const CResourceCenterData& data)
-    : CHeskHTMLDialog(system, owner, SIZE{page.cx > 0 ? page.cx : 770, page.cy > 0 ? page.cy : 650}),
+    : WDIMsgUXDlg(system, owner, SIZE{page.cx > 0 ? page.cx : 770, page.cy > 0 ? page.cy : 650}),
       m_script(system, *this)
 {
     SetPage(std::make_unique<CResourceCenterPage>(system, *this));

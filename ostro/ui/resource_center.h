@@ -22,7 +22,7 @@ private:
 };
 
 // A large window without a title, which a page moves by itself.
-class CResourceCenterWnd : public CHeskHTMLDialog
+class CResourceCenterWnd : public WDIMsgUXDlg
 {
 public:
     CResourceCenterWnd(CMessagingSystem& system, HWND owner, SIZE page, const CResourceCenterData& data);

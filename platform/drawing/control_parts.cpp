@@ -80,7 +80,7 @@ void draw_glyph_label(Graphics& graphics, const RECT& rect, const RECT& box, con
     const int left = box.right + theme::scaled(theme::padding);
     const RECT place{left, rect.top, rect.right, rect.bottom};
     draw_label(graphics, frect(place), title, ink(state), Align::Near);
-    if (state.focused) {
+    if (state.focused && !title.empty()) {
         const int width = std::min<int>(graphics.MeasureString(title, 0, true).cx, place.right - place.left);
         draw_focus_ring(graphics, {left - 3, rect.top, left + width + 3, rect.bottom});
     }

@@ -27,13 +27,14 @@ public:
     std::function<void(const std::wstring& address)> document_complete;
     std::function<void(const std::wstring& frame, const std::wstring& address)> frame_complete; // before the page is
     std::function<void(const std::wstring& title)> title_changed;
-    // For the right mouse button: in a text field, or (null) on the page, perhaps on a link.
+    // For the right mouse button and the key for menus: in a text field, or (null) on the page, perhaps on a link.
     std::function<void(HWND field, const std::wstring& link, POINT screen)> context_menu;
 
     bool Navigate(const std::wstring& address); // a path or an address; false when the page cannot be read
     void ShowHtml(const std::wstring& html, const std::wstring& folder = {});
     void Refresh();
     void SetLook(int text_percent, bool shows_pictures);
+    void SetWaiting(bool waiting); // for another page: the pointer says so, and this one takes no clicks and keys
     const std::wstring& Address() const;
 
     bool HasElement(const std::wstring& name) const;

@@ -225,12 +225,22 @@ TEST_F(ServiceWindows, MessagesAreShownAndCounted)
     EXPECT_TRUE(system->HasTrackedActivity("2", L"Center", L"Click"));
     EXPECT_EQ(ReadString(HKEY_CURRENT_USER, L"Maker\\ZRB\\ServerData", L"seen"), L"2");
 
+    const std::wstring shown_page = center.View().Address();
+    center.View().Navigate(L"/etc/passwd");
+    center.View().Navigate(L"file:///etc/passwd");
+    center.View().Navigate(system->GetMessageData().Store().GetFolder() + L"/../../x.htm");
+    EXPECT_EQ(center.View().Address(), shown_page) << "a message opens no other files of this computer";
+
     center.View().ShowHtml(L"<h3 id='msg_title'></h3><iframe name='Content'></iframe>");
     EXPECT_NE(text(L"Content").find(L"Neue Farben: Öl"), std::wstring::npos) << "a page may have a frame for it";
 
     int shown = 0;
-    Meanwhile([&](HWND) {
+    Meanwhile([&](HWND window) {
         ++shown;
+        const HWND page = GetWindow(window, GW_CHILD);
+        system->SetArchiveTypeFilter("Update");
+        system->RefreshArchive();
+        EXPECT_TRUE(IsWindow(page)) << "it stays the window that asked";
         CloseArchive();
     });
     ShowArchive();

@@ -89,7 +89,7 @@ TEST_F(WebViews, FieldsAreFilledReadAndHeard)
 TEST(PageParser, TakesWhatPeopleWrite)
 {
     for (const wchar_t* html :
-         {L"", L"<", L"<p", L"<a href=", L"<a href=\"x", L"</b></p>", L"<!-- x", L"<p>a<p>b</div>&#;&#x110000;"})
+         {L"", L"<", L"<p", L"<a href=", L"<a href=\"x", L"</b></p>", L"</><b>", L"<!-- x", L"<p>a<p>b</div>&#;&#x110000;"})
         EXPECT_NO_THROW(lay_out_page(*parse_page(html), 100, [](const std::wstring&) { return nullptr; })) << html;
     std::wstring deep;
     for (int i = 0; i < 100'000; ++i)
@@ -191,12 +191,37 @@ TEST_F(WebViews, TellWhereTheRightButtonIsPressed)
     view->context_menu = [&](HWND field, const std::wstring& link, POINT) {
         opened.push_back(field ? GetWindowText(field) : link);
     };
-    view->ShowHtml(L"<a href='https://example.org/'>link</a><p><input type=text value=words>");
-    const HWND field = GetWindow(view->Window(), GW_CHILD);
+    view->ShowHtml(L"<a href='https://example.org/'>link</a><p><input type=text value=words><input type=checkbox>");
+    const HWND box = GetWindow(view->Window(), GW_CHILD), field = GetWindow(box, GW_HWNDNEXT); // the last comes first
     SendMessage(field, WM_RBUTTONUP, 0, 0);
     SendMessage(view->Window(), WM_RBUTTONUP, 0, LPARAM(pack_words(16, 18)));
     SendMessage(view->Window(), WM_RBUTTONUP, 0, LPARAM(pack_words(390, 290)));
-    EXPECT_EQ(opened, (std::vector<std::wstring>{L"words", L"https://example.org/", L""}));
+    SendMessage(box, WM_RBUTTONUP, 0, 0); // no text: the page's menu
+    SetFocus(view->Window());
+    ASSERT_TRUE(view->FocusNext(false));
+    SendMessage(view->Window(), WM_KEYDOWN, VK_APPS, 0);
+    view->SetWaiting(true);
+    SendMessage(view->Window(), WM_RBUTTONUP, 0, 0);
+    EXPECT_EQ(opened,
+              (std::vector<std::wstring>{L"words", L"https://example.org/", L"", L"", L"https://example.org/"}));
     SendMessage(field, WM_CHAR, 's', 0);
     EXPECT_EQ(GetWindowText(field), L"swords") << "it is a field like any other";
+}
+
+TEST_F(WebViews, NameNoPicturesWithoutEnd)
+{
+    int complete = 0;
+    view->document_complete = [&](const std::wstring&) { ++complete; };
+    view->ShowHtml(L"<img src='/dev/zero' alt='zero'><img src='file:///proc/kmsg'><img src='/'>");
+    EXPECT_EQ(complete, 1);
+}
+
+TEST_F(WebViews, MayReplaceTheButtonThatIsPressed)
+{
+    view->ShowHtml(L"<div id='all'><button onclick='change'>x</button><input type='checkbox' onclick='change'></div>");
+    view->DefineFunction(L"change", [&](const std::wstring&) { view->SetInnerHTML(L"all", L"<button>new</button>"); });
+    SetFocus(GetWindow(view->Window(), GW_CHILD));
+    screen.TypeKey(VK_SPACE, L" ");
+    screen.RunUntilIdle();
+    EXPECT_EQ(view->InnerText(L"all"), L"new");
 }

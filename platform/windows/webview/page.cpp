@@ -119,10 +119,10 @@ private:
         while (!tag.empty() && is_blank(tag.back()))
             tag.pop_back();
         rest.remove_prefix(std::min(end + 1, rest.size()));
-        PageNode* node = open;
-        while (node && node->tag != tag)
+        const PageNode* node = open;
+        while (node->parent && node->tag != tag)
             node = node->parent;
-        for (; node && open != node->parent; --depth)
+        for (; node->parent && open != node->parent; --depth) // the root stays open
             open = open->parent;
     }
 

@@ -36,6 +36,13 @@ bool is_block(const PageNode& node)
     return std::any_of(std::begin(tags), std::end(tags), [&node](const wchar_t* tag) { return node.Is(tag); });
 }
 
+// An "a" that leads nowhere is a text like any other.
+const PageNode* link_around(const PageNode& node)
+{
+    const PageNode* const link = node.Around(L"a");
+    return link && link->attributes.contains(L"href") ? link : nullptr;
+}
+
 int number(const std::wstring& text, int otherwise)
 {
     const long value = std::wcstol(text.c_str(), nullptr, 10);
@@ -91,7 +98,7 @@ private:
             style.font.weight = 700;
         if (node.Is(L"i") || node.Is(L"em"))
             style.font.italic = true;
-        if (node.Is(L"a") || node.Is(L"u"))
+        if ((node.Is(L"a") && link_around(node)) || node.Is(L"u"))
             style.font.underline = true;
         if (node.Is(L"small"))
             style.font.size *= 0.85f;
@@ -167,7 +174,7 @@ private:
                 ++end;
             const std::wstring word = text.substr(i, end - i);
             const int word_width = measure_text(word, style.font).cx;
-            Place({PageItem::Kind::Text, {0, 0, word_width, height}, word, style.font, &node, node.Around(L"a")});
+            Place({PageItem::Kind::Text, {0, 0, word_width, height}, word, style.font, &node, link_around(node)});
             i = end;
         }
     }
@@ -241,7 +248,7 @@ private:
         }
         const int wide = theme::scaled(number(node.Attribute(L"width"), picture->Width()));
         const int high = theme::scaled(number(node.Attribute(L"height"), picture->Height()));
-        PageItem item{PageItem::Kind::Picture, {0, 0, wide, high}, {}, {}, &node, node.Around(L"a")};
+        PageItem item{PageItem::Kind::Picture, {0, 0, wide, high}, {}, {}, &node, link_around(node)};
         item.picture = picture;
         Place(std::move(item));
     }

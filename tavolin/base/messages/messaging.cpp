@@ -6,6 +6,7 @@
 #include "tavolin/base/content/resource_folders.h"
 #include "tavolin/base/texts/language.h"
 #include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/upcalls/interface_state.h"
 
 namespace
 {
@@ -43,6 +44,7 @@ bool start_messaging()
     info.resource_library_name = resource_root().substr(info.application_folder.size()) + L"ATHeskNLR.dll";
     info.product_id = L"AP01";
     info.second_product_id = L"AT01";
+    const ModalMenuBar menus; // grey, when a message comes at once
     bridge() = OstroCreateBridge();
     if (bridge() && bridge()->Init(info) != 0)
         bridge().reset();

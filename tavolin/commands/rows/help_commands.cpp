@@ -2,6 +2,7 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tavolin/upcalls/help_pages.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tavolin/welcome/welcome_book.h"
 
 namespace
@@ -17,6 +18,7 @@ void show_about_page()
 
 void check_for_updates()
 {
+    const ModalMenuBar menus; // grey, while its windows wait
     if (Mivex::Ostro::IBridge* const bridge = messaging_bridge())
         bridge->CheckForUpdates();
 }
