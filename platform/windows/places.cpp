@@ -261,9 +261,12 @@ bool SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, 
     if (position.flags & SWP_HIDEWINDOW && live_window(window))
         leave_hidden_window(*window);
     const bool may_activate = !(position.flags & (SWP_NOACTIVATE | SWP_HIDEWINDOW | SWP_NOZORDER));
-    if (may_activate && live_window(window) && window->TopLevel() && window->Visible() &&
-        !(window->extended_style & WS_EX_NOACTIVATE))
+    if (!may_activate || !live_window(window) || !window->Visible() || window->extended_style & WS_EX_NOACTIVATE)
+        return true;
+    if (window->TopLevel())
         activate_window(window, WA_ACTIVE);
+    else if (document_of(*window) == window)
+        activate_document(*window);
     return true;
 }
 

@@ -27,9 +27,9 @@ int scaled(int pixels)
     return theme::scaled(pixels);
 }
 
-int width_of(const std::shared_ptr<const NativeBitmap>& picture)
+int width_of(const std::shared_ptr<const NativeBitmap>& picture, bool fits = false)
 {
-    return picture ? scaled(picture->Width()) : 0;
+    return !picture ? 0 : fits ? picture->Width() : scaled(picture->Width());
 }
 
 // The open list. It has as many columns as the screen's height asks for; where they are wider than the screen, it shows
@@ -110,7 +110,7 @@ private:
         for (const CellInfo& cell : cells) {
             text = std::max(text, int(measure_text(cell.label, Font()).cx));
             picture_width = std::max(picture_width, width_of(cell.picture));
-            sample_width = std::max(sample_width, width_of(cell.sample));
+            sample_width = std::max(sample_width, width_of(cell.sample, cell.sample_fits));
         }
         cell_height = scaled(picture_width ? picture_row : text_row);
         only_pictures = text == 0;
@@ -203,12 +203,15 @@ private:
                             chosen ? theme::accent_text : theme::text,
                             {Align::Near, Align::Centre, false, true, false});
         if (cell.sample && sample_width)
-            DrawPicture(graphics, *cell.sample, float(place.right - sample_width - scaled(gap) / 2), place);
+            DrawPicture(graphics, *cell.sample, float(place.right - sample_width - scaled(gap) / 2), place,
+                        cell.sample_fits);
     }
 
-    static void DrawPicture(Graphics& graphics, const NativeBitmap& picture, float left, const RECT& cell)
+    static void DrawPicture(Graphics& graphics, const NativeBitmap& picture, float left, const RECT& cell,
+                            bool fits = false)
     {
-        const auto width = float(scaled(picture.Width())), height = float(scaled(picture.Height()));
+        const auto width = float(fits ? picture.Width() : scaled(picture.Width()));
+        const auto height = float(fits ? picture.Height() : scaled(picture.Height()));
         graphics.DrawBitmap(picture,
                             {left, float(cell.top) + (float(cell.bottom - cell.top) - height) / 2, width, height},
                             {0, 0, float(picture.Width()), float(picture.Height())});

@@ -12,6 +12,7 @@ struct CellInfo {
     std::wstring label;
     std::shared_ptr<const NativeBitmap> picture;
     std::shared_ptr<const NativeBitmap> sample;
+    bool sample_fits = false; // drawn in the pixels of this screen; other pictures grow with the interface
 };
 
 // Whose cells they are, for the order that the painter gives them: "papers" of a library. Without a kind they stay as

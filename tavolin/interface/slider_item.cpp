@@ -59,6 +59,8 @@ void SliderItem::Click(const EventRecord& event)
         return;
     }
     const RECT track = Track();
+    if (event.where.v < track.top)
+        return;                          // its name
     const int margin = theme::scaled(6); // half the knob
     const float length = float(std::max(1, track.right - track.left - 2 * margin));
     Point mouse = event.where;

@@ -236,6 +236,7 @@ protected:
         for (const TNxFont* const font : font_menu()) {
             cells.push_back(NameOf(*font));
             cells.back().sample = font_sample(*font);
+            cells.back().sample_fits = true;
         }
         if (text_fonts().size() > font_menu().size()) {
             CellInfo others;

@@ -336,6 +336,10 @@ TEST_F(Windows, DocumentsAreActivatedAndMaximisedTogether)
     screen.RunUntilIdle();
     EXPECT_EQ(HWND(SendMessage(client, WM_MDIGETACTIVE, 0, 0)), first) << "a press activates the document";
 
+    BringWindowToTop(second);
+    EXPECT_EQ(HWND(SendMessage(client, WM_MDIGETACTIVE, 0, 0)), second) << "so does coming to the front";
+    BringWindowToTop(first);
+
     SendMessage(client, WM_MDIMAXIMIZE, WPARAM(first), 0);
     RECT place;
     GetWindowRect(first, &place);

@@ -182,8 +182,7 @@ protected:
         const RECT area = PicturePlace();
         const int width = area.right - area.left, height = area.bottom - area.top;
         if (preview.picture)
-            context->DrawBitmap(*preview.picture, float(area.left + (width - preview.picture->Width()) / 2),
-                                float(area.top + (height - preview.picture->Height()) / 2));
+            DrawPreview(*context, area);
         else
             context->DrawString(L"No preview", {float(area.left), float(area.top), float(width), float(height)},
                                 theme::disabled_text, {Align::Centre, Align::Centre, false, false, false});
@@ -197,6 +196,20 @@ private:
     static constexpr int name_label_id = 50, type_label_id = 51;
 
     HWND Item(int id) const { return GetDlgItem(window, id); }
+
+    // The small pictures that files keep grow with the interface, as far as there is room.
+    void DrawPreview(Graphics& graphics, const RECT& area) const
+    {
+        const NativeBitmap& picture = *preview.picture;
+        const FRect all = {0, 0, float(picture.Width()), float(picture.Height())};
+        const float width = float(area.right - area.left), height = float(area.bottom - area.top);
+        const float enlarged = float(theme::scaled(picture.Width())) / all.width;
+        const float factor = std::max(1.0f, std::min({enlarged, width / all.width, height / all.height}));
+        const FRect place = {std::round(float(area.left) + (width - all.width * factor) / 2),
+                             std::round(float(area.top) + (height - all.height * factor) / 2), all.width * factor,
+                             all.height * factor};
+        graphics.DrawBitmap(picture, place, all);
+    }
 
     // Of the preview; the text stands below.
     RECT PicturePlace() const
