@@ -63,6 +63,9 @@ void when_told_to_end(void (*end)());
 // The machine goes to sleep: the window hears it first (WM_POWERBROADCAST), and has some seconds for its answer.
 void tell_window_of_sleep(HWND window);
 
+// The user logs out: the window is asked (WM_QUERYENDSESSION) and may answer 0, which keeps the user logged in.
+void ask_window_before_logout(HWND window);
+
 // Opens a file, folder or address with the desktop's program for it. Above 32: done.
 intptr_t ShellExecuteW(HWND owner, const wchar_t* verb, const std::wstring& file, const wchar_t* arguments,
                        const wchar_t* folder, int show);

@@ -116,6 +116,7 @@ int run_program(int count, char** arguments)
     when_told_to_end(abort_program);
     when_program_fails(rescue_documents);
     tell_window_of_sleep(windows.main);
+    ask_window_before_logout(windows.main);
     const bool quit = run_until_quit();
     close_classic_palettes();
     if (windows.main)
