@@ -1,11 +1,13 @@
 #include "tavolin/effects/effect_run.h"
 
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_target.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 
 #include "nxcore/strings/wide_string.h"
@@ -61,6 +63,10 @@ bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarg
     }
     if (!work_on(target, name, work))
         return false;
+    if (!is_script_playing() && !target.HoldsPaint()) {
+        message_box_by_key("Nothing Painted");
+        return false;
+    }
     change.Redraw(target.TakeChange());
     change.Finish();
     return true;

@@ -41,7 +41,7 @@ void for_each_part(std::span<uint32_t> pixels, const Use& use)
 // Texts and the like become pixels; a script does not ask.
 bool has_pixels(cruiser* object)
 {
-    if (object->type == CruiserType::Group)
+    if (refuse_group(*object))
         return false;
     return is_script_playing() ? commit_dynamic_layer(object) : confirm_commit_dynamic_layer(object);
 }
@@ -217,6 +217,22 @@ void EffectTarget::WritePart(int v, int h, std::span<uint32_t> pixels) const
         break;
     }
     }
+}
+
+bool EffectTarget::HoldsPaint() const
+{
+    if (m_plane != Plane::Layer)
+        return true;
+    std::vector<uint32_t> pixels(size_t(rect_width(m_area)));
+    std::vector<uint8_t> unselected(pixels.size());
+    for (int v = m_area.top; v < m_area.bottom; ++v) {
+        m_pixels->pixels->pb_get(v, m_area.left, int(pixels.size()), pixels.data());
+        ReadUnselected(v, m_area.left, unselected);
+        if (!std::ranges::equal(pixels, unselected,
+                                [](uint32_t pixel, uint8_t kept) { return pixel >> 24 == 255 || kept == 255; }))
+            return true;
+    }
+    return false;
 }
 
 bool EffectTarget::PrepareUndo(int16_t name_id) const

@@ -25,6 +25,8 @@ public:
     Point Origin() const; // of these places in the document
     bool HasColours() const { return m_plane == Plane::Canvas || m_plane == Plane::Layer; } // else values, as greys
 
+    bool HoldsPaint() const; // false: a layer that is clear here, as far as it is selected
+
     bool HasTransparency() const { return m_plane == Plane::Layer; }
     bool IsPattern() const;
 

@@ -61,23 +61,6 @@ layer* image_of_pixels(layer& object)
     return made;
 }
 
-// A hidden group may hold what is shown, and one that is shown only what is hidden.
-bool shows_something(const cruiser& item)
-{
-    return item.type == CruiserType::Group
-               ? std::ranges::any_of(list_members<cruiser>(static_cast<const cruiser_group&>(item).members),
-                                     shows_something)
-               : !item.IsHidden();
-}
-
-// What is hidden altogether keeps its paint.
-layer* image_of_drawing(canvas& document, cruiser& object)
-{
-    const ShownItem shown(object, !shows_something(object));
-    cruiser* const items[] = {&object};
-    return flatten_to_layer(document, items, OwnMask::LeftOut);
-}
-
 // Letters go on being laid over others as they were. With a shadow both become one layer, which can do so only when
 // they have the same method.
 layer* image_of_text(canvas& document, text_cruiser& object)
@@ -161,6 +144,13 @@ bool convert_command(const ScriptCall& call)
 const ScriptCommands commands = {convert_command};
 
 } // namespace
+
+layer* image_of_drawing(canvas& document, cruiser& object)
+{
+    const ShownItem shown(object, !shows_something(object));
+    cruiser* const items[] = {&object};
+    return flatten_to_layer(document, items, OwnMask::LeftOut);
+}
 
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
 {

@@ -3,6 +3,7 @@
 #include "tavolin/document/owned_cruiser.h"
 
 struct canvas;
+struct layer;
 
 // Turning layers of other kinds into image layers that look the same.
 
@@ -13,6 +14,10 @@ void put_in_place_of(canvas& document, cruiser& old, cruiser& made);
 // The same for what looks like the old one: it also gets its mask, its link, and whether it is hidden or locked. Groups
 // have no masks of their own: all their members get it. False: no memory, and the old one stays.
 bool replace_with_image(canvas& document, cruiser& old, owned_cruiser<cruiser> made);
+
+// How an item looks without its own mask, as a layer that is in no list yet; what is hidden altogether is drawn as if
+// it were shown. Null: no memory.
+layer* image_of_drawing(canvas& document, cruiser& object);
 
 // Groups, shapes, texts, plug-in layers, wet ones and those that show a placed or transformed source. Image layers of
 // their own stay as they are. Tells the user when it fails.

@@ -2,6 +2,7 @@
 
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -19,6 +20,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/layers/shown_item.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
@@ -231,8 +233,12 @@ bool collapse_layers()
     if (!document || !document->current_layer)
         return false;
     std::vector<cruiser*> rows = selected_layer_rows(*document);
-    std::erase_if(rows, [](const cruiser* row) { return row->IsHidden(); }); // they stay, and stay hidden
-    if (rows.empty() || std::ranges::any_of(rows, [](const cruiser* row) { return holds_water_color(*row); }))
+    std::erase_if(rows, [](const cruiser* row) { return !shows_something(*row); }); // they stay, and stay hidden
+    if (rows.empty()) {
+        message_box_by_key("Nothing Shown");
+        return false;
+    }
+    if (std::ranges::any_of(rows, [](const cruiser* row) { return holds_water_color(*row); }))
         return false;
     if (std::ranges::any_of(rows, [](const cruiser* row) { return contains_special_layers(row); }) &&
         !confirm_collapse())

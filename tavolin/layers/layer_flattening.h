@@ -21,6 +21,6 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
 // For what knows pixels alone, and no methods: dye becomes plain paint that looks the same on white.
 void make_plain_paint(layer& object);
 
-// Makes one layer of the selected ones that are not hidden, or of the selected group; asks before texts, shapes and the
-// like lose what they are. False when nothing was done.
+// Makes one layer of what shows of the selected ones, or of the selected group; asks before texts, shapes and the like
+// lose what they are. False when nothing was done; where nothing shows, the painter is told.
 bool collapse_layers();

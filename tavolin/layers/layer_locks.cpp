@@ -9,7 +9,7 @@
 namespace
 {
 
-constexpr int16_t no_paint_target = 606; // message
+constexpr int16_t no_paint_target = 606, group_chosen = 219; // messages
 
 bool holds_lock(const cruiser& item)
 {
@@ -36,6 +36,14 @@ bool refuse_locked_layer(canvas& document, const cruiser* changed)
     if (!changed || changed == &document || !layer_is_locked(document, *changed))
         return false;
     show_alert_message(no_paint_target);
+    return true;
+}
+
+bool refuse_group(const cruiser& changed)
+{
+    if (changed.type != CruiserType::Group)
+        return false;
+    show_alert_message(group_chosen);
     return true;
 }
 

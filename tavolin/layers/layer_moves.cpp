@@ -5,6 +5,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -55,17 +56,6 @@ bool move_command(const ScriptCall& call)
 
 const ScriptCommands commands = {move_command};
 
-// Without what they hold: that moves with them.
-void collect_uppermost_selected(const cruiser_group& holder, std::vector<cruiser*>& found)
-{
-    for (cruiser& member : list_members<cruiser>(holder.members)) {
-        if (member.selected)
-            found.push_back(&member);
-        else if (is_container(member))
-            collect_uppermost_selected(static_cast<const cruiser_group&>(member), found);
-    }
-}
-
 // Places have 16 bits. A side that left them would be lost, and the layer smaller for good.
 void limit_move(const std::vector<cruiser*>& moved, int& dh, int& dv)
 {
@@ -88,7 +78,7 @@ void move_selected_layers(int dh, int dv, bool same_step)
     canvas* document = current_document();
     std::vector<cruiser*> moved;
     if (document)
-        collect_uppermost_selected(*document, moved);
+        moved = uppermost_selected(*document);
     if (moved.empty() || !leave_out_locked_layers(*document, moved))
         return;
     limit_move(moved, dh, dv);

@@ -10,6 +10,7 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace
 {
@@ -59,6 +60,18 @@ std::vector<cruiser*> selected_layer_rows(canvas& document)
         },
         false);
     return rows;
+}
+
+std::vector<cruiser*> uppermost_selected(const cruiser_group& holder)
+{
+    std::vector<cruiser*> found;
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        if (member.selected)
+            found.push_back(&member);
+        else if (is_container(member))
+            std::ranges::copy(uppermost_selected(static_cast<const cruiser_group&>(member)), std::back_inserter(found));
+    }
+    return found;
 }
 
 int listed_row_index(canvas& document, const cruiser* item)

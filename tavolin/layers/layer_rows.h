@@ -20,6 +20,9 @@ std::vector<LayerRow> listed_layers(canvas& document);
 // The selected ones from the bottom up. A group stands for its members.
 std::vector<cruiser*> selected_layer_rows(canvas& document);
 
+// Those that are selected in a picture, also in closed groups; without what they hold.
+std::vector<cruiser*> uppermost_selected(const cruiser_group& holder);
+
 // Of an item, also of one inside a closed group, whose row stands for it; -1 for the document itself.
 int listed_row_index(canvas& document, const cruiser* item);
 

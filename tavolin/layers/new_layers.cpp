@@ -11,7 +11,9 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_text.h"
@@ -117,16 +119,6 @@ bool create_layer_command(const ScriptCall& call)
 }
 
 const ScriptCommands commands = {create_layer_command};
-
-void collect_deletable(cruiser_group& holder, std::vector<cruiser*>& found)
-{
-    for (cruiser& member : list_members<cruiser>(holder.members)) {
-        if (member.selected && !(member.flags & cruiser_flag::locked))
-            found.push_back(&member);
-        else if (is_container(member))
-            collect_deletable(static_cast<cruiser_group&>(member), found);
-    }
-}
 
 } // namespace
 
@@ -256,8 +248,8 @@ void delete_selected_layers()
     }
     std::vector<cruiser*> deleted;
     if (document)
-        collect_deletable(*document, deleted);
-    if (deleted.empty())
+        deleted = uppermost_selected(*document);
+    if (!leave_out_locked_layers(*document, deleted))
         return;
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(delete_opcode), document);

@@ -3,7 +3,17 @@
 #include "tavolin/document/cruiser.h"
 #include "tavolin/document/layer_walk.h"
 
+#include <algorithm>
 #include <vector>
+
+// A hidden group may hold what is shown, and one that is shown only what is hidden.
+inline bool shows_something(const cruiser& item)
+{
+    return item.type == CruiserType::Group
+               ? std::ranges::any_of(list_members<cruiser>(static_cast<const cruiser_group&>(item).members),
+                                     shows_something)
+               : !item.IsHidden();
+}
 
 // Lets an item and all that it holds show for a while, if that is wanted.
 class ShownItem

@@ -13,6 +13,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/masks/channel_records.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_commands.h"
@@ -336,7 +337,12 @@ void load_selection_from_channel(canvas* document, channel_item* item, Selection
 
 void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode operation)
 {
-    const layer* const covering = document ? as_painted_layer(source) : nullptr;
+    if (!document || !source)
+        return;
+    const layer* covering = as_painted_layer(source);
+    const owned_cruiser<layer> drawn(covering ? nullptr : image_of_drawing(*document, *source));
+    if (drawn)
+        covering = drawn.get();
     if (!covering || is_empty_rect(common_rect(covering->bounds, document->Whole())))
         return;
     const busy_cursor busy;

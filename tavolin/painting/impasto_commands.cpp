@@ -2,10 +2,12 @@
 
 #include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
@@ -304,7 +306,9 @@ void clear_impasto()
 {
     canvas* const document = current_document();
     picture* const target = document ? relief_target(*document) : nullptr;
-    if (!target)
+    if (document && !target)
+        message_box_by_key("No Thick Paint");
+    if (!target || refuse_locked_layer(*document, target))
         return;
     const Rect whole = target->Whole();
     const bool on_canvas = target == document;

@@ -8,6 +8,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -95,7 +96,7 @@ picture* committed_picture(canvas& document)
     cruiser* const current = document.current_layer;
     if (!current)
         return &document;
-    if (current->type == CruiserType::Group || !confirm_commit_dynamic_layer(current))
+    if (refuse_group(*current) || !confirm_commit_dynamic_layer(current))
         return nullptr;
     return as_painted_layer(document.current_layer);
 }

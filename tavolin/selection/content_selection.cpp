@@ -3,7 +3,10 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/document_run.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/masks/channel_records.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -27,16 +30,24 @@ void cover(const picture& by, int v, int h, int count, std::vector<uint32_t>& un
     }
 }
 
+// The pixels by which an item covers others; groups, shapes and texts are drawn for that.
+struct Covering {
+    cruiser* item;
+    owned_cruiser<layer> drawn;
+
+    const picture& Pixels() const { return drawn ? *drawn : *dynamic_cast<const picture*>(item); }
+};
+
 // Scripts select what the current layer covers, so they choose one after the other. What is shared with several at
 // once they cannot tell.
-void record_selected_content(canvas& document, const std::vector<const picture*>& layers, SelectionMode mode)
+void record_selected_content(canvas& document, const std::vector<Covering>& layers, SelectionMode mode)
 {
     if (layers.size() > 1 && mode == SelectionMode::Intersect)
         return;
-    const bool all_chosen = layers.size() == 1 && layers.front() == document.current_layer;
-    for (const picture* const one : layers) {
+    const bool all_chosen = layers.size() == 1 && layers.front().item == document.current_layer;
+    for (const Covering& one : layers) {
         if (!all_chosen)
-            record_layer_choice(document, one);
+            record_layer_choice(document, one.item);
         record_load_selection_from_layer(mode);
         mode = mode == SelectionMode::Replace ? SelectionMode::Add : mode;
     }
@@ -47,43 +58,61 @@ void record_selected_content(canvas& document, const std::vector<const picture*>
         record_select_mask(*painted);
 }
 
-} // namespace
-
-bool select_layer_content(canvas* document, cruiser* item, SelectionMode mode)
+std::vector<cruiser*> meant_layers(canvas& document, cruiser* item)
 {
-    std::vector<cruiser*> meant = document->CollectSelectedLayers();
-    if (meant.size() < 2)
-        meant = {item};
-    if (meant.front()->is_canvas)
-        return false;
+    std::vector<cruiser*> selected = document.CollectSelectedLayers();
+    return selected.size() < 2 ? std::vector{item} : selected;
+}
+
+void select_content(canvas* document, std::vector<Covering> covering, SelectionMode mode)
+{
     const Rect whole = document->Whole();
     Rect area = mode == SelectionMode::Intersect ? whole : Rect{};
-    std::vector<const picture*> covering;
-    for (const cruiser* const one : meant) {
-        const auto* const pixels = dynamic_cast<const picture*>(one);
-        const Rect bounds = pixels ? common_rect(pixels->bounds, whole) : Rect{};
-        if (is_empty_rect(bounds))
-            continue;
-        covering.push_back(pixels);
-        area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
-    }
+    std::erase_if(covering, [&](const Covering& one) {
+        const Rect bounds = common_rect(one.Pixels().bounds, whole);
+        if (!is_empty_rect(bounds))
+            area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
+        return is_empty_rect(bounds);
+    });
     if (covering.empty())
-        return true;
+        return;
     std::vector<uint32_t> uncovered;
     const CoverageRow read = [&](int row, int column, int count, uint8_t* coverage) {
         uncovered.assign(size_t(count), 255);
-        for (const picture* const one : covering)
-            cover(*one, row, column, count, uncovered);
+        for (const Covering& one : covering)
+            cover(one.Pixels(), row, column, count, uncovered);
         std::ranges::transform(uncovered, coverage, [](uint32_t left) { return uint8_t(255 - left); });
     };
     select_covered(document, area, read, mode);
     record_selected_content(*document, covering, mode);
+}
+
+} // namespace
+
+bool select_layer_content(canvas* document, cruiser* item, SelectionMode mode)
+{
+    std::vector<Covering> covering;
+    for (cruiser* const one : meant_layers(*document, item)) {
+        if (one->is_canvas)
+            return false;
+        if (dynamic_cast<const picture*>(one))
+            covering.push_back({one, nullptr});
+    }
+    select_content(document, std::move(covering), mode);
     return true;
 }
 
 void select_layer_content_command()
 {
     canvas* const document = current_document();
-    if (document && document->current_layer)
-        select_layer_content(document, document->current_layer, SelectionMode::Replace);
+    if (!document || !document->current_layer)
+        return;
+    std::vector<Covering> covering;
+    for (cruiser* const one : meant_layers(*document, document->current_layer)) {
+        const bool has_pixels = dynamic_cast<const picture*>(one);
+        Covering found = {one, owned_cruiser<layer>(has_pixels ? nullptr : image_of_drawing(*document, *one))};
+        if (has_pixels || found.drawn)
+            covering.push_back(std::move(found));
+    }
+    select_content(document, std::move(covering), SelectionMode::Replace);
 }

@@ -14,6 +14,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/masks/mask_transfer.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -135,9 +136,7 @@ transform_quad mirrored_in(const Rect& whole, const Rect& bounds, bool horizonta
 
 bool flip_layers(canvas& document, bool horizontal, int16_t name)
 {
-    std::vector<cruiser*> flipped;
-    for_each_selected_layer_in(
-        document, [&](cruiser& item) { flipped.push_back(&item); }, false);
+    std::vector<cruiser*> flipped = selected_layer_rows(document);
     if (!leave_out_locked_layers(document, flipped))
         return false;
     if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
@@ -179,12 +178,6 @@ bool flip_document(canvas& document, bool horizontal, int16_t name)
     return true;
 }
 
-bool is_dynamic(const cruiser& item)
-{
-    return item.type != CruiserType::Group && !is_reshaped_as_it_is(item) &&
-           (item.type != CruiserType::Image || is_reference_layer(static_cast<const layer&>(item)));
-}
-
 // False: nothing was changed.
 bool flip_target(canvas& document, bool horizontal, int16_t name)
 {
@@ -194,8 +187,7 @@ bool flip_target(canvas& document, bool horizontal, int16_t name)
         flip_mask(document, mask, document.op_rect, horizontal, name);
         return true;
     }
-    if (document.current_layer && is_dynamic(*document.current_layer) &&
-        !confirm_commit_dynamic_layer(document.current_layer))
+    if (document.current_layer && !commit_selected_dynamic_layers(document))
         return false;
     if (!target.layer_target && target.rect_only)
         return flip_document_rect(document, document.op_rect, horizontal, name);

@@ -21,12 +21,16 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_opening.h"
+#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
+#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/transforms/image_pyramid.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/quad_resampling.h"
@@ -222,6 +226,18 @@ layer* look_of_document(canvas& document)
     return made;
 }
 
+// Of the current layer, with what floats on it. False: it cannot become one, or the painter keeps it as it is.
+bool make_plain_image(canvas& document)
+{
+    const auto current = [&] { return as_painted_layer(document.current_layer); };
+    while (current() && !list_is_empty(&current()->members))
+        if (!drop_layer(&document, static_cast<cruiser*>(current()->members.prev), false))
+            return false;
+    if (!current() || is_reference_layer(*current()))
+        return false;
+    return is_script_playing() ? commit_dynamic_layer(current()) : confirm_commit_dynamic_layer(current());
+}
+
 // Takes away what a channel does not select.
 void mask_by_channel(const mask_channel& mask, const layer& look)
 {
@@ -327,10 +343,9 @@ void apply_transform_to_current_layer(const reference_settings& settings)
 void free_transform_current_layer()
 {
     canvas* const document = current_document();
-    cruiser* const current = document ? document->current_layer : nullptr;
-    if (!current || !is_plain_image(*current) || !list_is_empty(&static_cast<layer*>(current)->members))
+    if (!document || !make_plain_image(*document))
         return;
-    auto& source = static_cast<layer&>(*current);
+    auto& source = static_cast<layer&>(*document->current_layer);
     dry_wet_paint(*document, source);
     layer_content_bounds(&source, false);
     const TNxPoint corner = {source.bounds.left * 65536, source.bounds.top * 65536};

@@ -24,6 +24,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_locks.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -423,16 +424,40 @@ bool is_reshaped_as_it_is(const cruiser& item)
     return item.type == CruiserType::Shape && !item.layer_mask;
 }
 
+namespace
+{
+
+bool commit_dynamic_ones(std::vector<cruiser*> layers)
+{
+    std::erase_if(layers, [](const cruiser* item) {
+        return is_reshaped_as_it_is(*item) ||
+               (item->type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(*item)));
+    });
+    return layers.empty() || (confirm_commit_dynamic_layer(layers.back()) &&
+                              std::all_of(layers.begin(), layers.end() - 1, commit_dynamic_layer));
+}
+
+} // namespace
+
 bool commit_dynamic_layers(canvas& document)
 {
-    std::vector<cruiser*> dynamic;
-    for_each_layer_in(document, [&](cruiser& item) {
-        if (!is_reshaped_as_it_is(item) &&
-            (item.type != CruiserType::Image || is_reference_layer(static_cast<const layer&>(item))))
-            dynamic.push_back(&item);
-    });
-    return dynamic.empty() || (confirm_commit_dynamic_layer(dynamic.back()) &&
-                               std::all_of(dynamic.begin(), dynamic.end() - 1, commit_dynamic_layer));
+    std::vector<cruiser*> layers;
+    for_each_layer_in(document, [&](cruiser& item) { layers.push_back(&item); });
+    return commit_dynamic_ones(std::move(layers));
+}
+
+bool commit_selected_dynamic_layers(canvas& document)
+{
+    std::vector<cruiser*> layers;
+    for (cruiser* const item : selected_layer_rows(document)) {
+        if (layer_is_locked(document, *item))
+            continue;
+        if (item->type == CruiserType::Group)
+            for_each_layer_in(static_cast<cruiser_group&>(*item), [&](cruiser& member) { layers.push_back(&member); });
+        else
+            layers.push_back(item);
+    }
+    return commit_dynamic_ones(std::move(layers));
 }
 
 void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area)
@@ -508,9 +533,7 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
 
 bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const QuadOfBounds& shape)
 {
-    std::vector<cruiser*> selected;
-    for_each_selected_layer_in(
-        document, [&](cruiser& item) { selected.push_back(&item); }, false);
+    std::vector<cruiser*> selected = selected_layer_rows(document);
     if (!leave_out_locked_layers(document, selected))
         return false;
     const busy_cursor busy;

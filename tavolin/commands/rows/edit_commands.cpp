@@ -79,12 +79,13 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|Transform_Selection", 74, run<transform_selection_command>, when(kHasSelection, kSelectionIsPixels)},
 
     {"MenuModify|Border", 31, run<change_path_width_command, PathWidth::Border>,
-     when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+     when(kDocumentOpen, kHasSelection, kSelectionHasPath, !kTransformTool)},
     {"MenuModify|Contract", 73, run<change_path_width_command, PathWidth::Contract>,
-     when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
-    {"MenuModify|Smooth", 508, run<smooth_paths_command>, when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+     when(kDocumentOpen, kHasSelection, kSelectionHasPath, !kTransformTool)},
+    {"MenuModify|Smooth", 508, run<smooth_paths_command>,
+     when(kDocumentOpen, kHasSelection, kSelectionHasPath, !kTransformTool)},
     {"MenuModify|Widen", 617, run<change_path_width_command, PathWidth::Widen>,
-     when(kDocumentOpen, kSelectionHasPath, !kTransformTool)},
+     when(kDocumentOpen, kHasSelection, kSelectionHasPath, !kTransformTool)},
 
     {"MenuOrientation|Commit", 841, run<commit_transform>, when(kDocumentOpen, kTransformPending)},
     {"MenuOrientation|Distort", 107, run<choose_transform_mode, TransformMode::Distort>,

@@ -117,7 +117,7 @@ constexpr CommandTableRow rows[] = {
      when(kDocumentOpen, kCanPaint, !kSeveralLayers, kWatercolourLayer)},
 
     {"MenuMasksPal|Channel_Attributes", 196, run<edit_current_channel_attributes>,
-     when(kDocumentOpen, kHasChannels, kChannelIsTarget, unless(kTransparencyIsTarget))},
+     when(kDocumentOpen, kHasChannels, kChannelIsTarget, unless(kTransparencyIsTarget), unless(kLayerMaskIsTarget))},
     {"MenuMasksPal|Clear", 58, run<clear_current_mask>, when(kDocumentOpen, kChannelIsTarget)},
     {"MenuMasksPal|Delete", 100, run<delete_current_channel>,
      when(kDocumentOpen, kChannelIsTarget, unless(kTransparencyIsTarget))},

@@ -97,6 +97,8 @@ Tools::CTransformTool* tool_in_mode(TransformMode mode)
 {
     choose_transform_mode(mode);
     Tools::CTransformTool* const tool = current_transform_tool();
+    if (tool && !tool->CanTransform())
+        tool->TellObstacle();
     return tool && tool->CanTransform() ? tool : nullptr;
 }
 

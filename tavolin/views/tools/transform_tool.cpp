@@ -18,6 +18,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -167,6 +168,20 @@ void CTransformTool::Begin()
     m_area = area;
     m_quad = m_untouched = quad_from_rect(m_transform->Area());
     Redraw(MarkedArea());
+}
+
+bool CTransformTool::TellObstacle() const
+{
+    canvas* const document = current_document();
+    if (!document || m_transform)
+        return false;
+    const cruiser* const current = document->current_layer;
+    if (current && (refuse_group(*current) || refuse_locked_layer(*document, current)))
+        return true;
+    if (current && !is_plain_image(*current))
+        return false;
+    message_box_by_key("Nothing To Transform");
+    return true;
 }
 
 // Without a trace.
@@ -422,6 +437,8 @@ void CTransformTool::MouseDown(const DocMouseEvent& event)
     CTool::MouseDown(event);
     if (m_transform && event.editArea == m_area)
         Drag(event);
+    else if (!m_transform && !TellObstacle())
+        Begin(); // the painter kept the layer as it was
 }
 
 // Until the button is released. In the mode that moves, handles scale.

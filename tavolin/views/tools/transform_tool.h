@@ -39,6 +39,7 @@ public:
     void DrawFeedback(DbryEditArea& area) override;
 
     bool CanTransform() const { return m_transform != nullptr; }
+    bool TellObstacle() const; // why it cannot; false: the painter may still agree that a layer becomes pixels
     TransformMode Mode() const { return m_mode; }
     void SetMode(TransformMode mode);
     void ResetReferencePoint();

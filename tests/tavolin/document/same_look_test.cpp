@@ -13,6 +13,7 @@
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/undo/undo_commands.h"
@@ -221,6 +222,24 @@ TEST_F(SameLook, OfAHiddenLayerThatIsTransformed)
     ASSERT_TRUE(is_reference_layer(static_cast<const layer&>(*document->current_layer)));
     EXPECT_EQ(document->current_layer->link_url, painted.link_url);
     ExpectClose(Window(), before, 0);
+}
+
+TEST_F(SameLook, OfSeveralLayersThatAreFlippedTwice)
+{
+    auto& text = static_cast<cruiser&>(*document->members.prev);
+    auto& painted = static_cast<cruiser&>(*document->members.next);
+    const Rect place = text.bounds;
+    const Look before = Window();
+    auto shown = std::make_unique<ShownPixels>(*document);
+    select_layer(document, &text);
+    select_layer(document, &painted, true);
+    flip_horizontal();
+    EXPECT_EQ(static_cast<cruiser*>(document->members.prev)->type, CruiserType::Image) << "letters cannot be mirrored";
+    EXPECT_EQ(document->members.prev->next, &document->members);
+    flip_horizontal();
+    shown.reset();
+    ExpectClose(Window(), before, 3);
+    EXPECT_NEAR(static_cast<cruiser*>(document->members.prev)->bounds.left, place.left, 1);
 }
 
 TEST_F(SameLook, AtAnyResolution)

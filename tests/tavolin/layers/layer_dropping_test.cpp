@@ -232,6 +232,14 @@ TEST_F(Floaters, CollapseLeavesHiddenLayersAsTheyAre)
     ASSERT_TRUE(collapse_layers());
     EXPECT_EQ(Look(), before);
     EXPECT_EQ(hidden->prev, document->members.next);
+
+    auto* const group = new_cruiser_group();
+    list_append(&document->members, group);
+    list_remove(hidden);
+    list_append(&group->members, hidden);
+    select_layer(document.get(), group);
+    EXPECT_FALSE(collapse_layers()) << "nothing of it would be left";
+    EXPECT_EQ(document->current_layer, group);
 }
 
 TEST_F(Floaters, GoWithTheirLayerOnce)

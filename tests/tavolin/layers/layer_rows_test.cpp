@@ -71,6 +71,17 @@ TEST_F(LayerRows, RefuseToMoveALayerIntoItself)
     EXPECT_EQ(Items(), (Rows{top, group, inner, bottom, floater}));
 }
 
+TEST_F(LayerRows, AreDeletedWithoutLockedOnes)
+{
+    inner->flags |= cruiser_flag::locked;
+    group->selected = true;
+    delete_selected_layers();
+    EXPECT_EQ(Items(), (Rows{top, group, inner, bottom}));
+    top->selected = true;
+    delete_selected_layers();
+    EXPECT_EQ(Items(), (Rows{group, inner, bottom}));
+}
+
 TEST_F(LayerRows, CountNamesOfNewLayersOn)
 {
     bottom->name = L"Sheet 7 b";

@@ -4,7 +4,9 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/masks/generated_masks.h"
 #include "tavolin/masks/mask_commands.h"
 #include "tavolin/selection/colour_select.h"
@@ -283,18 +285,29 @@ TEST_F(ChannelCommands, RecordThatAMaskIsPainted)
 TEST_F(ChannelCommands, RecordWhatALayerSelects)
 {
     session_init();
-    set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
+    layer* const covering = add_layer({20, 10, 60, 90}, 0x00000000);
+    auto* const group = new_cruiser_group(); // has no pixels of its own
+    list_append(&document->members, group);
     new_alpha_channel();
-    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-    recording->live = true;
-    select_layer_content_command();
-    recording->live = false;
-    session_finish(*recording);
-    EXPECT_EQ(MaskAt(50, 40), 0);
-    deselect();
+    for (cruiser* const chosen : {static_cast<cruiser*>(covering), static_cast<cruiser*>(group)}) {
+        if (chosen == group) {
+            list_remove(covering);
+            list_append(&group->members, covering);
+            update_group_bounds(*group);
+        }
+        select_layer(document.get(), chosen);
+        const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recording->live = true;
+        select_layer_content_command();
+        recording->live = false;
+        session_finish(*recording);
+        EXPECT_EQ(MaskAt(50, 40), 0);
+        deselect();
 
-    play_script_now(session_reopen(*recording), PlaybackMode::Script);
-    EXPECT_EQ(MaskAt(50, 40), 0);
-    EXPECT_EQ(MaskAt(50, 70), 255);
-    EXPECT_EQ(document->current_channel_item, Item()) << "the channel stays the one to paint on";
+        play_script_now(session_reopen(*recording), PlaybackMode::Script);
+        EXPECT_EQ(MaskAt(50, 40), 0);
+        EXPECT_EQ(MaskAt(50, 70), 255);
+        EXPECT_EQ(document->current_channel_item, Item()) << "the channel stays the one to paint on";
+        deselect();
+    }
 }
