@@ -77,13 +77,12 @@ inline const ShippedBrush oils[] = {
          b.dab_type = DabType::BlendFlat; // its blade turns about its middle, so it does not lie over itself in curves
          step_by_way(b);
          grow_hairs(b);
-         b.min_feature_map = 0.6f;
          lie_across(b);
          b.min_radius_fraction = 0.06f;
          b.oil_load = 0.35f;
          b.oil_viscosity = 0.1f;
          b.oil_blend = 0.03f;
-         b.oil_clumpiness = 0.8f; // where it presses the paint aside
+         b.oil_clumpiness = 1; // where it presses the paint aside
          b.v_jitter = 0.08f;
          stand_out(b, 0.15f); // more, and a slow hand leaves creases
          b.smoothing = 1;
@@ -93,7 +92,7 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          bristles(b, 0.5f, 5);
          b.advance = 0.018f;
-         stand_out(b, 0.65f);
+         stand_out(b, 0.85f);
          b.smoothing = 1; // less, and slanted ridges glitter
          b.depth_animator = by_pressure;
          b.plow = 0.1f;
@@ -150,26 +149,26 @@ inline const ShippedBrush watercolours[] = {
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.16f;
+         b.opacity = 0.2f;
          lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.11f;
+         b.opacity = 0.14f;
          lie_flat(b);
-         b.wetness = 400; // more, and its corners would be round
+         b.wetness = 220; // more, and its corners would be round
          lie_across(b);
      }},
     // Its water creeps along the grain.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.18f;
+         b.opacity = 0.22f;
          lie_flat(b);
-         b.wetness = 800;
-         b.capillary_factor = 0.003f;
+         b.wetness = 500;
+         b.capillary_factor = 0.001f;
          swell(b, 0.5f);
      }},
     // As the edge of a card leaves it: streaks that are nearly dry.
@@ -188,6 +187,7 @@ inline const ShippedBrush watercolours[] = {
          b.opacity = 0.8f;
          lie_flat(b);
          b.wetness = 15;
+         b.diffuse_accurate = true; // or its drops would not be round
          b.flow = 3;
          drop_all_sizes(b, 5);
      }},
@@ -197,6 +197,7 @@ inline const ShippedBrush watercolours[] = {
          b.opacity = 0.5f;
          lie_flat(b);
          b.wetness = 20;
+         b.diffuse_accurate = true;
          b.flow = 20;
          drop_all_sizes(b, 2.2f);
      }},

@@ -151,19 +151,21 @@ inline void lie_across(BrushVariant& brush)
     brush.angle_animator = ExpressionSource::Angle;
 }
 
-// A wash: an even colour with a darker rim. Its water carries pigment to the edge while there is much of it, and lifts
-// so little again that the last drops leave no specks. All washes flow alike: the whole layer follows the last one.
+// A wash: an even colour with a darker rim. Its water levels out, and carries pigment to the edge, as long as there is
+// much of it; it flows two pixels at a time, so that broad washes even out before they dry. All washes flow alike: the
+// whole layer follows the last one.
 inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
     brush.min_feature_map = 1.3f;
     brush.max_feature_map = 20; // so that a large brush is no darker
-    brush.wetness = 600;
+    brush.wetness = 350;
     brush.dry_rate = 0.003f;
     brush.evaporation_threshold = 1;
-    brush.diffusion_amount = 0.45f;
+    brush.diffusion_amount = 0.3f;
+    brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
-    brush.pickup = 0.15f;
+    brush.pickup = 0.25f;
     brush.grain_soak_in = 0.25f;
 }
 
