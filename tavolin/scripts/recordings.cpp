@@ -69,10 +69,10 @@ void session_save_recording(std::unique_ptr<ScriptSession> session)
         record_end_time();
     }
     session_finish(*session);
+    if (session->save_without_name) // nobody has asked for it, so nobody needs to know
+        return;
     if (session->write_failed)
         show_alert_message(cannot_be_written);
-    if (session->save_without_name)
-        return;
     const StoredScript recording = session->storage->Stored();
     if (!name_recording(recording))
         return session_discard(*session);

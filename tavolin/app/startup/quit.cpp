@@ -129,10 +129,9 @@ static void save_state_of_work()
 
 bool save_application_state()
 {
-    if (!save_current_color_set()) {
-        message_box_by_key("Color Set Not Kept");
+    constexpr int yes = 2;
+    if (!save_current_color_set() && message_box_by_key("Color Set Not Kept", MessageBoxType::NoYes) != yes)
         return false;
-    }
     put_current_tool_away();
     save_state_of_work();
     return true;
