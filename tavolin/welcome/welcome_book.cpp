@@ -8,6 +8,7 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "platform/windows/modal.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/features.h"
@@ -623,6 +624,9 @@ bool CWelcomeDialog::Run()
     OpenPage(m_left, PageFile(m_left));
     OpenPage(m_right, PageFile(m_right));
     const ModalMenuBar menus;
+    std::optional<ModalScope> above; // a question that came first, and waits below
+    if (is_modal_state())
+        above.emplace(m_window);
     const HWND focus = GetFocus();
     ShowEverything();
     if (m_left.view)

@@ -156,8 +156,13 @@ void CTransformTool::Begin()
     DbryEditArea* const area = get_current_edit_area();
     if (area)
         area->RefreshLayerMarks(); // those of the last tool go
-    if (!area || !prepare_target(*area->GetPicture()))
+    m_refused = nullptr;
+    if (!area)
         return;
+    if (!prepare_target(*area->GetPicture())) {
+        m_refused = area->GetPicture()->current_layer;
+        return;
+    }
     canvas& document = *area->GetPicture();
     const bool keeps_source = copies || (current_key_modifiers() & modifier_keys) == optionKey;
     m_transform = std::make_unique<FreeTransform>(document, keeps_source);
@@ -255,7 +260,9 @@ void CTransformTool::Suspend()
 
 void CTransformTool::Resume()
 {
-    if (!m_busy)
+    const canvas* const document = current_document();
+    const bool is_refused = m_refused && document && document->current_layer == m_refused;
+    if (!m_busy && !(is_refused && !is_plain_image(*m_refused)))
         Begin();
 }
 

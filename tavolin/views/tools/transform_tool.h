@@ -7,6 +7,8 @@
 #include <memory>
 #include <optional>
 
+struct cruiser;
+
 namespace Tools
 {
 
@@ -62,7 +64,8 @@ private:
     Rect MarkedArea() const;
     void Redraw(const Rect& window_area) const;
 
-    DbryEditArea* m_area = nullptr; // null: there is nothing to transform
+    DbryEditArea* m_area = nullptr;     // null: there is nothing to transform
+    const cruiser* m_refused = nullptr; // the layer that the painter keeps as it is; nobody asks twice
     std::unique_ptr<FreeTransform> m_transform;
     transform_quad m_untouched, m_quad;
     TransformMode m_mode = TransformMode::Move;
