@@ -18,6 +18,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/painting/water_color_layer.h"
@@ -27,6 +28,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/current_document.h"
 
 #include "riplib/picture_database.h"
@@ -54,7 +56,7 @@ uint64_t mixed(uint64_t sum, uint64_t value)
 struct Look {
     std::vector<uint64_t> rows, columns; // sums of the pixels
     std::string layers;
-    std::string hidden;  // which layers are, and
+    std::string hidden;  // which layers are, which masks have an effect, and
     bool relief = false; // whether that is shown: no step holds either
     bool flows = false;  // wet paint changes the picture between steps
     Fixed fringe = 0;    // of washes that are wet: that of the last brush for washes
@@ -69,6 +71,7 @@ void tell_members(cruiser_group& group, std::ostringstream& told, Look& look)
         told << " " << object.name.GetUTF8() << "/" << int(object.type) << (object.IsHidden() ? "h" : "")
              << (object.layer_mask ? "m" : "");
         look.hidden += object.IsHidden() ? 'h' : ' ';
+        look.hidden += object.layer_mask && object.layer_mask->mask_enabled ? 'm' : ' ';
         if (const water_color_layer* const wet = as_water_color(&object))
             look.flows |= !wet->wet.is_dry;
         if (const auto* const image = dynamic_cast<const layer*>(&object)) {
@@ -136,6 +139,10 @@ private:
 
     bool Act()
     {
+        if (quit_was_agreed()) { // something is told at the very end
+            AnswerDialog();
+            return true;
+        }
         // Dialogs, and whatever follows the mouse, wait further up the stack than the event loop does.
         const auto place = reinterpret_cast<uintptr_t>(__builtin_frame_address(0));
         if (!outermost && loop_is_waiting())
@@ -161,6 +168,8 @@ private:
             if (!said_end)
                 std::fprintf(stderr, "== end\n");
             said_end = true;
+            if (steps < -3000)
+                GiveUp("cannot end");
             screen.CloseButton();
             return true;
         }
@@ -337,6 +346,13 @@ private:
         }
     }
 
+    [[noreturn]] void GiveUp(const char* why)
+    {
+        std::fprintf(stderr, "!! %s after %s\n", why, last.c_str());
+        screen.SavePng("stuck.png");
+        std::abort();
+    }
+
     // Something asks or follows the mouse.
     void AnswerDialog()
     {
@@ -346,14 +362,14 @@ private:
         if (front)
             GetWindowRect(front, &place);
         if (dialog_turns > 300) {
-            std::fprintf(stderr, "!! stuck after %s in %ls\n", last.c_str(),
-                         front ? GetWindowText(front).c_str() : L"");
-            screen.SavePng("stuck.png");
-            std::abort();
+            std::fprintf(stderr, "   in %ls\n", front ? GetWindowText(front).c_str() : L"");
+            GiveUp("stuck");
         }
         const int choice = Below(10);
         std::fprintf(stderr, "   answer %d\n", choice);
-        if (choice < 4) {
+        if (said_end && Chance(50)) { // whether to go without saving
+            Chance(50) ? screen.TypeKey('Y', L"y") : screen.TypeKey('N', L"n");
+        } else if (choice < 4) {
             screen.TypeKey(VK_RETURN, L"\r");
         } else if (choice < 6) {
             screen.TypeKey(VK_ESCAPE, L"\x1B");
