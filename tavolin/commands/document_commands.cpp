@@ -52,8 +52,10 @@ void document_was_saved(canvas& document)
 {
     document.UpdateWindowTitle();
     rebuild_window_menu();
+    // Layers that this type left out are as unsaved as before.
+    const bool unsaved = document.modified && !save_format_keeps_all(document);
     mark_document_modified(&document, false);
-    if (!save_format_keeps_all(document))
+    if (unsaved)
         note_document_changed(document);
     add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
     update_last_effect_items();

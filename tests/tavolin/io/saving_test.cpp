@@ -13,6 +13,7 @@
 #include "tavolin/painting/impasto.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_object.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/closing_question.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -192,6 +193,17 @@ TEST_F(Saving, AsPixelsLeavesLettersUnsaved)
     EXPECT_FALSE(save_format_keeps_all(*document));
     save_format_of(*document).SetType(file_type_id::riff);
     EXPECT_TRUE(save_format_keeps_all(*document));
+}
+
+TEST_F(Saving, WithoutLayersLeavesThemAsUnsavedAsBefore)
+{
+    add_layer({10, 10, 100, 100});
+    save_format_of(*document).SetType(file_type_id::jpeg);
+    for (const bool changed : {true, false}) {
+        mark_document_modified(document.get(), changed);
+        document_was_saved(*document);
+        EXPECT_EQ(document->modified, changed);
+    }
 }
 
 TEST(FileTypes, FollowFromTheEndOfTheName)
