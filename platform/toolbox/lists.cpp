@@ -42,6 +42,12 @@ int rows(const ListRec& list)
     return list.dataBounds.bottom - list.dataBounds.top;
 }
 
+std::vector<ListHandle>& all_lists()
+{
+    static std::vector<ListHandle> lists;
+    return lists;
+}
+
 ListCell* cell_at(const ListRec& list, Point cell)
 {
     const int row = cell.v - list.dataBounds.top, column = cell.h - list.dataBounds.left;
@@ -232,6 +238,7 @@ ListHandle LNew(WindowPtr window, const Rect* view, const Rect* cells, Point cel
                           int16_t(view->right + theme::scaled(theme::scroll_bar_width))};
         list.vScroll = NewControl(window, &bar, nullptr, true, 0, 0, 0, scrollBarProc, 0);
     }
+    all_lists().push_back(handle);
     set_visible(list, cells->top, cells->left);
     LAddRow(int16_t(cells->bottom - cells->top), cells->top, handle);
     return handle;
@@ -241,6 +248,7 @@ void LDispose(ListHandle list)
 {
     if (!list)
         return;
+    std::erase(all_lists(), list);
     DisposeControl((*list)->vScroll);
     delete (*list)->cells;
     DisposeHandle(plain_handle(list));
@@ -382,6 +390,18 @@ void LAutoScroll(ListHandle list)
 void LScroll(int16_t columns, int16_t rows, ListHandle list)
 {
     scroll_to(list, (*list)->visible.top + rows, (*list)->visible.left + columns);
+}
+
+bool wheel_list_below(WindowPtr window, Point place, int steps_up)
+{
+    const auto found = std::ranges::find_if(
+        all_lists(), [&](ListHandle list) { return (*list)->port == window && MacPtInRect(place, &(*list)->rView); });
+    if (found == all_lists().end())
+        return false;
+    const int lines = std::max(theme::scaled(3 * theme::menu_item_height) / (**found)->cellSize.v, 1);
+    const CurrentPort port(window);
+    LScroll(0, int16_t(-steps_up * lines), *found);
+    return true;
 }
 
 Point LLastClick(ListHandle list)

@@ -56,8 +56,9 @@ void LAutoScroll(ListHandle list); // brings the first selected cell on view
 void LScroll(int16_t columns, int16_t rows, ListHandle list);
 Point LLastClick(ListHandle list);
 
-bool LClick(Point point, int16_t modifiers, ListHandle list); // follows the mouse; true for a double click
-bool LKey(uint8_t character, ListHandle list);                // arrows, page keys, first letters; false: not used
+bool LClick(Point point, int16_t modifiers, ListHandle list);       // follows the mouse; true for a double click
+bool LKey(uint8_t character, ListHandle list);                      // arrows, page keys, first letters; false: not used
+bool wheel_list_below(WindowPtr window, Point place, int steps_up); // false: no list of the window is there
 void LUpdate(RgnHandle region, ListHandle list);
 void LDraw(Point cell, ListHandle list);
 void LActivate(bool activate, ListHandle list);

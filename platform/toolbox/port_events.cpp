@@ -1,5 +1,7 @@
 #include "platform/toolbox/event_queue.h"
+#include "platform/toolbox/lists.h"
 #include "platform/toolbox/menu_bar.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/session.h"
 #include "platform/toolbox/window_face.h"
 #include "platform/windows/input.h"
@@ -94,7 +96,16 @@ LRESULT Qmw_EventMouseWheel(HWND native, UINT message, WPARAM wparam, LPARAM lpa
     event.modifiers = current_key_modifiers();
     event.mouse = {int16_t(place.y), int16_t(place.x)};
     event.wheel_delta = int16_t(high_word(wparam));
-    const bool taken = tell_event_handlers(event) != kEventNotHandled;
+    const auto scrolls_list = [&] {
+        const WindowPtr window = toolbox_window(native);
+        if (!window)
+            return false;
+        const CurrentPort port(window);
+        Point below = event.mouse;
+        GlobalToLocal(&below);
+        return wheel_list_below(window, below, event.wheel_delta / WHEEL_DELTA);
+    };
+    const bool taken = tell_event_handlers(event) != kEventNotHandled || scrolls_list();
     return taken ? 0 : default_answer(native, message, wparam, lparam);
 }
 

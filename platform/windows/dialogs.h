@@ -67,6 +67,10 @@ struct FileDialogCheck {
     std::vector<Choice> choices; // for each filter
 };
 
+struct FileDialogPlace {
+    std::wstring name, path;
+};
+
 struct FileDialog {
     HWND owner = nullptr;
     std::wstring title;
@@ -77,6 +81,7 @@ struct FileDialog {
     std::wstring default_extension; // without the dot
     std::vector<FileDialogOption> options;
     std::vector<FileDialogCheck> checks;
+    std::vector<FileDialogPlace> places;     // besides those that everybody has
     std::string memory_key;                  // remembers its folder under this name when not empty
     uint32_t flags = 0;                      // FOS_
     bool save = false;                       // the name gets the extension of its filter; replacing is asked for

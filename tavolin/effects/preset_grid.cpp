@@ -133,7 +133,9 @@ void PresetGrid::DrawCell(int16_t, bool selected, const Rect* cell, const void* 
     const bool two_lines = grid.m_cells.height == large_cells.height;
     const float line = float(place.bottom - top - room) / (two_lines ? 2 : 1);
     float line_top = float(top + room);
-    for (const std::wstring& text : {utf8_to_wide(name), details}) {
+    std::wstring title = utf8_to_wide(name);
+    std::ranges::replace(title, L'\n', L' '); // files may be called so
+    for (const std::wstring& text : {title, details}) {
         graphics.DrawString(text, {float(place.left + 2), line_top, float(place.right - place.left - 4), line},
                             selected ? theme::accent_text : theme::text,
                             {Align::Centre, Align::Centre, false, true, false});

@@ -42,8 +42,9 @@ std::vector<std::string> pictures_in(const std::wstring& folder, std::span<const
     for (std::filesystem::directory_iterator entry(to_path(folder), error), end; !error && entry != end;
          entry.increment(error)) {
         const std::string name = entry->path().filename().string();
-        const OSType type = type_of_file_name(utf8_to_wide(name));
-        if (type != 0 && std::ranges::count(types, type) > 0 && !entry->is_directory(error) && name[0] != '.')
+        const OSType type = type_of_file_name(file_name_to_wide(name));
+        std::error_code missing; // a link may lead nowhere
+        if (type != 0 && std::ranges::count(types, type) > 0 && entry->is_regular_file(missing) && name[0] != '.')
             names.push_back(name);
     }
     std::ranges::sort(names, comes_before);
@@ -91,7 +92,7 @@ public:
         ShowChoice();
     }
 
-    std::wstring Chosen() const { return utf8_to_wide(m_grid->Chosen()->name); }
+    std::wstring Chosen() const { return file_name_to_wide(m_grid->Chosen()->name); }
 
 private:
     enum Item : int16_t { kOpen = 1, kCancel = 2, kGrid = 3 };
@@ -172,7 +173,7 @@ private:
         *next = true;
         const auto index = size_t(next - m_read.begin());
         const std::string name = m_grid->At(index).name;
-        const FilePreview preview = preview_of_file(m_folder + utf8_to_wide(name), theme::scaled(preview_side));
+        const FilePreview preview = preview_of_file(m_folder + file_name_to_wide(name), theme::scaled(preview_side));
         m_grid->Change(index, {name,
                                preview.picture
                                    ? *preview.picture

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
@@ -43,12 +44,23 @@ std::wstring text(const wchar_t* key)
     return StringTable::Instance().Lookup(L"Material Libraries", key);
 }
 
+// Where the library lies that is open as long as the painter chooses no other one.
+std::wstring folder_of_painters(LibraryKind kind)
+{
+    const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
+    if (kind != Patterns && kind != Nozzles)
+        return folder;
+    return folder +
+           ContentsManager::GetContentName(kind == Patterns ? ContentName::PatternFolder : ContentName::NozzleFolder);
+}
+
 file_choice choice_for(const LibraryKindRow& kind)
 {
     file_choice choice;
     choice.types = {kind.type};
     if (kind.older_type)
         choice.types.push_back(kind.older_type);
+    choice.places = {{text(L"My Libraries"), folder_of_painters(kind.kind)}};
     return choice;
 }
 
@@ -58,12 +70,21 @@ bool can_start_empty(LibraryKind kind)
     return kind == Selections || kind == Scripts || kind == Portfolio || kind == Lighting || kind == Nozzles;
 }
 
-bool create_resource_library(const std::wstring& path)
+// What has the name goes once the new file is there.
+template <class Create>
+bool create_in_place(const std::wstring& path, const Create& create)
 {
+    const std::filesystem::path place = to_path(path), before = place.native() + ".before";
     std::error_code error;
-    std::filesystem::remove(to_path(path), error);
-    CreateResFileW(path);
-    return std::filesystem::exists(to_path(path), error);
+    const bool replaces = std::filesystem::exists(place, error);
+    if (replaces)
+        std::filesystem::rename(place, before, error);
+    const bool created = !error && create();
+    if (replaces && created)
+        std::filesystem::remove(before, error);
+    else if (replaces)
+        std::filesystem::rename(before, place, error);
+    return created;
 }
 
 // Their place is not free for a new one.
@@ -81,13 +102,13 @@ bool create_library(const LibraryKindRow& kind, const std::wstring& path)
     switch (kind.storage) {
     case LibraryStorage::Attributes:
         return AttrLibrary::Create(path, kind.type);
-    case LibraryStorage::Scripts: {
-        std::error_code error;
-        std::filesystem::remove(to_path(path), error);
-        return ScriptLibrary::Open(path) != nullptr;
-    }
+    case LibraryStorage::Scripts:
+        return create_in_place(path, [&path] { return ScriptLibrary::Open(path) != nullptr; });
     case LibraryStorage::Resources:
-        return create_resource_library(path);
+        return create_in_place(path, [&path] {
+            CreateResFileW(path);
+            return ResError() == 0;
+        });
     }
     return false;
 }

@@ -1,10 +1,12 @@
 #include "tavolin/scripts/script_library.h"
 
+#include "nxcore/strings/characters.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/scripts/script_storage.h"
 
+#include <algorithm>
 #include <filesystem>
 
 #include <fcntl.h>
@@ -61,10 +63,17 @@ bool read_at(int file, void* bytes, size_t count, off_t offset)
     return pread(file, bytes, count, offset) == ssize_t(count);
 }
 
+// As much of a name as the directory has room for.
+constexpr size_t name_room = 31;
+std::string name_in_directory(const std::string& name)
+{
+    return std::string(cut_to_bytes(record_bytes(name), name_room));
+}
+
 std::array<uint8_t, entry_size> encode(const ScriptLibrary::Entry& entry)
 {
     std::array<uint8_t, entry_size> record{};
-    const std::string name = record_bytes(entry.name);
+    const std::string name = name_in_directory(entry.name);
     record[0] = uint8_t(name.size());
     std::copy(name.begin(), name.end(), record.begin() + 1);
     FieldWriter fields(record.data() + 32);
@@ -86,7 +95,7 @@ uint64_t next_serial()
 ScriptLibrary::Entry decode(const uint8_t* record)
 {
     ScriptLibrary::Entry entry;
-    const size_t length = std::min<size_t>(record[0], ScriptLibrary::longest_name);
+    const size_t length = std::min<size_t>(record[0], name_room);
     entry.name = wide_to_utf8(bytes_to_wide({reinterpret_cast<const char*>(record) + 1, length}));
     FieldReader fields(record + 32);
     entry.flags = uint16_t(fields.Get(2));
@@ -324,6 +333,7 @@ bool ScriptLibrary::Load()
         entries[slot] = decode(&directory[slot * entry_size]);
         // Whoever wrote it is gone.
         entries[slot].flags &= uint16_t(~EntryFlags::BeingWritten);
+        ReadLongName(entries[slot]);
     }
     return true;
 }
@@ -360,18 +370,13 @@ bool ScriptLibrary::UpdateEntry(int index, const Entry& entry)
     return true;
 }
 
-bool ScriptLibrary::CanBeNamed(const std::string& name)
-{
-    return record_bytes(name).size() <= longest_name;
-}
-
 bool ScriptLibrary::Rename(int index, const std::string& name)
 {
-    if (!Find(index) || !CanBeNamed(name))
+    if (!Find(index))
         return false;
     Entry entry = *Find(index);
     entry.name = name;
-    return UpdateEntry(index, entry);
+    return WriteThumbnailPage(entry, ReadThumbnail(index)) && UpdateEntry(index, entry);
 }
 
 bool ScriptLibrary::SetFlags(int index, uint16_t flags)
@@ -470,21 +475,47 @@ bool ScriptLibrary::Delete(int index)
 std::vector<uint8_t> ScriptLibrary::ReadThumbnail(int index) const
 {
     uint32_t next = 0;
-    std::vector<uint8_t> thumbnail;
-    if (!Find(index) || !ReadPage(Find(index)->thumbnail_page, next, thumbnail))
-        thumbnail.clear();
-    return thumbnail;
+    std::vector<uint8_t> page;
+    if (!Find(index) || !ReadPage(Find(index)->thumbnail_page, next, page))
+        return {};
+    page.resize(std::min(page.size(), thumbnail_size));
+    return std::ranges::all_of(page, [](uint8_t byte) { return byte == 0; }) ? std::vector<uint8_t>() : page;
+}
+
+bool ScriptLibrary::WriteThumbnailPage(Entry& entry, std::span<const uint8_t> thumbnail)
+{
+    std::vector<uint8_t> page(thumbnail.begin(), thumbnail.end());
+    if (record_bytes(entry.name).size() > name_room) {
+        page.resize(thumbnail_size); // nothing but zeros: none
+        page.insert(page.end(), entry.name.begin(), entry.name.end());
+    }
+    if (entry.thumbnail_page != 0)
+        return RewritePage(entry.thumbnail_page, 0, page);
+    if (page.empty())
+        return true;
+    entry.thumbnail_page = AddPage(0, page);
+    return entry.thumbnail_page != 0;
+}
+
+void ScriptLibrary::ReadLongName(Entry& entry) const
+{
+    constexpr size_t longest_letter = 4;
+    uint32_t next = 0;
+    std::vector<uint8_t> page;
+    if (!entry.in_use || name_in_directory(entry.name).size() + longest_letter <= name_room ||
+        !ReadPage(entry.thumbnail_page, next, page) || page.size() <= thumbnail_size)
+        return;
+    const std::string whole(page.begin() + ptrdiff_t(thumbnail_size), page.end());
+    if (name_in_directory(whole) == name_in_directory(entry.name))
+        entry.name = whole;
 }
 
 bool ScriptLibrary::WriteThumbnail(int index, std::span<const uint8_t> thumbnail)
 {
-    if (!Find(index) || thumbnail.size() > page_room)
+    if (!Find(index) || thumbnail.size() > thumbnail_size)
         return false;
     Entry entry = *Find(index);
-    if (entry.thumbnail_page != 0)
-        return RewritePage(entry.thumbnail_page, 0, thumbnail);
-    entry.thumbnail_page = AddPage(0, thumbnail);
-    return entry.thumbnail_page != 0 && UpdateEntry(index, entry);
+    return WriteThumbnailPage(entry, thumbnail) && UpdateEntry(index, entry);
 }
 
 int ScriptLibrary::FreeSlot()
@@ -498,14 +529,14 @@ int ScriptLibrary::FreeSlot()
 
 std::unique_ptr<ScriptStorage> ScriptLibrary::WriteNew(const std::string& name)
 {
-    const int slot = CanBeNamed(name) ? FreeSlot() : 0;
+    const int slot = FreeSlot();
     Entry entry;
     entry.name = name;
     entry.serial = next_serial();
     entry.flags = EntryFlags::BeingWritten;
     entry.in_use = true;
     entry.time = GetDateTime(nullptr);
-    if (slot == 0 || !UpdateEntry(slot, entry))
+    if (slot == 0 || !WriteThumbnailPage(entry, {}) || !UpdateEntry(slot, entry))
         return nullptr;
     return std::make_unique<LibraryScript>(shared_from_this(), slot, true);
 }

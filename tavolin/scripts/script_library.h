@@ -13,9 +13,6 @@ class ScriptStorage;
 class ScriptLibrary : public std::enable_shared_from_this<ScriptLibrary>
 {
 public:
-    static constexpr size_t longest_name = 31; // bytes in the file; longer names are refused
-    static bool CanBeNamed(const std::string& name);
-
     static constexpr size_t thumbnail_size = 16392;
 
     // A library that is open already is shared. A missing or empty file becomes a new library; null for one that is
@@ -69,6 +66,9 @@ private:
     bool Create();
     bool Load();
     bool WriteHeader();
+    // The page of the thumbnail, with the name where the directory has no room for it.
+    bool WriteThumbnailPage(Entry& entry, std::span<const uint8_t> thumbnail);
+    void ReadLongName(Entry& entry) const;
     uint32_t TakePage();
     void FreePages(uint32_t first);
     int FreeSlot();

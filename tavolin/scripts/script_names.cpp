@@ -34,22 +34,15 @@ std::optional<std::string> ask_name(std::string proposed, int16_t dialog, int16_
 std::optional<std::string> ask_script_name(const std::string& proposed, const ScriptPlace& place)
 {
     constexpr int16_t script_dialog = 58, replace_script = 83, script_is_played = 583;
-    std::string start = proposed;
-    for (;;) {
-        const std::optional<std::string> name =
-            ask_name(start, script_dialog, replace_script, [&](const std::string& taken) {
-                return find_script(taken, place).has_value() && !is_being_played(taken, place);
-            });
-        if (!name)
-            return name;
-        if (is_being_played(*name, place))
-            show_alert_message(script_is_played);
-        else if (place.library && !ScriptLibrary::CanBeNamed(*name))
-            message_box_by_key("Script Name Too Long");
-        else
-            return name;
-        start = *name;
+    const auto is_taken = [&](const std::string& name) {
+        return find_script(name, place).has_value() && !is_being_played(name, place);
+    };
+    std::optional<std::string> name = ask_name(proposed, script_dialog, replace_script, is_taken);
+    while (name && is_being_played(*name, place)) {
+        show_alert_message(script_is_played);
+        name = ask_name(*name, script_dialog, replace_script, is_taken);
     }
+    return name;
 }
 
 std::optional<std::string> ask_look_name(const std::string& proposed)

@@ -47,18 +47,15 @@ std::unique_ptr<NativeBitmap> load_reduced(const std::wstring& path, int side)
                          std::max(1, int(picture->Height() * scale)));
 }
 
-struct Place {
-    std::wstring name, path;
-};
-
-std::vector<Place> common_places()
+std::vector<FileDialogPlace> places_of(const FileDialog& dialog)
 {
     const char* home = std::getenv("HOME");
-    std::vector<Place> places{{L"Home", utf8_to_wide(home ? home : "/")},
-                              {L"Documents", user_folder(FolderId::documents)},
-                              {L"Pictures", user_folder(FolderId::pictures)},
-                              {L"Computer", L"/"}};
-    std::erase_if(places, [](const Place& place) { return !folder_exists(place.path); });
+    std::vector<FileDialogPlace> places{{L"Home", utf8_to_wide(home ? home : "/")},
+                                        {L"Documents", user_folder(FolderId::documents)},
+                                        {L"Pictures", user_folder(FolderId::pictures)},
+                                        {L"Computer", L"/"}};
+    places.insert(places.begin(), dialog.places.begin(), dialog.places.end());
+    std::erase_if(places, [](const FileDialogPlace& place) { return !folder_exists(place.path); });
     return places;
 }
 
@@ -68,7 +65,7 @@ public:
     explicit FileDialogWindow(const FileDialog& wanted)
         : DialogWindow(wanted.owner, wanted.title),
           wanted(wanted),
-          places(common_places()),
+          places(places_of(wanted)),
           checks(wanted.checks),
           filter(wanted.filter)
     {
@@ -246,7 +243,7 @@ private:
         Add(L"Button", L"\u2191", WS_TABSTOP, later, up_id);
         Add(L"ComboBox", L"", WS_TABSTOP | CBS_DROPDOWNLIST | CBS_HASSTRINGS, later, path_id);
         Add(L"Button", L"New &folder", WS_TABSTOP, later, new_folder_id);
-        for (const Place& place : places)
+        for (const FileDialogPlace& place : places)
             SendMessage(Item(places_id), LB_ADDSTRING, 0, LPARAM(place.name.c_str()));
         for (const FileDialogFilter& type : wanted.filters)
             SendMessage(Item(type_id), CB_ADDSTRING, 0, LPARAM(type.name.c_str()));
@@ -469,7 +466,7 @@ private:
     }
 
     const FileDialog& wanted;
-    const std::vector<Place> places;
+    const std::vector<FileDialogPlace> places;
     std::vector<std::wstring> ancestors; // of the folder, itself first
     std::wstring folder, name;
     std::vector<FileDialogCheck> checks;

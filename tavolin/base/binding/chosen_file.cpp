@@ -1,6 +1,7 @@
 #include "tavolin/base/binding/chosen_file.h"
 
 #include "tavolin/base/binding/preference_file.h"
+#include "tavolin/base/content/damaged_contents.h"
 
 void ChosenFile::Remember(const std::wstring& path) const
 {
@@ -8,4 +9,10 @@ void ChosenFile::Remember(const std::wstring& path) const
     preference.Set(path);
     preference.GetDataSource().Write();
     DataBinding::DataSourceSerializer::ForFile({}).Write();
+}
+
+bool ChosenFile::Miss(const std::wstring& path)
+{
+    missing_libraries().push_back(path);
+    return false;
 }

@@ -27,11 +27,13 @@ public:
     bool UseAgain(const Use& use) const // false: there is none, or it cannot be had
     {
         const std::wstring path = DataBinding::string_preference(m_preference).Get();
-        return !path.empty() && use(path);
+        return !path.empty() && (use(path) || Miss(path));
     }
 
 private:
     void Remember(const std::wstring& path) const; // on the disk, too, however the program ends
+
+    static bool Miss(const std::wstring& path); // false; it is told once the painter can read that
 
     const char* m_preference;
 };

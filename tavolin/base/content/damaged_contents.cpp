@@ -35,11 +35,23 @@ void keep_damaged_content(const std::string& path)
     note_damaged(keep_damaged_file(path));
 }
 
-void tell_damaged_contents()
+std::vector<std::wstring>& missing_libraries()
+{
+    static std::vector<std::wstring> files;
+    return files;
+}
+
+static void tell_files(const wchar_t* message, const std::vector<std::wstring>& files)
 {
     std::wstring names;
-    for (const std::wstring& file : std::exchange(damaged_contents(), {}))
+    for (const std::wstring& file : files)
         names += L"\n" + file;
     if (!names.empty())
-        show_message_box(StringTable::Instance().Lookup(L"Message Boxes", L"Damaged Files") + names);
+        show_message_box(StringTable::Instance().Lookup(L"Message Boxes", message) + names);
+}
+
+void tell_damaged_contents()
+{
+    tell_files(L"Damaged Files", std::exchange(damaged_contents(), {}));
+    tell_files(L"Missing Libraries", std::exchange(missing_libraries(), {}));
 }

@@ -12,4 +12,7 @@ bool set_damaged_aside(const std::wstring& path);
 // The same for a file whose readable part is written over it later.
 void keep_damaged_content(const std::string& path);
 
-void tell_damaged_contents(); // those that were found since the last call
+// Libraries that the painter chose and that cannot be opened again, as on a drive that is not there.
+std::vector<std::wstring>& missing_libraries();
+
+void tell_damaged_contents(); // these and those that were found since the last call

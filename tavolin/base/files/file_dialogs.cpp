@@ -56,6 +56,7 @@ bool run(file_choice& choice, const file_dialog_location& location, uint32_t fla
     dialog.filter = wanted == choice.types.end() ? 0 : int(wanted - choice.types.begin());
     dialog.options = choice.options;
     dialog.checks = choice.checks;
+    dialog.places = choice.places;
     dialog.flags = flags;
     dialog.save = save;
     dialog.extra_buttons = choice.extra_buttons;

@@ -19,6 +19,7 @@ struct file_choice {
     std::vector<FileDialogOption> options;
     std::vector<FileDialogCheck> checks;     // their choices by the place in `types`
     std::wstring folder;                     // chosen, or shown when an extra button was pressed; ends with "/"
+    std::vector<FileDialogPlace> places;     // besides the usual ones
     std::vector<std::wstring> extra_buttons; // beside the others, at most two
     int extra_pressed = -1;                  // it counts as cancelled
 };

@@ -150,3 +150,14 @@ TEST(Browsers, FillAContainerWhenItOpens)
     tree.Key(kDownArrowCharacter);
     EXPECT_EQ(tree.Selected(), 2u);
 }
+
+TEST_F(Lists, ScrollBelowTheWheel)
+{
+    const Rect view = (*list)->rView;
+    const Point inside = {int16_t(view.top + 5), int16_t(view.left + 5)};
+    EXPECT_TRUE(wheel_list_below(window, inside, -1));
+    EXPECT_GT((*list)->visible.top, 0);
+    EXPECT_TRUE(wheel_list_below(window, inside, 5));
+    EXPECT_EQ((*list)->visible.top, 0);
+    EXPECT_FALSE(wheel_list_below(window, {int16_t(view.bottom + 5), inside.h}, -1));
+}

@@ -121,12 +121,13 @@ TEST_F(ScriptLibraries, TellAScriptFromTheNextInItsPlace)
 TEST_F(ScriptLibraries, KeepNamesOfEveryLanguageWhole)
 {
     session_finish(*NewScript());
-    for (const char* const name : {"Übermäßig schöne Bäume für Öl", "Деревья", "木"}) {
+    for (const char* const name :
+         {"Übermäßig schöne Bäume für Öl", "Деревья у тихой реки",
+          "木の葉が揺れる静かな森の朝の光と影を描くための練習その一番目", "木の葉が揺れる静かな", "木"}) {
         ASSERT_TRUE(rename_script(Stored(current_script_library()->Entries().front()), name));
         Reopen();
         EXPECT_TRUE(find_script(name)) << name;
     }
-    EXPECT_FALSE(ScriptLibrary::CanBeNamed("Деревья у тихой реки"));
 }
 
 TEST_F(ScriptLibraries, ChangeValuesInPlace)
