@@ -14,6 +14,7 @@ constexpr int choice = 26, slider = 36, box = 22;
 
 GuidePalette::GuidePalette(std::initializer_list<Row> wanted)
 {
+    RestDuringDialogs(); // guides belong to the document
     std::vector<PropertyItem> made = make_composition_items();
     for (const Row& row : wanted) {
         PaletteRow& added = rows.emplace_back(PaletteRow{{}, row.height});

@@ -48,7 +48,9 @@ PropertyBar* bar = nullptr;
 bool changes_document(PropertySection section)
 {
     using enum PropertySection;
-    return section == ShapeSelection || section == PathAdjuster || section == Text || section == Transform;
+    constexpr PropertySection changing[] = {ShapeSelection,  PathAdjuster,     Text,      Transform,
+                                            PerspectiveGrid, DivineProportion, LayoutGrid};
+    return std::ranges::find(changing, section) != std::end(changing);
 }
 
 } // namespace

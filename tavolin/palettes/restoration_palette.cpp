@@ -57,6 +57,7 @@ void choose_edge(int16_t edge)
 
 RestorationPalette::RestorationPalette()
 {
+    RestDuringDialogs(); // as the toolbox does
     PaletteRow buttons = {{}, 32};
     for (const RestorationTool& tool : tools)
         buttons.cells.push_back(

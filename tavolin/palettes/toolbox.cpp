@@ -121,6 +121,7 @@ std::vector<ToolButton*> tool_buttons;
 ToolboxPalette::ToolboxPalette()
 {
     using enum ToolRow::Button;
+    RestDuringDialogs(); // some tools let go of the selection, or end what another one has begun
     for (const ToolRow& row : Tools::tool_rows()) {
         if (row.button == OfRowAbove)
             tool_buttons.back()->AddMember(row);
