@@ -83,10 +83,11 @@ inline const ShippedBrush pens[] = {
     {"Dry Ink", 9,
      [](BrushVariant& b) {
          bristles(b, 0.4f, 6);
-         b.pen_type = GrainThresholdOverwrite;
+         b.pen_type = GrainBandpassOpacity;
          b.profile = DabProfile::Cubic;
+         b.opacity = 0.9f;
          b.advance = 0.1f;
-         touch_grain(b, 0.05f, 0.15f);
+         touch_grain(b, 0.06f, 0.17f);
          swell(b, 0.4f);
      }},
     {"Broad Nib", 7,

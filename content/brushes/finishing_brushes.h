@@ -15,7 +15,7 @@ inline const ShippedBrush blenders[] = {
     {"Soft Blender", 16,
      [](BrushVariant& b) {
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.15f;
+         b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
          b.advance = 0.08f;
          b.resat = 0;

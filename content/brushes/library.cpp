@@ -24,9 +24,8 @@ void fill_nozzle()
 
 bool write_brush(const fs::path& category, const ShippedBrush& shipped)
 {
-    BrushVariant brush = plain_brush(shipped.radius);
+    BrushVariant brush = made_from(shipped);
     brush.variant_name = shipped.name;
-    shipped.tune(brush);
     engine_state().captured_dab = shipped.dab ? shipped.dab() : CapturedDab();
     const BrushImage dab = render_dab_preview(brush);
     const BrushImage stroke = render_stroke_preview(brush);

@@ -61,9 +61,7 @@ std::vector<uint8_t> picture_of(const ShippedLook& look)
 {
     constexpr int height = 64, width = 65, margin = 12;
     constexpr uint32_t paper = 0xFFFFFF;
-    const ShippedBrush& shipped = brush_of(look);
-    BrushVariant brush = plain_brush(shipped.radius);
-    shipped.tune(brush);
+    BrushVariant brush = made_from(brush_of(look));
     brush.radius = std::min(brush.radius, 7.0f);
     SamplePainting painting(brush, width, height, paper, paper, look.colour);
     painting.Stroke(sample_stroke(margin, margin, width - 2 * margin, height - 2 * margin));

@@ -86,6 +86,17 @@ inline BrushVariant plain_brush(float radius)
     return brush;
 }
 
+inline BrushVariant made_from(const ShippedBrush& recipe)
+{
+    BrushVariant brush = plain_brush(recipe.radius);
+    recipe.tune(brush);
+    constexpr int16_t enough_for_round_curves = 3;
+    // Hair brushes take as long again for each point; an airbrush would spray more where it rests.
+    if (is_classic_dab(brush.dab_type) && !brush.continuous_time_deposition)
+        brush.ncubicintermediates = enough_for_round_curves;
+    return brush;
+}
+
 // The size follows the pressure, down to a fraction of it.
 inline void swell(BrushVariant& brush, float least)
 {

@@ -234,8 +234,7 @@ void erase_colours(SamplePainting& painting, float radius)
 
 std::vector<uint32_t> paint(const Specimen& specimen)
 {
-    BrushVariant brush = plain_brush(specimen.brush->radius);
-    specimen.brush->tune(brush);
+    BrushVariant brush = made_from(*specimen.brush);
     change_values(brush, specimen.changes);
     engine_state().captured_dab = specimen.brush->dab ? specimen.brush->dab() : CapturedDab();
     engine_state().applied_variant.radius = 0;
