@@ -65,6 +65,11 @@ bool make_first_frames(movie& made, int count)
     return movie_rearrange_frames(made, frames) && movie_show_frame(&made, 0);
 }
 
+void add_recent_movie(const canvas& document)
+{
+    add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
+}
+
 // What fails leaves the document what it was.
 bool start_movie(canvas& document, const new_movie_file& file, int frame_count)
 {
@@ -76,7 +81,9 @@ bool start_movie(canvas& document, const new_movie_file& file, int frame_count)
     movie_attach(make_movie(std::move(frames), file.options.frames_shown), document);
     document.frame_of->clear_new_frames = true;
     const bool made = make_first_frames(*document.frame_of, std::clamp(frame_count, 1, FrameStack::most_frames));
-    if (!made) {
+    if (made)
+        add_recent_movie(document);
+    else {
         delete std::exchange(document.frame_of, nullptr);
         document.SetFilePath(path_before);
         document.from_file = had_file;
@@ -136,6 +143,7 @@ bool show_frame_stack(std::unique_ptr<FrameStack> frames, int frames_shown)
     canvas& document = *current_document();
     movie_attach(make_movie(std::move(frames), frames_shown), document);
     movie_show_frame(document.frame_of, 0);
+    add_recent_movie(document);
     update_last_effect_items();
     return true;
 }
@@ -198,7 +206,7 @@ void save_movie_as()
     switch (choice.mode) {
     case MovieSaveMode::Picture:
         if (save_frame_as_picture(*document))
-            add_recent_document(document->GetFilePath(), document->file_name, document->GetWindowBoundsText());
+            add_recent_movie(*document);
         break;
     case MovieSaveMode::Avi:
         if (feature_enabled("ft_Movies"))
