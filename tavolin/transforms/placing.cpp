@@ -164,7 +164,10 @@ private:
     void SecondaryMouseOver(const EventRecord&, Point place) override
     {
         m_is_over = true;
-        ShowOutlineAt(place);
+        if (!m_resting)
+            m_resting = place;
+        if (m_outline_shown || *m_resting != place)
+            ShowOutlineAt(place);
     }
 
     Request SecondaryMouseDown(const EventRecord&, Point place) override
@@ -223,7 +226,8 @@ private:
     const canvas& m_placed;
     double m_across, m_down;
     bool m_retain_mask = false, m_pyramid = false;
-    std::optional<Point> m_place; // of the outline's middle, in the document's window
+    std::optional<Point> m_place;   // of the outline's middle, in the document's window
+    std::optional<Point> m_resting; // where the choice of the file left the pointer: no place that the painter chose
     bool m_outline_shown = false, m_is_over = false;
 };
 
