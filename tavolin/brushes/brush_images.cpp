@@ -54,8 +54,12 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
         small.speckle_scale = shrunk(variant.speckle_scale); // or it would fall between its hairs
         if (is_liquid_ink_variant(variant))                  // whose drops have a size of their own
             small.feature_size = shrunk(variant.feature_size);
-        if (is_water_color_variant(variant)) // a small brush would drown in it
+        if (is_water_color_variant(variant)) { // a small brush would drown in it
+            const float share = radius / variant.radius;
             small.flow = shrunk(variant.flow);
+            if (variant.dab_type != DabType::WaterColorAirbrush) // whose drops stay as they are
+                small.wetness = variant.wetness * share * share;
+        }
     }
     small.pen_control_flags &= ~PenControlFlags::SaveColors;
     small.pen_type = method_of_preview(variant);
