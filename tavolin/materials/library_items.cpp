@@ -185,6 +185,7 @@ struct Saving {
     AttrLibrary& library;
     Point corner;
     const StructuredCloneParams* nozzle;
+    Location before; // of the item whose place the listed one takes
 };
 
 Location store_item(const Saving& saving, const cruiser& saved, const std::string& name, bool listed);
@@ -229,7 +230,10 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
         if (const std::vector<uint8_t> preview = listed ? make_preview(saving.library, saved) : std::vector<uint8_t>();
             !preview.empty())
             item.preview = saving.library.AddRecord(LibraryItemRecord::preview_type, preview);
-        location = saving.library.AddRecord(LibraryItemRecord::item_type, write_item_record(item));
+        const std::vector<uint8_t> record = write_item_record(item);
+        location = listed && saving.before && saving.library.RewriteRecord(saving.before, record)
+                       ? saving.before
+                       : saving.library.AddRecord(LibraryItemRecord::item_type, record);
     }
     if (!location)
         free_item_parts(saving.library, item);
@@ -434,10 +438,16 @@ bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::st
                        const StructuredCloneParams* nozzle)
 {
     const Location before = find_item_location(library, name);
-    const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle};
-    if (!store_item(saving, saved, cut_item_name(name), true)) {
+    const std::optional<LibraryItemRecord> replaced = read_item_record(library, before);
+    const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle, before};
+    const Location place = store_item(saving, saved, cut_item_name(name), true);
+    if (!place) {
         show_alert_message(cannot_be_stored);
         return false;
+    }
+    if (before && place == before) {
+        free_item_parts(library, *replaced);
+        return true;
     }
     library.AddToItemCount(1);
     if (before)

@@ -184,17 +184,13 @@ public:
         if (!original)
             return false;
         std::vector<uint8_t> script(from.Find(entry)->size);
-        const std::unique_ptr<ScriptStorage> copy = original->Read(script) ? m_file->WriteNew(item.name) : nullptr;
-        if (!copy)
+        if (!original->Read(script))
             return false;
-        if (!copy->Write(script) || !copy->Finish()) {
-            copy->Discard();
+        const int copy = before >= 0 ? before : WriteNew(item.name, script);
+        if (copy < 0 || (before >= 0 && !m_file->Rewrite(before, script)))
             return false;
-        }
         if (const std::vector<uint8_t> thumbnail = from.ReadThumbnail(entry); !thumbnail.empty())
-            m_file->WriteThumbnail(copy->Id(), thumbnail);
-        if (before >= 0)
-            m_file->Delete(before);
+            m_file->WriteThumbnail(copy, thumbnail);
         return true;
     }
 
@@ -211,6 +207,18 @@ public:
     }
 
 private:
+    // It has its name once it is whole. -1: there is no room.
+    int WriteNew(const std::string& name, std::span<const uint8_t> script)
+    {
+        const std::unique_ptr<ScriptStorage> storage = m_file->WriteNew({});
+        if (!storage)
+            return -1;
+        if (storage->Write(script) && storage->Finish() && m_file->Rename(storage->Id(), name))
+            return storage->Id();
+        storage->Discard();
+        return -1;
+    }
+
     const std::shared_ptr<ScriptLibrary> m_file;
     const std::wstring m_name;
 };

@@ -254,6 +254,10 @@ static bool replace_papers(const std::wstring& path)
     DataBinding::string_preference(name_preference).Set(to_wide(to_path(path).filename()));
     if (!open_last_paper_library())
         return false;
+    {
+        const InPaperLibrary papers;
+        tell_items_apart(paper_type());
+    }
     rebuild_paper_icons();
     return true;
 }

@@ -4,6 +4,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
@@ -14,13 +15,14 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <set>
 
 namespace fs = std::filesystem;
 
 namespace
 {
 
-constexpr int16_t no_room = 246, not_saved = 20; // messages
+constexpr int16_t untitled = 6, not_saved = 20, no_room = 246; // messages
 
 std::map<LibraryKind, const ResourceLibrary*>& libraries()
 {
@@ -100,6 +102,23 @@ bool keep_library_in_documents(const std::wstring& library, const std::wstring& 
     return false;
 }
 
+void tell_items_apart(OSType type)
+{
+    std::set<std::string> names;
+    for (int16_t i = 1; i <= CountResources(type); ++i) {
+        const Handle record = Get1IndResource(type, i);
+        int16_t id = 0;
+        uint8_t text[256] = {};
+        GetResInfo(record, &id, nullptr, text);
+        const std::string given = pstring_to_string(text), wanted = given.empty() ? indexed_text(1, untitled) : given;
+        std::string name = wanted;
+        for (int number = 2; !names.insert(name).second; ++number)
+            name = wanted + ' ' + std::to_string(number);
+        if (name != given)
+            SetResInfo(record, id, PascalName(name).text);
+    }
+}
+
 int16_t open_library_resources(LibraryKind kind, const std::wstring& path)
 {
     const bool is_open = ResourceFileAlreadyOpenW(path) != -1;
@@ -108,8 +127,10 @@ int16_t open_library_resources(LibraryKind kind, const std::wstring& path)
         return -1;
     {
         const ResFileScope library(file);
-        if (may_hold(kind))
+        if (may_hold(kind)) {
+            tell_items_apart(library_kind(kind).item);
             return file;
+        }
     }
     if (!is_open)
         CloseResFile(file);

@@ -14,6 +14,10 @@ class NativeBitmap;
 // False: it cannot be kept there.
 bool keep_library_in_documents(const std::wstring& library, const std::wstring& name);
 
+// Items are known by their names: whatever has the name of another one, or none, gets one. Of the current resource
+// file.
+void tell_items_apart(OSType type);
+
 // The number of its resource file, open now; -1: it cannot be had, or it holds other kinds of items alone.
 int16_t open_library_resources(LibraryKind kind, const std::wstring& path);
 

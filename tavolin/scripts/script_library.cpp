@@ -136,7 +136,12 @@ public:
     ScriptPosition Tell() const override { return position; }
     bool Seek(ScriptPosition target) override;
     bool Finish() override;
-    void Discard() override { library->Delete(entry); }
+    void Discard() override
+    {
+        writing = false;
+        library->SetFlags(entry, 0); // or it would be kept
+        library->Delete(entry);
+    }
     StoredScript Stored() const override { return {{library, nullptr}, entry, serial}; }
 
     bool Flush(); // what gathered for the last page

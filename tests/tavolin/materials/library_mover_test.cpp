@@ -103,6 +103,19 @@ TEST_F(LibraryMover, LosesNothingWhileTheDiskIsFull)
     EXPECT_EQ(to->ItemNames(), (Names{"Sunset", "Dawn", "Noon"}));
 }
 
+TEST_F(LibraryMover, TellsItemsOfOneNameApart)
+{
+    OpenLooks();
+    AddLook(first, 4, "Sunset", {1});
+    AddLook(first, 8, "Sunset", {2});
+    AddLook(first, 12, {}, {3});
+    from.reset();
+    from = open_mover_library(LibraryKind::Looks, first);
+    ASSERT_EQ(from->ItemNames().size(), 3u);
+    ASSERT_TRUE(from->Delete("Sunset 2") && from->Delete(from->ItemNames()[1]));
+    EXPECT_EQ(read_resource_bytes(ResourceFileAlreadyOpenW(first), 'BLKS', 4), std::vector<uint8_t>{1});
+}
+
 TEST_F(LibraryMover, RefusesLibrariesOfOtherKinds)
 {
     OpenLooks();
