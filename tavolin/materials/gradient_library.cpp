@@ -296,6 +296,13 @@ const std::string& current_gradation_name()
     return gradients().name;
 }
 
+void gradation_replaced(const std::string& name)
+{
+    const FillSource fill = fill_source();
+    if (gradients().name == name && select_gradation(name))
+        set_fill_source(fill);
+}
+
 void gradation_renamed(const std::string& before, const std::string& now)
 {
     if (gradients().name != before)

@@ -20,6 +20,7 @@ std::optional<Gradation> load_gradation(const std::string& name);
 bool select_gradation(const std::string& name); // false: the library does not have it, or it is damaged
 const std::string& current_gradation_name();
 void gradation_renamed(const std::string& before, const std::string& now); // empty: it was deleted
+void gradation_replaced(const std::string& name); // by another one of that name: whoever uses it takes that
 
 // How the current one lies. While a control is dragged nothing is recorded; it calls `record_gradation_options` in the
 // end.

@@ -333,6 +333,8 @@ void current_item_replaced(LibraryKind kind, const std::string& name)
                              nozzle = own_material_item(MaterialKind::Nozzles, name);
     if (kind == LibraryKind::Papers && get_current_paper().name == name)
         select_paper(name);
+    else if (kind == LibraryKind::Gradients)
+        gradation_replaced(name);
     else if (kind == LibraryKind::Weaves && current_weave() == name)
         select_weave(name);
     else if (kind == LibraryKind::Patterns && current_pattern_place() == pattern)

@@ -100,7 +100,10 @@ bool run_open_weave_library()
 
 bool open_weave_library(const std::wstring& path)
 {
-    return weaves().library.Open(path) && select_first_weave();
+    if (!weaves().library.Open(path))
+        return false;
+    weave_renamed(current_weave(), {}); // none of before is there
+    return true;
 }
 
 std::vector<std::string> weave_names()
@@ -159,6 +162,7 @@ void weave_renamed(const std::string& before, const std::string& now)
     if (now.empty() && !select_first_weave()) {
         weaves().cloth.reset();
         set_ui_state(kWeaveLoaded, 0);
+        RedrawObjects(objects::fill_selector, false);
     }
     if (!now.empty())
         record_current_weave();

@@ -91,6 +91,15 @@ TEST_F(GradientLibrary, ItsItemsStayInTheDocumentsWhenTheShippedOneComesBack)
     library->OpenLast();
 }
 
+TEST_F(GradientLibrary, WhatIsInUseIsTakenUpWhenTheMoverReplacesIt)
+{
+    Gradation other = current_gradation();
+    other.colours.front() = 0x112233;
+    ASSERT_TRUE(ResourceLibrary::Find(LibraryKind::Gradients)->Write("Sky", write_gradation(other)));
+    current_item_replaced(LibraryKind::Gradients, "Sky");
+    EXPECT_EQ(current_gradation().colours.front(), 0x112233u);
+}
+
 TEST_F(GradientLibrary, KeepsOneThatFollowsTheCurrentColours)
 {
     Gradation following;
