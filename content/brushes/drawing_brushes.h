@@ -73,12 +73,12 @@ inline const ShippedBrush pens[] = {
      }},
     {"Ballpoint", 1.1f,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenSubtractive;
+         b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.5f;
+         b.opacity = 0.7f;
          b.opacity_animator = by_pressure;
          b.advance = 0.2f;
-         catch_grain(b, 0.35f);
+         catch_grain(b, 0.5f);
      }},
     {"Dry Ink", 9,
      [](BrushVariant& b) {

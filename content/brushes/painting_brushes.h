@@ -66,8 +66,10 @@ inline const ShippedBrush oils[] = {
          b.dab_type = DabType::DigitalOilTool;
          step_by_way(b);
          b.feature_size = 1.8f;
-         b.oil_load = 0.9f;
-         b.oil_viscosity = 0.4f;
+         b.oil_load = 1;
+         b.oil_viscosity = 0.25f;
+         b.oil_blend = 0.05f;
+         b.v_jitter = 0.05f;
          b.oil_bristling = 0.8f;
          b.oil_profile = DabProfile::SoftRound;
          swell(b, 0.5f);
@@ -77,6 +79,7 @@ inline const ShippedBrush oils[] = {
          b.dab_type = DabType::BlendFlat; // its blade turns about its middle, so it does not lie over itself in curves
          step_by_way(b);
          grow_hairs(b);
+         b.min_feature_map = 1.3f;
          lie_across(b);
          b.min_radius_fraction = 0.06f;
          b.oil_load = 0.35f;
@@ -339,7 +342,7 @@ inline const ShippedBrush liquid_inks[] = {
          b.dab_type = DabType::LiquidInkFlat;
          pour(b);
          b.feature_size = 3;
-         b.bristle_fraction = 0.35f; // scrapes the ink thin
+         b.bristle_fraction = 0.3f; // scrapes the ink thin
          lie_across(b);
          b.min_radius_fraction = 0.06f;
      }},

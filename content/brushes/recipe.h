@@ -218,6 +218,9 @@ inline void spray_pictures(BrushVariant& brush)
 // Ink that flows together.
 inline void pour(BrushVariant& brush)
 {
+    grow_hairs(brush);
+    brush.min_feature_map = 2.6f; // closer than the ink of each reaches
+    brush.max_feature_map = 12;
     brush.feature_size = 4;
     brush.bristle_fraction = 0.65f;
     brush.advance = 0.4f;
