@@ -1,5 +1,6 @@
 #include "tavolin/layers/layer_conversion.h"
 
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -109,9 +110,13 @@ bool convert(canvas& document, cruiser& object, Result wanted)
     return replace_with_image(document, object, std::move(made));
 }
 
-// A shape that shows nothing stays what it is.
+// A shape or a text that shows nothing stays what it is.
 bool can_be_converted(const cruiser& object)
 {
+    if (object.type == CruiserType::Text) {
+        const text_block* const text = static_cast<const text_cruiser&>(object).text;
+        return text && !text_is_empty(*text);
+    }
     if (object.type != CruiserType::Shape)
         return !is_plain_image(object);
     const auto& drawn = static_cast<const shape&>(object);
@@ -122,6 +127,10 @@ bool convert_all(canvas& document, const std::vector<cruiser*>& converted, Resul
 {
     if (converted.empty())
         return true;
+    if (std::ranges::none_of(converted, [](const cruiser* object) { return can_be_converted(*object); })) {
+        message_box_by_key("Nothing Painted");
+        return false;
+    }
     const busy_cursor busy;
     DocumentChange change(document);
     prepare_undo_layers(conversion_name(*converted.front()), &document);
