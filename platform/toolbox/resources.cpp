@@ -169,8 +169,9 @@ void store_entry(ResourceEntry* entry)
     entry->file->SetData(entry, std::move(data));
 }
 
+// Files close at the program's end, too, where nobody could catch anything.
 bool update_file(ResourceFile& file)
-{
+try {
     file.ForEach([](ResourceEntry& entry) {
         if (entry.attributes & kResourceChanged)
             store_entry(&entry);
@@ -179,6 +180,8 @@ bool update_file(ResourceFile& file)
         return succeed();
     const Err error = file.Writable() ? file.Write() : Err(kFileAccessRefused);
     return error == 0 ? succeed() : fail(error);
+} catch (const std::bad_alloc&) {
+    return fail(kFileIOFailed);
 }
 
 void dispose_handles(ResourceFile& file)

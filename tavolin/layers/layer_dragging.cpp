@@ -25,6 +25,7 @@
 #include "tavolin/shapes/shape_transforms.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/transform_handles.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/layer_marks.h"
 
@@ -100,8 +101,8 @@ public:
     }
     ~LayerDrag()
     {
-        EnterPlace(DropPlace::Nowhere, nullptr);
-        ShowAt({0, 0});
+        show_within_memory([this] { EnterPlace(DropPlace::Nowhere, nullptr); });
+        show_within_memory([this] { ShowAt({0, 0}); });
     }
     LayerDrag(const LayerDrag&) = delete;
     LayerDrag& operator=(const LayerDrag&) = delete;

@@ -17,6 +17,7 @@
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/undo/memory_shortage.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,13 +71,15 @@ SamplePainting::~SamplePainting()
     if (!had_nozzle)
         forget_nozzle();
     const ScriptRecordingPause pause;
-    set_current_document(before);
+    show_within_memory([this] { set_current_document(before); });
     release_cruiser(document);
-    current_variant() = brush_before;
+    std::swap(current_variant(), brush_before);
     set_wet_fringe(fringe_before);
-    apply_current_variant(false);
-    const ColourReturn colours;
-    set_main_and_additional_colors(main_before, additional_before);
+    show_within_memory([] { apply_current_variant(false); });
+    show_within_memory([this] {
+        const ColourReturn colours;
+        set_main_and_additional_colors(main_before, additional_before);
+    });
 }
 
 void SamplePainting::FillStripes(uint32_t colour, int width)

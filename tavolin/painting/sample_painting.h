@@ -32,7 +32,7 @@ private:
     const bool had_nozzle; // hoses take the first one
     std::array<int16_t, 3> nozzle_counters;
     canvas* const before;
-    const BrushVariant brush_before;
+    BrushVariant brush_before;
     uint32_t main_before;
     uint32_t additional_before;
     const Fixed fringe_before;

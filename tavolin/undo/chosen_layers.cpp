@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/undo/memory_shortage.h"
 
 #include <algorithm>
 
@@ -16,7 +17,7 @@ ChosenLayers::ChosenLayers(canvas& document) : current(document.current_layer)
 
 void ChosenLayers::Choose(canvas& document) const
 {
-    unselect_all_layers(&document);
+    show_within_memory([&] { unselect_all_layers(&document); });
     cruiser* next = nullptr;
     for_each_layer_and_group_in(document, [&](cruiser& object) {
         object.selected = std::ranges::find(selected, &object) != selected.end();
@@ -24,6 +25,8 @@ void ChosenLayers::Choose(canvas& document) const
             next = &object;
     });
     // The tool may refuse, but a layer that has left the document cannot stay current.
-    if (!set_current_layer(&document, next))
+    bool is_chosen = false;
+    show_within_memory([&] { is_chosen = set_current_layer(&document, next); });
+    if (!is_chosen)
         document.current_layer = next;
 }

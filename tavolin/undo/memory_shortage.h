@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <new>
+#include <stdexcept>
 
 // Runs a command. Where memory runs out, its unfinished changes are taken back, the user is told in the next quiet
 // moment, and the program goes on: false. Inside of another command that one ends, as a whole.
@@ -10,3 +12,16 @@ bool run_within_memory(const std::function<void()>& command);
 bool run_event_within_memory(const std::function<void()>& event);
 
 bool& memory_ran_out(); // and the user does not know yet
+
+// For what shows or tells a change that is made already, and has to stay: where memory runs out it is left out.
+template <class Work>
+void show_within_memory(const Work& work)
+{
+    try {
+        work();
+    } catch (const std::bad_alloc&) {
+        memory_ran_out() = true;
+    } catch (const std::length_error&) {
+        memory_ran_out() = true;
+    }
+}

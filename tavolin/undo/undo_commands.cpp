@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_looks.h"
@@ -46,14 +47,16 @@ void undo_last(bool discard)
     if (history.undo.empty())
         return;
     // Out of the queue while it swaps: memory that runs short must not take it away.
-    std::unique_ptr<base_undo_stack_entry> step = std::move(history.undo.front());
-    history.undo.pop_front();
-    step->Undo();
-    if (!discard) {
-        record_script_opcode(undo_record.opcode);
-        history.redo.push_front(std::move(step));
-    }
-    history_changed(*document);
+    UndoQueue step;
+    step.splice(step.begin(), history.undo, history.undo.begin());
+    step.front()->Undo();
+    if (!discard)
+        history.redo.splice(history.redo.begin(), step);
+    show_within_memory([&] {
+        if (!discard)
+            record_script_opcode(undo_record.opcode);
+        history_changed(*document);
+    });
 }
 
 void redo_last()
@@ -63,12 +66,14 @@ void redo_last()
         return;
     finish_undo_step();
     UndoHistory& history = document->history;
-    std::unique_ptr<base_undo_stack_entry> step = std::move(history.redo.front());
-    history.redo.pop_front();
-    step->Redo();
-    record_script_opcode(redo_record.opcode);
-    history.undo.push_front(std::move(step));
-    history_changed(*document);
+    UndoQueue step;
+    step.splice(step.begin(), history.redo, history.redo.begin());
+    step.front()->Redo();
+    history.undo.splice(history.undo.begin(), step);
+    show_within_memory([&] {
+        record_script_opcode(redo_record.opcode);
+        history_changed(*document);
+    });
 }
 
 UndoMarker undo_marker()

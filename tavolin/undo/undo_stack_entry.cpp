@@ -9,6 +9,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/upcalls/document_looks.h"
 #include "tavolin/upcalls/drawn_layers.h"
@@ -29,21 +30,30 @@ undo_stack_entry::~undo_stack_entry()
         changes.pop_back();
 }
 
+// To its end in any case: half of a step could neither be undone nor done again.
 void undo_stack_entry::Swap()
 {
     in_use = true;
     undone = !undone;
     changed = {};
-    ChosenLayers layers_now(*document); // before any of them goes
+    std::optional<ChosenLayers> layers_now; // before any of them goes
+    if (other_layers)
+        show_within_memory([&] { layers_now.emplace(*document); });
     if (pixels)
         pixels->Swap(changed);
     SwapChanges();
-    if (selection_changes)
-        retrace_selection(*document);
-    if (other_layers) {
-        std::exchange(*other_layers, std::move(layers_now)).Choose(*document);
+    show_within_memory([&] {
+        if (selection_changes)
+            retrace_selection(*document);
+    });
+    show_within_memory([&] {
+        if (!other_layers)
+            return;
+        if (layers_now)
+            std::swap(*other_layers, *layers_now);
+        (layers_now ? *layers_now : *other_layers).Choose(*document);
         refresh_channels_palette();
-    }
+    });
     in_use = false;
 }
 
@@ -51,25 +61,25 @@ void undo_stack_entry::SwapChanges()
 {
     if (undone) {
         for (size_t i = changes.size(); i-- > 0;)
-            changes[i]->Swap(true, changed);
+            show_within_memory([&] { changes[i]->Swap(true, changed); });
     } else {
         for (const auto& change : changes)
-            change->Swap(false, changed);
+            show_within_memory([&] { change->Swap(false, changed); });
     }
     if (std::ranges::any_of(changes, [](const auto& change) { return change->ChangesStack(); }))
-        layers_changed();
+        show_within_memory(layers_changed);
 }
 
 void undo_stack_entry::Undo()
 {
     Swap();
-    ShowChange();
+    show_within_memory([this] { ShowChange(); });
 }
 
 void undo_stack_entry::Redo()
 {
     Swap();
-    ShowChange();
+    show_within_memory([this] { ShowChange(); });
 }
 
 void undo_stack_entry::ShowChange()

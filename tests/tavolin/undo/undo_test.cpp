@@ -83,6 +83,29 @@ TEST_F(UndoSteps, TakeBackWhatRanOutOfMemory)
     EXPECT_FALSE(memory_ran_out());
 }
 
+TEST_F(UndoSteps, StayWholeWhenNobodyCanBeToldOfThem)
+{
+    const std::vector<uint32_t> before = Pixels(*document);
+    bool memory_lasts = true;
+    int value = 1;
+    ASSERT_TRUE(prepare_undo_rect(document, document->Whole(), 24));
+    undo_entry_remember(value, [&] { memory_lasts ? void() : throw std::bad_alloc(); });
+    value = 2;
+    const std::vector<uint32_t> row(10, 0x123456);
+    document->pixels->pb_put(5, 5, 10, row.data());
+    finish_undo_step();
+    const std::vector<uint32_t> after = Pixels(*document);
+    memory_lasts = false;
+    undo_last(false);
+    EXPECT_EQ(value, 1);
+    EXPECT_EQ(Pixels(*document), before);
+    redo_last();
+    EXPECT_EQ(value, 2);
+    EXPECT_EQ(Pixels(*document), after);
+    EXPECT_TRUE(std::exchange(memory_ran_out(), false));
+    memory_lasts = true;
+}
+
 // Half of the copy would be worse than none: undoing would leave a mixture.
 TEST_F(UndoSteps, DoNotBeginWithoutRoomForAllThatTheyKeep)
 {
