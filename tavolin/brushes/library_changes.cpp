@@ -54,6 +54,12 @@ bool refuse(Message message)
     return false;
 }
 
+bool tell_unsaved()
+{
+    message_box_by_key("Brush Not Saved");
+    return false;
+}
+
 bool is_there(const fs::path& path)
 {
     std::error_code error;
@@ -71,10 +77,10 @@ fs::path own_file(const BrushName& brush, VariantFile file)
     return variant_file(brush, file, BrushRoot::User);
 }
 
-void write_captured_dab(const BrushName& brush)
+bool write_captured_dab(const BrushName& brush)
 {
-    if (captured_dab_in_use())
-        write_jpeg_file(own_file(brush, VariantFile::CapturedDab), captured_dab_image(), PictureQuality::ToPaintWith);
+    return !captured_dab_in_use() || write_jpeg_file(own_file(brush, VariantFile::CapturedDab), captured_dab_image(),
+                                                     PictureQuality::ToPaintWith);
 }
 
 // The brush that the painter left keeps its own changes; the new one starts without any.
@@ -82,11 +88,8 @@ bool write_brush(const BrushName& brush, const BrushVariant& variant)
 {
     std::error_code error;
     fs::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
-    if (!write_variant_definition(variant, own_file(brush, VariantFile::Definition))) {
-        message_box_by_key("Brush Not Saved");
-        return false;
-    }
-    write_captured_dab(brush);
+    if (!write_variant_definition(variant, own_file(brush, VariantFile::Definition)) || !write_captured_dab(brush))
+        return tell_unsaved();
     if (!(brush == current_brush()))
         save_current_variant();
     forget_variant_changes(brush);
@@ -154,8 +157,10 @@ std::optional<BrushName> save_lost_variant(const BrushName& brush, const BrushVa
         return {};
     std::error_code error;
     fs::create_directories(category_folder(place.library, place.category, BrushRoot::User), error);
-    if (!write_variant_definition(variant, own_file(place, VariantFile::Definition)))
+    if (!write_variant_definition(variant, own_file(place, VariantFile::Definition))) {
+        tell_unsaved();
         return {};
+    }
     forget_variant_changes(place);
     write_variant_previews(place, variant);
     tell_brush_listeners();
@@ -217,7 +222,7 @@ bool copy_variant_to(const std::string& category)
     save_current_variant();
     if (!copy_variant_definition(find_variant_file(from, VariantFile::Definition),
                                  own_file(to, VariantFile::Definition)))
-        return false;
+        return tell_unsaved();
     forget_variant_changes(to);
     if (variant_is_changed(from))
         copy_variant_definition(custom_variant_xml(from), custom_variant_xml(to));
@@ -253,6 +258,7 @@ bool capture_brush_category(const std::string& name)
         is_there(icon) || is_there(category_icon_file(brush.library, brush.category, BrushRoot::Program));
     if (is_taken && !painter_agrees(kReplaceCategory, brush.category))
         return false;
-    return write_jpeg_file(icon, picture_of_selection(document)) &&
-           write_brush(brush, named_variant(brush.variant, false));
+    return write_jpeg_file(icon, picture_of_selection(document))
+               ? write_brush(brush, named_variant(brush.variant, false))
+               : tell_unsaved();
 }

@@ -141,10 +141,13 @@ void write_icon(const OldLibrary& old, const std::string& library, const std::st
 bool write_variant(const OldLibrary& old, const std::string& library, const NamedRecord& record)
 {
     const std::optional<BrushVariant> variant = convert_old_variant(record.bytes);
-    const BrushName brush = {library, cleaned(record.name), cleaned(old_variant_name(record.bytes))};
+    BrushName brush = {library, cleaned(record.name), cleaned(old_variant_name(record.bytes))};
     if (!variant || brush.category.empty() || brush.variant.empty())
         return false;
     std::error_code error;
+    const std::string name = brush.variant; // files may not be called as differently as brushes were
+    for (int number = 2; fs::exists(variant_file(brush, VariantFile::Definition, BrushRoot::User), error); ++number)
+        brush.variant = name + ' ' + std::to_string(number);
     fs::create_directories(category_folder(library, brush.category, BrushRoot::User), error);
     if (!write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User)))
         return false;

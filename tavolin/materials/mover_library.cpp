@@ -111,8 +111,8 @@ private:
     AttrLibrary* FileWith(const MoverItem& item) const
     {
         const auto has_it = [&](const auto& file) { return library_item_exists(*file, item.name); };
-        if (item.file != MoverItem::any_file)
-            return has_it(m_files[size_t(item.file)]) ? m_files[size_t(item.file)].get() : nullptr;
+        if (item.place != MoverItem::any_place)
+            return has_it(m_files[size_t(item.place)]) ? m_files[size_t(item.place)].get() : nullptr;
         const auto found = std::ranges::find_if(m_files, has_it);
         return found == m_files.end() ? nullptr : found->get();
     }
@@ -157,15 +157,25 @@ public:
     std::vector<std::string> ItemNames() const override
     {
         std::vector<std::string> names;
-        for (const int entry : m_file->Entries())
-            names.push_back(m_file->Find(entry)->name);
+        for (const MoverItem& item : Items())
+            names.push_back(item.name);
         return names;
+    }
+
+    std::vector<MoverItem> Items() const override
+    {
+        std::vector<MoverItem> items;
+        for (const int entry : m_file->Entries())
+            if (const ScriptLibrary::Entry& script = *m_file->Find(entry);
+                !(script.flags & ScriptLibrary::EntryFlags::BeingWritten))
+                items.emplace_back(script.name.empty() ? script_time_text(script.time) : script.name, entry);
+        return items;
     }
 
     std::shared_ptr<const NativeBitmap> Picture(const MoverItem& item) const override
     {
         constexpr size_t header = 8; // its bounds
-        const std::vector<uint8_t> thumbnail = m_file->ReadThumbnail(m_file->FindNamed(item.name));
+        const std::vector<uint8_t> thumbnail = m_file->ReadThumbnail(EntryOf(item));
         if (thumbnail.size() != ScriptLibrary::thumbnail_size)
             return nullptr;
         auto picture = std::make_shared<NativeBitmap>(script_thumbnail_side, script_thumbnail_side);
@@ -178,8 +188,9 @@ public:
 
     bool Copy(const MoverLibrary& source, const MoverItem& item) override
     {
-        ScriptLibrary& from = *static_cast<const ScriptMoverLibrary&>(source).m_file;
-        const int entry = from.FindNamed(item.name), before = m_file->FindNamed(item.name);
+        const auto& others = static_cast<const ScriptMoverLibrary&>(source);
+        ScriptLibrary& from = *others.m_file;
+        const int entry = others.EntryOf(item), before = m_file->FindNamed(item.name);
         const std::unique_ptr<ScriptStorage> original = entry < 0 ? nullptr : from.Read(entry);
         if (!original)
             return false;
@@ -196,17 +207,22 @@ public:
 
     bool Rename(const MoverItem& item, const std::string& name) override
     {
-        const int entry = m_file->FindNamed(item.name);
+        const int entry = EntryOf(item);
         return entry >= 0 && m_file->Rename(entry, name);
     }
 
     bool Delete(const MoverItem& item) override
     {
-        const int entry = m_file->FindNamed(item.name);
+        const int entry = EntryOf(item);
         return entry >= 0 && m_file->Delete(entry);
     }
 
 private:
+    int EntryOf(const MoverItem& item) const
+    {
+        return item.place != MoverItem::any_place ? item.place : m_file->FindNamed(item.name);
+    }
+
     // It has its name once it is whole. -1: there is no room.
     int WriteNew(const std::string& name, std::span<const uint8_t> script)
     {

@@ -9,14 +9,15 @@
 
 class NativeBitmap;
 
-// One of the items of a library. Two files that make up one library may each have an item of a name.
+// One of the items of a library. Where several have one name, the place tells them apart: that of their file in a
+// library of two, or of the script in its library.
 struct MoverItem {
-    MoverItem(std::string name, int file = any_file) : name(std::move(name)), file(file) {}
+    MoverItem(std::string name, int place = any_place) : name(std::move(name)), place(place) {}
     MoverItem(const char* name) : name(name) {}
 
-    static constexpr int any_file = -1;
+    static constexpr int any_place = -1;
     std::string name;
-    int file = any_file; // from 0
+    int place = any_place; // from 0
 };
 
 // A library as the mover shows it: items with names and pictures, whatever its file is made of.

@@ -155,6 +155,25 @@ TEST_F(LibraryMover, CopiesScripts)
     EXPECT_EQ(copied, script);
 }
 
+// As those are that the program records by itself within one minute.
+TEST_F(LibraryMover, TellsScriptsOfOneNameApart)
+{
+    from = open_mover_library(LibraryKind::Scripts, first);
+    to = open_mover_library(LibraryKind::Scripts, second);
+    const std::shared_ptr<ScriptLibrary> library = ScriptLibrary::Open(first);
+    for (const uint8_t content : {1, 2}) {
+        const std::unique_ptr<ScriptStorage> written = library->WriteNew("Noon");
+        ASSERT_TRUE(written->Write(std::vector{content}) && written->Finish());
+    }
+    const MoverItem later = from->Items().back();
+    ASSERT_TRUE(to->Copy(*from, later) && from->Delete(later));
+    std::vector<uint8_t> left(1), copied(1);
+    EXPECT_TRUE(library->Read(library->FindNamed("Noon"))->Read(left));
+    EXPECT_TRUE(ScriptLibrary::Open(second)->Read(1)->Read(copied));
+    EXPECT_EQ(left.front(), 1);
+    EXPECT_EQ(copied.front(), 2);
+}
+
 TEST_F(LibraryMover, CopiesNozzlesWithTheirCells)
 {
     AttrLibrary::Create(first, AttrLibrary::nozzle_type);
