@@ -19,7 +19,7 @@ constexpr float full_turn = 2 * std::numbers::pi_v<float>;
 
 std::wstring zoom_text(Fixed zoom)
 {
-    return std::to_wstring(std::lround(zoom * 100.0 / 65536)) + L"%";
+    return std::to_wstring((int64_t(zoom) + 8) * 100 >> 16) + L"%"; // as the window's title has it
 }
 
 class ZoomList : public CDropDownListControl
