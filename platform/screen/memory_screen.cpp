@@ -22,16 +22,24 @@ bool turn_message_loop()
     DispatchMessage(&message);
     return true;
 }
+
+// Also where the pointer is, and keys that are still down: what comes next has not seen them.
+void forget_input()
+{
+    post_screen_input({});
+    post_pen_sample({});
+    waiting_screen_input().clear();
+    flush_pen_samples();
+    std::fill_n(screen_keys(), 256, uint8_t(0));
+    forget_held_keys();
+}
 } // namespace
 
 MemoryScreen::MemoryScreen(int32_t width, int32_t height) : back_end(std::make_unique<MemoryBackEnd>(width, height))
 {
     back_end->holds_clock = true;
     hold_clock(back_end->time);
-    waiting_screen_input().clear();
-    flush_pen_samples();
-    std::fill_n(screen_keys(), 256, uint8_t(0));
-    forget_held_keys();
+    forget_input();
     use_screen_back_end(back_end.get());
 }
 
@@ -40,7 +48,8 @@ MemoryScreen::~MemoryScreen()
     while (const HWND window = GetWindow(nullptr, GW_CHILD)) // left by a test that ended early
         DestroyWindow(window);
     clear_queued_answers();
-    waiting_screen_input().clear();
+    back_end->script.clear();
+    forget_input();
     use_screen_back_end(nullptr);
     hold_clock(-1);
 }

@@ -100,6 +100,8 @@ std::wstring default_document_name(int32_t number)
 {
     constexpr std::wstring_view place = L"{0}";
     std::wstring name = StringTable::Instance().Lookup(L"File New Dialog", L"Default Document Name");
+    if (name.find(place) == name.npos) // or it could never be a free one
+        name.append(L" ").append(place);
     for (size_t at = name.find(place); at != name.npos; at = name.find(place, at))
         name.replace(at, place.size(), std::to_wstring(number));
     return name;

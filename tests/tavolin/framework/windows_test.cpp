@@ -146,7 +146,8 @@ TEST_F(LayoutWindows, ARoundPaletteComesAndGoes)
     wait(2000);
     EXPECT_TRUE(shown() && open.GetValue());
 
-    round->GetCustomType()->OnPointerUp(HitArea::Pin); // no longer
+    screen.MoveMouse(790, 590);                        // it stays below the pointer
+    round->GetCustomType()->OnPointerUp(HitArea::Pin); // no longer pinned
     wait(1200);
     EXPECT_FALSE(shown());
     EXPECT_FALSE(open.GetValue());

@@ -29,6 +29,7 @@ protected:
     {
         for (const char* name : {"TAVOLIN_PROGRAM_FOLDER", "XDG_DATA_HOME", "XDG_CONFIG_HOME"})
             unsetenv(name);
+        GetContentsManager().CloseAll();
         fs::remove_all(top);
     }
 

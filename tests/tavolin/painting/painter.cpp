@@ -38,6 +38,8 @@ void add_bristle_points()
     AddResource(points, 'PST2', 1, no_name);
 }
 
+} // namespace
+
 void start_program_once()
 {
     static bool started = false;
@@ -53,8 +55,6 @@ void start_program_once()
         throw std::runtime_error("the engine does not start");
     std::filesystem::remove(file);
 }
-
-} // namespace
 
 Painter::Painter()
 {

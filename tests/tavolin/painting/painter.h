@@ -8,6 +8,8 @@
 
 struct layer;
 
+void start_program_once(); // the brush engine, and what it reads
+
 // The program without windows: a white document, a plain black brush, and the engine behind them.
 class Painter : public testing::Test
 {

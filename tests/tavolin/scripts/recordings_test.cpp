@@ -42,6 +42,9 @@ protected:
         const BrushName first = NameOf(Brushes().front());
         write_jpeg_file(category_icon_file(first.library, first.category, BrushRoot::Program),
                         {side, side, std::vector<uint32_t>(side * side)});
+        if (!current_brush().variant.empty())
+            reload_current_variant(); // or what a test before left in hand would count as a change of this library's
+                                      // brush
         contents_start_check(false);
         open_main_contents();
         current_script_library() = ScriptLibrary::Open((contents.top / "Test.scripts").wstring());

@@ -1,0 +1,49 @@
+#include "bristlon/shared/random.h"
+#include "tavolin/base/texts/menu_texts.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/commands/shortcut_categories.h"
+#include "tavolin/fills/fill_source.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/text/text_settings.h"
+#include "tests/tavolin/painting/painter.h"
+
+#include <gtest/gtest.h>
+
+// What every test finds, in whatever order they run.
+
+namespace
+{
+
+// Nobody would answer an alert during the tests.
+const AlertSilence silence;
+
+struct CleanSlate : testing::EmptyTestEventListener {
+    void OnTestProgramStart(const testing::UnitTest&) override
+    {
+        // Texts are read once; tests with program folders of their own would find none.
+        StringTable::Instance();
+        lookup_menu_label("MenuFile|Open");
+        format_shortcut_text(0x6110);
+        start_program_once();
+    }
+
+    // What painters chose last stays chosen.
+    void OnTestStart(const testing::TestInfo&) override
+    {
+        random_seed(1);
+        reset_colors();
+        engine_state().captured_dab = {};
+        change_text_style([](text_style& style) { style = {}; });
+        set_text_settings_for(TextPart::Fill);
+        set_fill_source(FillSource::Colour);
+    }
+};
+
+const bool is_listening = [] {
+    testing::UnitTest::GetInstance()->listeners().Append(new CleanSlate);
+    return true;
+}();
+
+} // namespace
