@@ -4,6 +4,7 @@
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/text.h"
+#include "platform/toolbox/windows.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
@@ -124,6 +125,8 @@ void DbryDocScaleSlider::EndTyping(bool apply)
     if (!field)
         return;
     const std::wstring text = GetWindowText(field);
+    if (GetFocus() == field)
+        SetFocus(GetDocWindow()->GetWindow()->native);
     DestroyWindow(field);
     double typed = 0;
     uint8_t number[256];

@@ -46,6 +46,13 @@ TEST_F(DocumentControls, ATypedZoomCountsWhenThePainterGoesOn)
     screen.Click(picture.x, picture.y);
     screen.RunUntilIdle();
     EXPECT_EQ(View().zoom, 2 * 0x10000);
+
+    screen.Click(percentage.x, percentage.y);
+    screen.TypeText(L"66,7");
+    screen.TypeKey(VK_RETURN);
+    screen.RunUntilIdle();
+    EXPECT_EQ(View().zoom, Fixed(0.667 * 0x10000 + 0.5));
+    EXPECT_EQ(GetFocus(), document->window->native) << "keys work for the picture again";
 }
 
 TEST_F(DocumentControls, AnOpenedPaintingHasNoChanges)
