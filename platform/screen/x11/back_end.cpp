@@ -372,7 +372,9 @@ private:
             return;
         if (cookie.evtype == XI_HierarchyChanged)
             pens.ForgetRemoved(*static_cast<const XIHierarchyEvent*>(cookie.data));
-        if (cookie.evtype == XI_HierarchyChanged || cookie.evtype == XI_DeviceChanged)
+        const bool changed = cookie.evtype == XI_DeviceChanged && // not when a hand goes from one device to another
+                             static_cast<const XIDeviceChangedEvent*>(cookie.data)->reason == XIDeviceChange;
+        if (cookie.evtype == XI_HierarchyChanged || changed)
             pens.Forget();
         else if (cookie.evtype == XI_PropertyEvent)
             pens.SeePen(static_cast<const XIPropertyEvent*>(cookie.data)->deviceid);
