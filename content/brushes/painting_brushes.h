@@ -161,7 +161,7 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorFlat;
          b.opacity = 0.14f;
          lie_flat(b);
-         b.wetness = 220; // more, and its corners would be round
+         b.wetness = 200; // more, and its corners would be round
          lie_across(b);
      }},
     // Its water creeps along the grain.
@@ -170,7 +170,7 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorCamelHair;
          b.opacity = 0.22f;
          lie_flat(b);
-         b.wetness = 500;
+         b.wetness = 450;
          b.capillary_factor = 0.001f;
          swell(b, 0.5f);
      }},
