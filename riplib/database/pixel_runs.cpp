@@ -21,6 +21,20 @@ void copy_bits(uint32_t* to, const uint32_t* from, int count, uint32_t mask)
         to[i] = (to[i] & ~mask) | (from[i] & mask);
 }
 
+// Writes these bits only. Where they are what they were, a constant cell goes without pixels.
+void put_bits(IPictureDatabase& picture, const PixelRun& run, const uint32_t* pixels, uint32_t mask)
+{
+    write_run(
+        picture, run,
+        [=](ITile& tile, const RunPart& part) {
+            copy_bits(tile.GetRow(part.row) + part.column, pixels + part.offset, part.count, mask);
+        },
+        [=](uint32_t value, const RunPart& part) {
+            return std::all_of(pixels + part.offset, pixels + part.offset + part.count,
+                               [=](uint32_t pixel) { return ((pixel ^ value) & mask) == 0; });
+        });
+}
+
 } // namespace
 
 uint32_t IPictureDatabase::GetPixel(int v, int h) const
@@ -62,16 +76,12 @@ void IPictureDatabase::pb_put(int v, int h, int count, const uint32_t* pixels)
 
 void IPictureDatabase::pb_put_alpha(int v, int h, int count, const uint32_t* pixels)
 {
-    write_run(*this, {v, h, count}, [&](ITile& tile, const RunPart& part) {
-        copy_bits(tile.GetRow(part.row) + part.column, pixels + part.offset, part.count, top_byte);
-    });
+    put_bits(*this, {v, h, count}, pixels, top_byte);
 }
 
 void IPictureDatabase::pb_put_nomask(int v, int h, int count, const uint32_t* pixels)
 {
-    write_run(*this, {v, h, count}, [&](ITile& tile, const RunPart& part) {
-        copy_bits(tile.GetRow(part.row) + part.column, pixels + part.offset, part.count, ~top_byte);
-    });
+    put_bits(*this, {v, h, count}, pixels, ~top_byte);
 }
 
 void IPictureDatabase::pb_get_column(int v, int h, int count, uint32_t* pixels) const

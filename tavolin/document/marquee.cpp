@@ -29,8 +29,11 @@ public:
     std::vector<marquee_segment> outline;
     Rect bounds = {}; // of all pixels that are selected at all
 
-    void Trace()
+    // The old outline gives its memory.
+    void Trace(std::vector<marquee_segment> old)
     {
+        outline = std::move(old);
+        outline.clear();
         const int width = rect_width(area_);
         std::vector<uint32_t> row(width);
         // One unselected column stands at either side.
@@ -163,7 +166,7 @@ void recompute_selection_marquee(const Rect* changed)
 
     const Rect traced = common_rect(changed ? document->mask_bounds : whole, whole);
     MarqueeTracer tracer(*document, is_empty_rect(traced) ? Rect{} : traced);
-    tracer.Trace();
+    tracer.Trace(std::move(document->marquee->outline));
     if (!changed)
         document->mask_bounds = tracer.bounds;
     if (!is_empty_rect(document->mask_bounds)) {
@@ -178,7 +181,7 @@ void recompute_selection_marquee(const Rect* changed)
 void trace_marquee(canvas& document)
 {
     MarqueeTracer tracer(document, document.Whole());
-    tracer.Trace();
+    tracer.Trace(std::move(document.marquee->outline));
     document.mask_bounds = tracer.bounds;
     document.marquee->outline = std::move(tracer.outline);
     document.marquee->traced = true;

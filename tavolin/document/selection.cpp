@@ -146,8 +146,14 @@ std::unique_ptr<saved_selection> capture_selection(canvas* document, bool whole)
 
     const Rect area = whole ? document->Whole() : inside(*document, document->mask_bounds);
     const int height = rect_height(area), width = rect_width(area);
-    if (is_empty_rect(area) || !new_database_ref(record->mask, document, width, height, 0xFF000000))
+    if (is_empty_rect(area))
         return record;
+    // Where all is as selected as the first pixel no tiles are needed.
+    const uint32_t first = document->pixels->GetPixel(area.top, area.left) & 0xFF000000;
+    if (!new_database_ref(record->mask, document, width, height, first))
+        return record;
+    record->mask->SetConstValue(0xFF000000);
+    record->mask->FillExtraData(width, height, 0xFF000000);
     record->area = area;
     copy_mask_rows(document->pixels, {area.top, area.left}, record->mask, {0, 0}, height, width);
     return record;

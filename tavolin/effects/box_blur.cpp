@@ -28,22 +28,38 @@ Rect grown(Rect area, int by)
     return {to_short(area.top - by), to_short(area.left - by), to_short(area.bottom + by), to_short(area.right + by)};
 }
 
+// Divides sums of so many bytes. Exact, and faster than a division for each pixel.
+class MeanOf
+{
+public:
+    explicit MeanOf(int count) : m_factor((uint64_t(1) << 32) / uint64_t(count) + 1) {}
+    uint8_t operator()(int sum) const { return uint8_t(uint64_t(uint32_t(sum)) * m_factor >> 32); }
+
+private:
+    const uint64_t m_factor;
+};
+
 // Each value of the span becomes the mean of a box around it.
 void soften_rows(byte_area& pixels, Span rows, Span columns, int half)
 {
-    const int left = pixels.bounds.left, last = rect_width(pixels.bounds) - 1;
-    std::vector<uint8_t> before(size_t(last) + 1);
+    const int left = pixels.bounds.left, last = rect_width(pixels.bounds) - 1, length = columns.end - columns.first;
+    const MeanOf mean(2 * half + 1);
+    std::vector<uint8_t> before(size_t(length + 2 * half)); // beyond the edge, too
     for (int v = rows.first; v < rows.end; ++v) {
         uint8_t* const row = pixels.Row(v);
-        std::copy_n(row, before.size(), before.begin());
-        const auto at = [&](int h) { return int(before[size_t(std::clamp(h - left, 0, last))]); };
-        int sum = 0;
-        for (int h = columns.first - half; h < columns.first + half; ++h)
-            sum += at(h);
-        for (int h = columns.first; h < columns.end; ++h) {
-            sum += at(h + half);
-            row[h - left] = uint8_t(sum / (2 * half + 1));
-            sum -= at(h - half);
+        const int first = columns.first - half - left;
+        if (std::equal(row + 1, row + last + 1, row)) // all alike
+            continue;
+        const int begin = std::max(first, 0), end = std::min(first + int(before.size()), last + 1);
+        std::fill_n(before.begin(), begin - first, row[0]);
+        std::copy(row + begin, row + end, before.begin() + (begin - first));
+        std::fill(before.begin() + (end - first), before.end(), row[last]);
+        int sum = std::accumulate(before.begin(), before.begin() + 2 * half, 0);
+        uint8_t* const changed = row + (columns.first - left);
+        for (int i = 0; i < length; ++i) {
+            sum += before[size_t(i + 2 * half)];
+            changed[i] = mean(sum);
+            sum -= before[size_t(i)];
         }
     }
 }
@@ -51,24 +67,38 @@ void soften_rows(byte_area& pixels, Span rows, Span columns, int half)
 // The same downwards, for all columns at once.
 void soften_columns(byte_area& pixels, Span rows, Span columns, int half)
 {
-    byte_area before = pixels;
     const int top = pixels.bounds.top, last = pixels.bounds.bottom - 1;
     const size_t left = size_t(columns.first - pixels.bounds.left), width = size_t(columns.end - columns.first);
-    const auto at = [&](int v) { return before.Row(std::clamp(v, top, last)) + left; };
+    const auto row_of = [&](int v) { return pixels.Row(v) + left; };
+    // What the rows behind the present one were before they changed, as far as a box reaches.
+    const size_t kept = size_t(half) + 1;
+    std::vector<uint8_t> before(kept * width);
+    const auto before_of = [&](int v) { return &before[size_t(v - top) % kept * width]; };
+
+    const MeanOf mean(2 * half + 1);
     std::vector<int> sums(width);
-    const auto add = [&](int v, int sign) {
-        const uint8_t* const row = at(v);
+    const auto add = [&](const uint8_t* row, int sign) {
         for (size_t i = 0; i < width; ++i)
             sums[i] += sign * row[i];
     };
-    for (int v = rows.first - half; v < rows.first + half; ++v)
-        add(v, 1);
+    for (int v = std::max(rows.first - half - 1, top); v < rows.first; ++v)
+        std::copy_n(row_of(v), width, before_of(v));
+    for (int v = rows.first - half; v <= rows.first + half; ++v)
+        add(row_of(std::clamp(v, top, last)), 1);
     for (int v = rows.first; v < rows.end; ++v) {
-        add(v + half, 1);
-        uint8_t* const row = pixels.Row(v) + left;
-        for (size_t i = 0; i < width; ++i)
-            row[i] = uint8_t(sums[i] / (2 * half + 1));
-        add(v - half, -1);
+        uint8_t* const row = row_of(v);
+        const uint8_t* const left_out = v == rows.first ? nullptr : before_of(std::max(v - 1 - half, top));
+        const uint8_t* const taken_in = row_of(std::min(v + half, last));
+        const bool is_as_above = left_out && std::equal(left_out, left_out + width, taken_in);
+        if (left_out && !is_as_above) {
+            add(left_out, -1);
+            add(taken_in, 1);
+        }
+        std::copy_n(row, width, before_of(v));
+        if (is_as_above)
+            std::copy_n(row_of(v - 1), width, row);
+        else
+            std::ranges::transform(sums, row, mean);
     }
 }
 

@@ -282,7 +282,7 @@ constexpr int16_t load_opcode = 271, save_opcode = 272;
 void begin_selection_load(canvas& document, SelectionMode operation)
 {
     const bool keeps_mask = operation != SelectionMode::Replace && picture_has_selection(&document);
-    prepare_undo_with_selection(&document, nullptr, load_opcode);
+    prepare_undo_selection(&document, load_opcode);
     document.selection_is_rect = false;
     if (keeps_mask)
         clear_picture_friskets(&document);

@@ -110,7 +110,7 @@ bool compute_selection(canvas& document, const picture& source, int16_t name_id,
     if (is_empty_rect(area))
         return false;
     DocumentChange change(document);
-    prepare_undo_with_selection(&document, nullptr, name_id);
+    prepare_undo_selection(&document, name_id);
     forget_selection(&document);
     std::vector<uint32_t> selection(size_t(rect_width(area)));
     const auto select = [&](int v, const std::vector<uint32_t>& pixels, std::vector<uint8_t>& values) {

@@ -38,7 +38,7 @@ const ScriptCommands commands = {clear_command, invert_command};
 void remove_selection(canvas& document)
 {
     DocumentChange change(document);
-    prepare_undo_with_selection(&document, nullptr, int16_t(clear_record.opcode));
+    prepare_undo_selection(&document, int16_t(clear_record.opcode));
     const ScriptRecordingPause one_record;
     clear_selection(&document);
     forget_selection(&document);

@@ -283,7 +283,7 @@ bool place_library_path(canvas* document, const std::string& name, TNxPoint offs
     if (!load_library_path(name, list) || list_is_empty(&list))
         return false;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, place_step);
+    prepare_undo_selection(document, place_step);
     forget_selection(document);
     frisket_list_copy(document->friskets, list);
     frisket_list_set_flag(document->friskets, frisket_flag::active | frisket_flag::picked, true);

@@ -129,7 +129,7 @@ void feather_selection(canvas* document, Fixed radius)
         return;
     const busy_cursor busy;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(feather_opcode));
+    prepare_undo_selection(document, int16_t(feather_opcode));
     clear_picture_friskets(document);
     const Rect selected = document->mask_bounds;
     byte_area mask(common_rect(box_blur_reach(selected, radius), document->Whole()), 0);

@@ -115,7 +115,7 @@ bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
         return true;
     const busy_cursor busy;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, width_steps[size_t(kind)]);
+    prepare_undo_selection(document, width_steps[size_t(kind)]);
     WidthChange widths(kind, amount, document->friskets);
     for_each_picked_frisket(document->friskets, [&](frisket& path) { widths.Apply(path); });
     document->selection_is_rect = false;
@@ -145,7 +145,7 @@ void smooth_picked_paths(canvas* document)
         return;
     const busy_cursor busy;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, smooth_step);
+    prepare_undo_selection(document, smooth_step);
     for_each_picked_frisket(document->friskets, smooth_frisket);
     document->selection_is_rect = false;
     finish_path_change(change, document);
@@ -177,7 +177,7 @@ void set_picked_path_feather(canvas* document, Fixed radius)
         return;
     const busy_cursor busy;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Moved));
+    prepare_undo_selection(document, int16_t(PathStep::Moved));
     for_each_picked_frisket(document->friskets, [radius](frisket& path) { path.feather_radius = radius; });
     document->selection_is_rect = false;
     finish_path_change(change, document);

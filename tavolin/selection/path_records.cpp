@@ -236,7 +236,7 @@ bool play_selection(const ScriptCall& call)
     rect_mapping_map_frisket_list(playback_mapping(call), record.paths);
     DocumentChange change(*document);
     if (record.undo)
-        prepare_undo_with_selection(document, nullptr, playback_name);
+        prepare_undo_selection(document, playback_name);
     document->feather = std::clamp(record.feather, 0, largest_feather);
     document->feathered = document->feather > 0;
     forget_selection(document);
@@ -296,7 +296,7 @@ void clear_friskets()
     if (!document->selection_is_mask)
         return delete_picked_paths(document);
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(clear_opcode));
+    prepare_undo_selection(document, int16_t(clear_opcode));
     clear_document_selection(document);
     rebuild_selection_from_friskets(document);
     change.IsDrawn();

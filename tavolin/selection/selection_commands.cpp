@@ -82,7 +82,7 @@ void reselect()
     if (!document || !selection_can_return(*document))
         return;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(reselect_record.opcode));
+    prepare_undo_selection(document, int16_t(reselect_record.opcode));
     if (!ended_selection_stands(*document)) {
         Rect whole = document->Whole();
         clear_selection_mask_rect(document, whole, false);
@@ -105,7 +105,7 @@ void invert_selection()
     if (!picture_has_selection(document))
         return;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(invert_record.opcode));
+    prepare_undo_selection(document, int16_t(invert_record.opcode));
     clear_picture_friskets(document);
     std::vector<uint32_t> pixels(size_t(document->width));
     for (int row = 0; row < document->height; ++row) {

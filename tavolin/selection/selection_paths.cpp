@@ -101,7 +101,7 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
         return select_common_part(document, *path);
 
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(step));
+    prepare_undo_selection(document, int16_t(step));
     if (mode == SelectionMode::Replace || !had_selection)
         forget_selection(document);
     path->flags |= frisket_flag::active | frisket_flag::picked;
@@ -159,7 +159,7 @@ bool convert_selection_to_path(canvas* document)
     if (!traced)
         return false;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(convert_record.opcode));
+    prepare_undo_selection(document, int16_t(convert_record.opcode));
     clear_picture_friskets(document);
     traced->open = true; // every outline can be picked alone
     list_append(&document->friskets, traced);
@@ -176,7 +176,7 @@ void reshape_picked_paths(canvas* document, const PointChange& moved, PathStep s
     if (!any_selection_path_on(document))
         return;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(step));
+    prepare_undo_selection(document, int16_t(step));
     for_each_picked_frisket(document->friskets, [&](frisket& path) {
         frisket_apply_points(path, moved);
         if (step == PathStep::Skewed)
@@ -192,7 +192,7 @@ void copy_picked_paths(canvas* document, const PointChange& moved)
     if (!any_selection_path_on(document))
         return;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Moved));
+    prepare_undo_selection(document, int16_t(PathStep::Moved));
     duplicate_picked_friskets(document->friskets);
     for_each_picked_frisket(document->friskets, [&](frisket& path) { frisket_apply_points(path, moved); });
     document->selection_is_rect = false;
@@ -204,7 +204,7 @@ void delete_picked_paths(canvas* document)
     if (!any_selection_path_on(document))
         return;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, int16_t(PathStep::Deleted));
+    prepare_undo_selection(document, int16_t(PathStep::Deleted));
     remove_picked_friskets(document->friskets);
     finish_path_change(change, document);
 }

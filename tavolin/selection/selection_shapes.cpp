@@ -136,7 +136,7 @@ void select_nothing(canvas* document)
     if (!picture_has_selection(document))
         return;
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, selection_name);
+    prepare_undo_selection(document, selection_name);
     clear_selection(document);
     change.IsDrawn();
     change.Finish();
@@ -211,7 +211,7 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
         return false;
     }
     DocumentChange change(*document);
-    prepare_undo_with_selection(document, nullptr, selection_name);
+    prepare_undo_selection(document, selection_name);
     clear_picture_friskets(document);
     const bool starts_anew = mode == SelectionMode::Replace || !had_selection;
     if (starts_anew) {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 // Every pixel has four rows of four samples. Places below count in quarters of pixels.
@@ -50,7 +51,10 @@ public:
         if (m_edges.empty())
             return;
         std::ranges::sort(m_edges, {}, &Edge::first_row);
-        m_samples.assign(size_t(rect_width(m_area)), 0);
+        // Small outlines in large areas only care for the columns that they reach.
+        const int left = m_area.left, right = m_area.right;
+        m_left = std::clamp(int(std::floor(m_leftmost / 4)), left, right);
+        m_samples.assign(size_t(std::clamp(int(std::floor(m_rightmost / 4)) + 2, m_left, right) - m_left), 0);
         m_steps.assign(m_samples.size() + 1, 0);
         const int end = std::ranges::max(m_edges, {}, &Edge::end_row).end_row;
         for (int row = m_edges.front().first_row; row < end; ++row) {
@@ -66,6 +70,8 @@ private:
         const int direction = from.y < to.y ? 1 : -1;
         if (direction < 0)
             std::swap(from, to);
+        m_leftmost = std::min(m_leftmost, std::min(from.x, to.x) * quarters);
+        m_rightmost = std::max(m_rightmost, std::max(from.x, to.x) * quarters);
         const double top = from.y * quarters, bottom = to.y * quarters;
         const int first = std::max(int(std::ceil(top)), m_area.top * 4);
         const int end = std::min(int(std::ceil(bottom)), m_area.bottom * 4);
@@ -94,8 +100,8 @@ private:
     // What lies between the first and the last pixel is kept as steps.
     void AddSpan(int from, int to)
     {
-        from = std::clamp(from - m_area.left * 4, 0, int(m_samples.size()) * 4);
-        to = std::clamp(to - m_area.left * 4, 0, int(m_samples.size()) * 4);
+        from = std::clamp(from - m_left * 4, 0, int(m_samples.size()) * 4);
+        to = std::clamp(to - m_left * 4, 0, int(m_samples.size()) * 4);
         if (from >= to)
             return;
         const size_t first = size_t(from / 4), last = size_t(to / 4);
@@ -121,7 +127,7 @@ private:
         const auto first = std::ranges::find_if(m_samples, is_covered);
         if (first != m_samples.end()) {
             const auto end = std::find_if(m_samples.rbegin(), m_samples.rend(), is_covered).base();
-            take(row, m_area.left + int(first - m_samples.begin()), {first, end});
+            take(row, m_left + int(first - m_samples.begin()), {first, end});
         }
         std::ranges::fill(m_samples, uint16_t(0));
         std::ranges::fill(m_steps, 0);
@@ -130,6 +136,8 @@ private:
     const Rect m_area;
     const bool m_winding; // else every second crossing ends a span
     std::vector<Edge> m_edges;
+    double m_leftmost = std::numeric_limits<double>::max(), m_rightmost = std::numeric_limits<double>::lowest();
+    int m_left = 0;    // the column of the first sample
     size_t m_next = 0; // that has not begun
     std::vector<const Edge*> m_active;
     std::vector<Crossing> m_crossings;

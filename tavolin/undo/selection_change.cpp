@@ -1,9 +1,14 @@
 #include "tavolin/undo/selection_change.h"
 
+#include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/upcalls/position_readouts.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
 
 namespace
 {
@@ -79,7 +84,97 @@ private:
     ListHead friskets;
 };
 
+constexpr uint32_t unselected = 0xFF, top_byte = 0xFF000000;
+
+// What is selected in the rows of a picture, from the first selected pixel of each to its last.
+class MaskRows
+{
+    struct Row {
+        size_t left;
+        std::vector<uint8_t> values;
+        bool operator==(const Row&) const = default;
+    };
+    struct Rows {
+        size_t first; // of those that are alike
+        Row row;
+    };
+
+public:
+    void Add(std::span<const uint32_t> pixels)
+    {
+        const auto is_selected = [](uint32_t pixel) { return pixel >> 24 != unselected; };
+        const auto first = std::ranges::find_if(pixels, is_selected);
+        const auto end = std::find_if(pixels.rbegin(), std::make_reverse_iterator(first), is_selected).base();
+        Row row = {size_t(first - pixels.begin()), std::vector<uint8_t>(size_t(end - first))};
+        std::transform(first, end, row.values.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+        if (m_rows.empty() || m_rows.back().row != row) // rectangles take no room
+            m_rows.push_back({m_count, std::move(row)});
+        ++m_count;
+    }
+
+    // Into the top bytes, from the first row on; these may be asked for in order only.
+    class Reader
+    {
+    public:
+        explicit Reader(const MaskRows& rows) : m_next(rows.m_rows.begin()), m_end(rows.m_rows.end()) {}
+
+        void Read(size_t v, std::span<uint32_t> pixels)
+        {
+            if (m_next == m_end || m_next->first != v)
+                return; // as the row above
+            const Row& row = m_next++->row;
+            std::ranges::fill(pixels, top_byte);
+            std::ranges::transform(row.values, pixels.begin() + ptrdiff_t(row.left),
+                                   [](uint8_t value) { return uint32_t(value) << 24; });
+        }
+
+    private:
+        std::vector<Rows>::const_iterator m_next, m_end;
+    };
+
+private:
+    std::vector<Rows> m_rows;
+    size_t m_count = 0;
+};
+
+class MaskChange : public UndoChange
+{
+public:
+    explicit MaskChange(canvas& document) : m_document(document)
+    {
+        std::vector<uint32_t> pixels(size_t(document.width));
+        for (int v = 0; v < document.height; ++v) {
+            document.pixels->pb_get(v, 0, document.width, pixels.data());
+            m_other.Add(pixels);
+        }
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        MaskRows now;
+        MaskRows::Reader before(m_other);
+        std::vector<uint32_t> pixels(size_t(m_document.width)), wanted(pixels.size());
+        for (int v = 0; v < m_document.height; ++v) {
+            m_document.pixels->pb_get(v, 0, m_document.width, pixels.data());
+            now.Add(pixels);
+            before.Read(size_t(v), wanted);
+            if (!std::ranges::equal(pixels, wanted, [](uint32_t a, uint32_t b) { return (a ^ b) < 0x1000000; }))
+                m_document.pixels->pb_put_alpha(v, 0, m_document.width, wanted.data());
+        }
+        m_other = std::move(now);
+    }
+
+private:
+    canvas& m_document;
+    MaskRows m_other;
+};
+
 } // namespace
+
+std::unique_ptr<UndoChange> make_mask_change(canvas& document)
+{
+    return std::make_unique<MaskChange>(document);
+}
 
 std::unique_ptr<UndoChange> make_selection_change(canvas& document)
 {

@@ -239,7 +239,14 @@ bool prepare_undo_with_selection(picture* document, const Rect* rect, int16_t na
 
 bool prepare_undo_selection(picture* document, int16_t name_id)
 {
-    return prepare_undo_with_selection(document, nullptr, name_id);
+    auto* const owner = static_cast<canvas*>(document);
+    std::unique_ptr<undo_stack_entry> step = begin_step(owner, document, UndoKind::Pixels, name_id);
+    if (!step)
+        return false;
+    step->Add(make_mask_change(*owner));
+    push_step(std::move(step));
+    undo_entry_save_selection(owner);
+    return true;
 }
 
 bool prepare_undo_document(canvas* document, int16_t name_id)

@@ -79,7 +79,7 @@ bool prepare_undo_given_layer_rect_ex(canvas* document, cruiser* target, const R
 // (1, 6, 7, 10, 27) keep the document's pixels, `with_wet` also its wet paint.
 undo_stack_entry* prepare_undo_kind(picture* document, UndoKind kind, int16_t name_id, bool with_wet);
 
-// Pixels and selection together.
+// Pixels and selection together, or the selection alone, which takes far less time and memory.
 bool prepare_undo_with_selection(picture* document, const Rect* rect, int16_t name_id);
 bool prepare_undo_selection(picture* document, int16_t name_id);
 

@@ -5,6 +5,7 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/selection/feathering.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/rotation.h"
@@ -42,6 +43,36 @@ TEST_F(SelectionCommands, InvertingTwiceChangesNothing)
     invert_selection();
     EXPECT_EQ(MaskAt(12, 50), edge);
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 60, 120}));
+}
+
+TEST_F(SelectionCommands, UndoBringsEveryMaskBackAndLeavesThePaint)
+{
+    const auto pixels = [this] {
+        std::vector<uint32_t> all;
+        for (int v = 0; v < document->height; ++v)
+            for (int h = 0; h < document->width; ++h)
+                all.push_back(document->pixels->GetPixel(v, h));
+        return all;
+    };
+    fill(*document, {30, 30, 200, 300}, 0x00123456);
+    std::vector<std::vector<uint32_t>> states = {pixels()};
+    const auto step = [&](const std::function<void()>& change) {
+        change();
+        states.push_back(pixels());
+    };
+    step([this] { select_shape(document.get(), Path().Ellipse({20, 10, 100, 50}), SelectionMode::Replace); });
+    step([this] { feather_selection(document.get(), 9 * 65536); });
+    step([this] { select_shape(document.get(), Path().Rectangle({300, 90, 60, 99}), SelectionMode::Add); });
+    step(invert_selection);
+    step(deselect);
+    for (size_t i = states.size() - 1; i-- > 0;) {
+        undo_last(false);
+        EXPECT_EQ(pixels(), states[i]) << i;
+    }
+    for (size_t i = 1; i < states.size(); ++i) {
+        redo_last();
+        EXPECT_EQ(pixels(), states[i]) << i;
+    }
 }
 
 TEST_F(SelectionCommands, ARemovedSelectionReturnsAlone)
