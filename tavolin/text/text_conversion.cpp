@@ -81,6 +81,45 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
     return made;
 }
 
+// --- A shadow inside colours a part of each letter. As layers of their own both have soft edges, through which what
+// lies below would shine less than through the text, and a method that only the letters have would spare the shadow.
+
+struct ShadowInside {
+    const text_effect &letters, &shadow;
+
+    explicit ShadowInside(const text_style& style) : letters(style.fill), shadow(style.shadow) {}
+
+    bool LiesOver() const { return shadow.composite_method == 0; } // else it changes the letters' colours
+    float Opacity() const { return shadow.opacity * letters.opacity; }
+    int16_t Method() const { return LiesOver() ? letters.composite_method : shadow.composite_method; }
+
+    // How much of the letters has to be left below it, of 255, where so much of a pixel is covered.
+    uint8_t LeftBelow(int letter, int shaded) const
+    {
+        if (!LiesOver() || letter == 0)
+            return 255;
+        const float hidden = std::min(shadow.opacity * float(shaded) / float(letter), 1.0f);
+        const float seen_through = letters.composite_method ? 1 : 1 - hidden * letters.opacity * float(letter) / 255;
+        return seen_through < 0.002f ? 255 : uint8_t(255 * (1 - hidden) / seen_through + 0.5f);
+    }
+};
+
+void leave_room_for_shadow(const layer& letters, const layer& shadow, const ShadowInside& inside)
+{
+    const Rect area = letters.bounds;
+    std::vector<uint32_t> pixels(size_t(rect_width(area))), shade(pixels.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        letters.pixels->pb_get(v - letters.origin_v, area.left - letters.origin_h, int(pixels.size()), pixels.data());
+        shadow.pixels->pb_get(v - shadow.origin_v, area.left - shadow.origin_h, int(shade.size()), shade.data());
+        for (size_t i = 0; i < pixels.size(); ++i) {
+            const int covered = 255 - int(pixels[i] >> 24);
+            const int left = covered * inside.LeftBelow(covered, 255 - int(shade[i] >> 24)) / 255;
+            pixels[i] = (pixels[i] & 0xFFFFFF) | uint32_t(255 - left) << 24;
+        }
+        letters.pixels->pb_put(v - letters.origin_v, area.left - letters.origin_h, int(pixels.size()), pixels.data());
+    }
+}
+
 owned_cruiser<cruiser> grouped(owned_cruiser<cruiser> below, owned_cruiser<cruiser> above, const TNxStringUTF8& name)
 {
     owned_cruiser<cruiser_group> group(new_cruiser_group());
@@ -175,7 +214,14 @@ owned_cruiser<cruiser> shapes_of(const text_block& text)
         return group;
     };
     const TNxStringUTF8 name = name_of_result(text);
-    const ShapeLook letters = {style.fill, {}}, shadow = {style.shadow, {style.shadow_x, style.shadow_y}};
+    const bool inside = style.shadow_method == TextShadow::Inside && has_letters(text);
+    text_effect shade = style.shadow;
+    if (inside) { // the letters once more; masks leave the shaded part of them
+        shade.opacity = ShadowInside(style).Opacity();
+        shade.composite_method = ShadowInside(style).Method();
+    }
+    const ShapeLook letters = {style.fill, {}};
+    const ShapeLook shadow = {shade, inside ? text_point{} : text_point{style.shadow_x, style.shadow_y}};
     if (!has_visible_shadow(text))
         return part(letters, name);
     if (!has_letters(text))
@@ -190,39 +236,83 @@ owned_cruiser<cruiser> shapes_of(const text_block& text)
 
 // --- Soft masks weaken a text as a whole, but its layers one by one, so that the lower one would shine through.
 
+byte_area coverage_of(const text_block& text, TextPart part)
+{
+    byte_area covered(text_fill_bounds(text).Pixels(), 0);
+    std::vector<uint32_t> pixels(covered.values.size());
+    write_text_coverage(text, part, pixels.data(), rect_width(covered.bounds), covered.bounds);
+    std::ranges::transform(pixels, covered.values.begin(), [](uint32_t pixel) { return uint8_t(255 - (pixel >> 24)); });
+    return covered;
+}
+
 byte_area cover_of_upper_part(const text_block& text)
 {
     const bool is_shadow = text.style.shadow_method == TextShadow::Inside;
-    byte_area covered(text_fill_bounds(text).Pixels(), 0);
-    std::vector<uint32_t> pixels(covered.values.size());
-    write_text_coverage(text, is_shadow ? TextPart::Shadow : TextPart::Fill, pixels.data(), rect_width(covered.bounds),
-                        covered.bounds);
-    const float opacity = std::min((is_shadow ? text.style.shadow : text.style.fill).opacity, 1.0f);
-    std::ranges::transform(pixels, covered.values.begin(),
-                           [=](uint32_t pixel) { return uint8_t(float(255 - (pixel >> 24)) * opacity + 0.5f); });
+    byte_area covered = coverage_of(text, is_shadow ? TextPart::Shadow : TextPart::Fill);
+    const float opacity = std::min(is_shadow ? ShadowInside(text.style).Opacity() : text.style.fill.opacity, 1.0f);
+    for (uint8_t& value : covered.values)
+        value = uint8_t(float(value) * opacity + 0.5f);
     return covered;
+}
+
+// Of an item and its members, where `changed`(row, column, value) tells the new value.
+template <class Change>
+void change_masks(cruiser& item, const Rect& changed, const Change& change)
+{
+    if (item.type == CruiserType::Group)
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
+            change_masks(member, changed, change);
+    if (!item.layer_mask)
+        return;
+    const Rect place = mask_channel_get_bounds(*item.layer_mask), area = common_rect(place, changed);
+    std::vector<uint8_t> values(size_t(std::max(rect_width(area), 0)));
+    picture_database& mask = item.layer_mask->database;
+    for (int v = area.top; v < area.bottom; ++v) {
+        const int row = v - place.top, column = area.left - place.left;
+        mask->pb_get_mask_packed(row, column, rect_width(area), values.data(), false);
+        for (size_t i = 0; i < values.size(); ++i)
+            values[i] = change(v, area.left + int(i), values[i]);
+        mask->pb_put_mask_packed(row, column, rect_width(area), values.data());
+    }
+    drop_masked_copy(item);
 }
 
 void hide_below(byte_area& cover, cruiser& below)
 {
-    if (below.type == CruiserType::Group)
-        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(below).members))
-            hide_below(cover, member);
-    if (!below.layer_mask)
-        return;
-    const Rect place = mask_channel_get_bounds(*below.layer_mask), area = common_rect(place, cover.bounds);
-    std::vector<uint8_t> values(size_t(std::max(rect_width(area), 0)));
-    picture_database& mask = below.layer_mask->database;
-    for (int v = area.top; v < area.bottom; ++v) {
-        const int row = v - place.top, column = area.left - place.left;
-        mask->pb_get_mask_packed(row, column, rect_width(area), values.data(), false);
-        const uint8_t* const covered = cover.Row(v) + (area.left - cover.bounds.left);
-        for (size_t i = 0; i < values.size(); ++i)
-            if (const int shown = values[i], hidden = covered[i]; shown * hidden != 0 && shown != 255)
-                values[i] = uint8_t(shown * (255 - hidden) * 255 / (255 * 255 - shown * hidden));
-        mask->pb_put_mask_packed(row, column, rect_width(area), values.data());
-    }
-    drop_masked_copy(below);
+    change_masks(below, cover.bounds, [&](int v, int h, int shown) {
+        const int hidden = cover.Row(v)[h - cover.bounds.left];
+        const bool shines_through = shown * hidden != 0 && shown != 255;
+        return uint8_t(shines_through ? shown * (255 - hidden) * 255 / (255 * 255 - shown * hidden) : shown);
+    });
+}
+
+bool add_masks(cruiser_group& group, const Rect& container)
+{
+    return std::ranges::all_of(list_members<cruiser>(group.members), [&](cruiser& member) {
+        return member.type == CruiserType::Group
+                   ? add_masks(static_cast<cruiser_group&>(member), container)
+                   : member.layer_mask || create_layer_mask_covering(&member, container, 255);
+    });
+}
+
+// Shapes know no shadow inside: masks leave the shaded part of the upper letters, and what belongs below it.
+bool shade_shapes(const text_block& text, cruiser_group& parts)
+{
+    if (!add_masks(parts, text.document->bounds))
+        return false;
+    byte_area letters = coverage_of(text, TextPart::Fill), shaded = coverage_of(text, TextPart::Shadow);
+    const ShadowInside inside(text.style);
+    const auto weigh = [&](cruiser& part, const auto& weight) {
+        change_masks(part, letters.bounds, [&](int v, int h, int shown) {
+            const int column = h - letters.bounds.left, letter = letters.Row(v)[column];
+            return uint8_t(letter ? shown * weight(letter, int(shaded.Row(v)[column])) / 255 : shown);
+        });
+    };
+    weigh(*static_cast<cruiser*>(parts.members.next),
+          [&](int letter, int shade) { return int(inside.LeftBelow(letter, shade)); });
+    weigh(*static_cast<cruiser*>(parts.members.prev),
+          [](int letter, int shade) { return std::min(255 * shade / letter, 255); });
+    return true;
 }
 
 text_cruiser* text_to_convert()
@@ -238,19 +328,23 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
         return;
     }
     canvas& document = *layer.text->document;
-    cruiser* const parts = layer.layer_mask && has_letters(*layer.text) && has_visible_shadow(*layer.text) &&
-                                   made->type == CruiserType::Group
-                               ? made.get()
-                               : nullptr;
-    byte_area cover = parts ? cover_of_upper_part(*layer.text) : byte_area({}, 0);
+    const bool has_both = has_letters(*layer.text) && has_visible_shadow(*layer.text);
+    auto* const parts =
+        has_both && made->type == CruiserType::Group ? static_cast<cruiser_group*>(made.get()) : nullptr;
+    const bool is_masked = parts && layer.layer_mask;
+    byte_area cover = is_masked ? cover_of_upper_part(*layer.text) : byte_area({}, 0);
+    const bool shades_shapes =
+        parts && step == TextOpcode::ToShapes && layer.text->style.shadow_method == TextShadow::Inside;
     DocumentChange change(document);
     prepare_undo_layers(int16_t(step), &document);
     if (!replace_with_image(document, layer, std::move(made))) {
         show_alert_message(out_of_memory);
         return;
     }
-    if (parts)
-        hide_below(cover, *static_cast<cruiser*>(static_cast<cruiser_group&>(*parts).members.next));
+    if (is_masked)
+        hide_below(cover, *static_cast<cruiser*>(parts->members.next));
+    if (shades_shapes && !shade_shapes(*layer.text, *parts))
+        show_alert_message(out_of_memory);
     change.IsDrawn();
     change.Finish();
     record_script_opcode(uint16_t(step));
@@ -292,6 +386,12 @@ bool render_text_to_layers(const text_block& text, text_images& made)
             return text.outline_bounds.IsEmpty();
         }
         made.shadow->name = shadow_name();
+        if (inside && made.letters) {
+            const ShadowInside part(text.style);
+            made.shadow->opacity = fixed_opacity(part.Opacity());
+            made.shadow->composite_method = part.Method();
+            leave_room_for_shadow(*made.letters, *made.shadow, part);
+        }
     }
     return true;
 }

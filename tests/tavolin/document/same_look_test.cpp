@@ -51,7 +51,7 @@ protected:
         AddText();
         auto& text = static_cast<text_cruiser&>(*document->members.prev);
         text.text->style.shadow_method = TextShadow::Below;
-        text.text->style.shadow.opacity = 0x9000;
+        text.text->style.shadow.opacity = 0.6f;
         relayout_text_layers(*document);
         set_current_layer(document, nullptr);
     }
@@ -166,18 +166,29 @@ TEST_F(SameLook, InTheClipboard)
     ExpectClose(look, before, 0);
 }
 
-TEST_F(SameLook, OfATextWithASoftMaskWhateverItBecomes)
+TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
 {
-    auto& text = static_cast<text_cruiser&>(*document->members.prev); // has a shadow
-    ASSERT_TRUE(create_layer_mask_covering(&text, document->bounds, 130));
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    text_style& style = text.text->style;
+    style.fill.colour = 0xC04010;
+    style.fill.opacity = 0.8f;
     select_layer(document, &text);
-    const Look before = Window();
-    for (const auto become : {convert_text_to_layers, convert_text_to_shapes}) {
-        become();
-        ASSERT_EQ(document->current_layer->type, CruiserType::Group);
-        ExpectClose(Window(), before, 3);
-        undo_last(false);
-        ExpectClose(Window(), before, 0);
+    for (const bool masked : {false, true}) {
+        ASSERT_TRUE(!masked || create_layer_mask_covering(&text, document->bounds, 130));
+        for (const TextShadow shadow : {TextShadow::Below, TextShadow::Inside})
+            for (const auto become : {convert_text_to_layers, convert_text_to_shapes}) {
+                SCOPED_TRACE(testing::Message() << masked << int(shadow) << (become == convert_text_to_shapes));
+                style.shadow_method = shadow;
+                style.shadow_x = style.shadow_y = 2;
+                relayout_text_layers(*document);
+                drop_masked_copy(text);
+                const Look before = Window();
+                become();
+                ASSERT_EQ(document->current_layer->type, CruiserType::Group);
+                ExpectClose(Window(), before, 3);
+                undo_last(false);
+                ExpectClose(Window(), before, 0);
+            }
     }
 }
 
