@@ -1,5 +1,6 @@
 #include "tavolin/text/text_editing.h"
 
+#include "platform/toolbox/events.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_marks.h"
@@ -55,7 +56,9 @@ void replace_selection(text_cruiser& layer, const std::wstring& letters, TextOpc
 {
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
     change_letters(layer, selection.First(), selection.Last(), letters, step);
-    if (layer.text->placement.TellMissingLetter())
+    EventRecord next;
+    const bool goes_on = OSEventAvail(keyDownMask | autoKeyMask, &next); // a message would swallow the keys that wait
+    if (!goes_on && layer.text->placement.TellMissingLetter())
         show_alert_message(missing_letter_message);
 }
 

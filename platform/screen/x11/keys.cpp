@@ -96,6 +96,8 @@ int code_of(KeySym symbol)
     return found == std::end(special_keys) ? -1 : found->key;
 }
 
+constexpr char chosen_method[] = "", accents_only[] = "@im=none";
+
 bool is_digit(KeySym symbol)
 {
     return symbol >= XK_0 && symbol <= XK_9;
@@ -105,27 +107,69 @@ bool is_digit(KeySym symbol)
 Keyboard::Keyboard(const Connection& connection) : connection(connection)
 {
     XkbSetDetectableAutoRepeat(connection.display, 1, nullptr);
-    XSetLocaleModifiers("");
-    method = XOpenIM(connection.display, nullptr, nullptr, nullptr);
-    if (!method) {
-        XSetLocaleModifiers("@im=none");
-        method = XOpenIM(connection.display, nullptr, nullptr, nullptr);
-    }
-    if (method)
-        context = XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
-                            connection.window, XNFocusWindow, connection.window, nullptr);
+    UseMethod(chosen_method);
+    if (!method)
+        WaitForMethod();
 }
 
 Keyboard::~Keyboard()
+{
+    CloseMethod();
+}
+
+void Keyboard::UseMethod(const char* modifiers)
+{
+    XSetLocaleModifiers(modifiers);
+    method = XOpenIM(connection.display, nullptr, nullptr, nullptr);
+    if (!method)
+        return;
+    XIMCallback ends = {XPointer(this), MethodEnds};
+    XSetIMValues(method, XNDestroyCallback, &ends, nullptr);
+    context = XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, connection.window,
+                        XNFocusWindow, connection.window, nullptr);
+    if (context && has_focus)
+        XSetICFocus(context);
+}
+
+void Keyboard::CloseMethod()
 {
     if (context)
         XDestroyIC(context);
     if (method)
         XCloseIM(method);
+    context = nullptr;
+    method = nullptr;
+}
+
+void Keyboard::WaitForMethod()
+{
+    UseMethod(accents_only);
+    XSetLocaleModifiers(chosen_method);
+    XRegisterIMInstantiateCallback(connection.display, nullptr, nullptr, nullptr, MethodBegins, XPointer(this));
+}
+
+void Keyboard::MethodBegins(Display* display, XPointer keyboard, XPointer)
+{
+    Keyboard& self = *reinterpret_cast<Keyboard*>(keyboard);
+    XUnregisterIMInstantiateCallback(display, nullptr, nullptr, nullptr, MethodBegins, keyboard);
+    self.CloseMethod();
+    self.UseMethod(chosen_method);
+    if (!self.method)
+        self.UseMethod(accents_only);
+}
+
+// What it had is freed already.
+void Keyboard::MethodEnds(XIM, XPointer keyboard, XPointer)
+{
+    Keyboard& self = *reinterpret_cast<Keyboard*>(keyboard);
+    self.context = nullptr;
+    self.method = nullptr;
+    self.WaitForMethod();
 }
 
 void Keyboard::SetFocus(bool focused)
 {
+    has_focus = focused;
     if (!context)
         return;
     if (focused)
@@ -155,14 +199,21 @@ int Keyboard::Code(const XKeyEvent& event) const
 
 std::wstring Keyboard::Text(XKeyEvent event) const
 {
-    char buffer[256];
+    std::string text(256, 0);
     KeySym symbol = 0;
     int status = 0;
     event.state &= ~unsigned(ControlMask); // a letter stays the letter
-    const int length = context ? Xutf8LookupString(context, &event, buffer, sizeof buffer, &symbol, &status)
-                               : XLookupString(&event, buffer, sizeof buffer, &symbol, nullptr);
-    if (length <= 0 || status == XBufferOverflow || (length == 1 && buffer[0] == 0x7F))
+    const auto look_up = [&] {
+        return context ? Xutf8LookupString(context, &event, text.data(), int(text.size()), &symbol, &status)
+                       : XLookupString(&event, text.data(), int(text.size()), &symbol, nullptr);
+    };
+    int length = look_up();
+    if (status == XBufferOverflow) { // a whole sentence
+        text.resize(size_t(length));
+        length = look_up();
+    }
+    if (length <= 0 || (length == 1 && text.front() == 0x7F))
         return {};
-    return utf8_to_wide({buffer, size_t(length)});
+    return utf8_to_wide(text.substr(0, size_t(length)));
 }
 } // namespace x11

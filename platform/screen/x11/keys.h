@@ -22,8 +22,15 @@ public:
     std::wstring Text(XKeyEvent event) const;
 
 private:
+    void UseMethod(const char* modifiers);
+    void CloseMethod();
+    void WaitForMethod();
+    static void MethodBegins(Display*, XPointer keyboard, XPointer);
+    static void MethodEnds(XIM, XPointer keyboard, XPointer);
+
     const Connection& connection;
-    XIM method = nullptr;
+    XIM method = nullptr; // a program of its own, which comes and goes
     XIC context = nullptr;
+    bool has_focus = false;
 };
 } // namespace x11
