@@ -230,10 +230,10 @@ void rest()
 // What lies across the way looks back on a part of its own width.
 float way_of_heading()
 {
-    constexpr float part = 0.5f, shortest = 3, longest = 40;
+    constexpr float part = 0.4f, enough_pixels = 8, shortest = 3, longest = 40;
     const BrushVariant& brush = variant();
     const float reach = brush.stroke_type == StrokeType::Rake ? brush.radius * brush.bristle_scale : brush.radius;
-    return std::clamp(part * reach, shortest, longest);
+    return std::clamp(std::min(reach, enough_pixels + part * reach), shortest, longest);
 }
 
 // Such a brush does not come down before the stroke shows its direction.

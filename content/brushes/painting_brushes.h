@@ -139,10 +139,8 @@ inline const ShippedBrush acrylics[] = {
          b.stroke_type = StrokeType::Rake;
          b.njitter = 14;
          b.bristle_scale = 5;
-         b.contact_angle = 1.57f;
-         b.pressure_radius = true;
+         b.contact_angle = 2.2f; // the firmer the hand, the more hairs touch
          b.opacity = 0.8f;
-         b.opacity_animator = by_pressure;
          b.advance = 0.1f;
          b.v_jitter = 0.06f;
      }},
