@@ -156,7 +156,7 @@ void Pens::ForgetRemoved(const XIHierarchyEvent& event)
             devices.erase(id);
             watched.erase(id);
             if (holder == id)
-                holder = 0;
+                holder = held = 0;
         }
 }
 
@@ -287,18 +287,18 @@ std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
     PointerDevice& device = Device(event.sourceid);
     read_valuators(device, event.valuators);
     const bool touch = event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd;
+    const int hand = device.IsPen() ? event.sourceid : mice;
     if (holder && event.evtype == XI_Motion && !any_button_is_down(event.buttons)) // let go in another window
-        devices[std::exchange(holder, 0)].buttons = 0;
-    if (holder && holder != event.sourceid && event.evtype != XI_TouchUpdate && event.evtype != XI_TouchEnd)
+        holder = held = 0;
+    if (holder && (touch ? event.evtype == XI_TouchBegin : holder != hand))
         return OfOtherHand(event);
     if (event.evtype == XI_ButtonPress)
-        device.buttons |= button_bit(event.detail);
+        held |= button_bit(event.detail);
     else if (event.evtype == XI_ButtonRelease)
-        device.buttons &= ~button_bit(event.detail);
-    else if (touch)
-        device.buttons = event.evtype != XI_TouchEnd;
+        held &= ~button_bit(event.detail);
     if (!touch)
-        holder = device.buttons ? event.sourceid : 0;
+        holder = held ? hand : 0;
+    device.buttons = touch ? event.evtype != XI_TouchEnd : held;
 
     PenSample sample;
     sample.time = uint32_t(event.time);
@@ -313,16 +313,15 @@ std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
 // The server tells of a release when the last of all devices lets the button go.
 std::optional<PenSample> Pens::OfOtherHand(const XIDeviceEvent& event)
 {
-    PointerDevice& held = devices[holder];
     const uint32_t button = event.evtype == XI_ButtonRelease ? button_bit(event.detail) : 0;
-    if (!(held.buttons & button))
+    if (!(held & button))
         return {};
-    held.buttons &= ~button;
-    if (!held.buttons)
+    held &= ~button;
+    if (!held)
         holder = 0;
     last.time = uint32_t(event.time);
-    last.buttons = held.buttons;
-    last.down = held.IsDown();
+    last.buttons = held;
+    last.down = last.down && held & 1;
     return last;
 }
 
@@ -340,8 +339,8 @@ std::optional<PenSample> Pens::Proximity(const XEvent& event)
     }
     if (holder && holder != id)
         return {};
+    device.buttons = held = 0;
     holder = 0;
-    device.buttons = 0;
     PenSample sample;
     sample.time = uint32_t(notice.time);
     sample.x = last.x;

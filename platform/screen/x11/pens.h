@@ -63,13 +63,16 @@ public:
     void ForgetRemoved(const XIHierarchyEvent& event); // another device may get the number
     void SeePen(int id);                               // another one may have come to this device
 
-    // One hand paints at a time: while a tip or a button is down, what other devices do is left out.
+    // One hand paints at a time: while a tip or a button is down, what other devices do is left out. All mice are one
+    // hand: many laptops have buttons that are a device of their own.
     std::optional<PenSample> Sample(const XIDeviceEvent& event);
 
     // A pen that left the reach of its tablet.
     std::optional<PenSample> Proximity(const XEvent& event);
 
 private:
+    static constexpr int mice = -1;
+
     PointerDevice& Device(int id);
     void WatchProximity(int id);
     std::optional<PenSample> OfOtherHand(const XIDeviceEvent& event);
@@ -79,7 +82,8 @@ private:
     int proximity_in = -1, proximity_out = -1;
     std::map<int, PointerDevice> devices;
     std::map<int, bool> watched;
-    int holder = 0; // the device whose tip or button is down
+    int holder = 0;    // the pen whose tip is down, or `mice`
+    uint32_t held = 0; // its buttons
     PenSample last;
 };
 } // namespace x11
