@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <optional>
 #include <utility>
 
 using namespace bristlon;
@@ -244,6 +245,30 @@ bool waits_for_heading()
     return turns && !stroke_hooks.next_point && !heading.IsCertain();
 }
 
+// The newest point while a brush waits.
+struct HeldPoint {
+    BrushSavePnt point;
+    StrokeParams params;
+    bool option_key;
+};
+std::optional<HeldPoint> held;
+
+// A stroke that was too short to be certain still has a direction.
+void paint_held_point()
+{
+    const std::optional<HeldPoint> last = std::exchange(held, {});
+    if (!last)
+        return;
+    if (variant().stroke_type == StrokeType::Rake)
+        return rake_next_point(last->point, last->params);
+    if (CBrush* brush = dynamic_brush()) {
+        BrushSavePnt moved = moved_by_offset(last->point, last->params);
+        const BrushTrackingState state = {&moved, 0, heading.x(), heading.y()};
+        brush->StrokeTo(&dynamic_step.state, &state, false, false, last->option_key);
+        dynamic_step.has_stepped = true;
+    }
+}
+
 void follow_direction(const BrushSavePnt& point, const StrokeParams& params)
 {
     heading.Follow(point);
@@ -270,6 +295,7 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     restart_dither();
     reset_velocity();
     heading.Begin(point, way_of_heading());
+    held.reset();
     if (variant().stroke_type == StrokeType::Rake) {
         rake_first_point(point, params);
         stroke.cursor = point;
@@ -305,7 +331,9 @@ void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& para
     if (length == 0 && !variant().continuous_time_deposition)
         return rest();
     follow_direction(point, params);
+    held.reset();
     if (waits_for_heading()) {
+        held = {point, params, option_key};
         stroke.cursor = point;
         return;
     }
@@ -333,6 +361,7 @@ void Bristlon_brush_draw_end()
     restart_tilt();
     if (stroke_hooks.draw_end)
         return stroke_hooks.draw_end();
+    paint_held_point();
     if (!paints_prebuilt_dabs()) {
         if (CBrush* brush = dynamic_brush()) {
             if (!std::exchange(dynamic_step.has_stepped, true))

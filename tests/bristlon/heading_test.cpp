@@ -96,3 +96,16 @@ TEST(StrokeHeading, ABrushThatIsDrawnBackDoesNotTurnOver)
     EXPECT_GT(above + below, 1000);
     EXPECT_EQ(std::min(above, below), 0);
 }
+
+TEST(StrokeHeading, AShortStrokeLiesAcrossItsWayToo)
+{
+    for (const bool upright : {false, true}) {
+        SmallHost host(200, 200);
+        host.Use(flat_brush(DabType::Flat));
+        host.Stroke({SmallHost::At(100, 100), SmallHost::At(100 + (upright ? 0 : 4), 100 + (upright ? 4 : 0))});
+        const int across = painted_pixels(host, upright ? Rect{95, 110, 110, 130} : Rect{110, 95, 130, 110});
+        const int along = painted_pixels(host, upright ? Rect{112, 95, 130, 110} : Rect{95, 112, 110, 130});
+        EXPECT_GT(across, 20) << upright;
+        EXPECT_EQ(along, 0) << upright;
+    }
+}
