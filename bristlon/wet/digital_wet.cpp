@@ -98,8 +98,8 @@ void touch_wet_tiles(const picture_record& owner, const Rect& area)
             touch_tile(database_ref_get(owner.digital_wet_plane), column, row, undo, &UndoTwins::wet);
 }
 
-// Who keeps the old state of a diffusion.
-enum class DiffusionUndo { OfStroke, Own };
+// Who keeps the old state of a diffusion. What crept once stays, unless all is to creep again.
+enum class DiffusionUndo { OfStroke, Own, OwnOfAll };
 
 // Lets the paint of an area creep as often as the variant says. The area grows by what the paint may reach.
 void diffuse(picture_record* owner, picture_record* document, Rect& area, DiffusionUndo undo)
@@ -122,11 +122,13 @@ void diffuse(picture_record* owner, picture_record* document, Rect& area, Diffus
         host.prepare_undo_rect(document, &area, wet.undo_kind);
     else
         host.prepare_undo_layer_rect(document, &area, wet.undo_kind);
+    if (undo == DiffusionUndo::OwnOfAll) // now, since the marks show a little
+        change_wet_cells(owner->digital_wet_plane, document->Whole(), unmarked);
     if (!diffuse_wet_paint(*owner, area, passes))
         host.show_alert_message(alert_no_memory);
-    if (undo == DiffusionUndo::Own)
-        host.finish_undo_step();
     change_wet_cells(owner->digital_wet_plane, area, marked);
+    if (undo != DiffusionUndo::OfStroke)
+        host.finish_undo_step();
     wet.effects_pending = false;
 }
 
@@ -234,9 +236,8 @@ void DigitalWet::PostDiffuse(picture_record* owner, picture_record* document)
 {
     if (!owner)
         return;
-    change_wet_cells(owner->digital_wet_plane, document->Whole(), unmarked);
     Rect area = owner->Whole();
-    diffuse(owner, document, area, DiffusionUndo::Own);
+    diffuse(owner, document, area, DiffusionUndo::OwnOfAll);
     host.invalidate_picture_rect(document, &area);
     all_dry = false;
 }

@@ -460,6 +460,34 @@ TEST_F(WetLayers, KeepTheFringeOfTheLastWash)
     EXPECT_NE(look(), before);
 }
 
+TEST_F(WetLayers, WetPaintThatCreepsAgainIsOneStep)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    wash.wet_fringe = 0.5f;
+    wash.post_diffuse = 3;
+    Use(wash);
+    Stroke({At(50, 150), At(550, 150)});
+    const auto look = [this] {
+        std::vector<uint32_t> rows(size_t(document->width) * 40);
+        for (int row = 0; row < 40; ++row)
+            composite_row(document, 130 + row, 0, document->width, &rows[size_t(row) * size_t(document->width)]);
+        return rows;
+    };
+    const std::vector<uint32_t> before = look();
+    const size_t steps = document->history.undo.size();
+    diffuse_digital_wet();
+    EXPECT_NE(look(), before);
+    ASSERT_EQ(document->history.undo.size(), steps + 1);
+    undo_last(false);
+    EXPECT_EQ(look(), before);
+    wash.post_diffuse = 0;
+    Use(wash);
+    diffuse_digital_wet();
+    EXPECT_EQ(look(), before);
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
 TEST_F(WetLayers, WetPaintStaysOnWhatAPreviewShows)
 {
     BrushVariant wash = PlainBrush();
