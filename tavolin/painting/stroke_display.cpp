@@ -36,20 +36,6 @@ void render_flowing_paint(picture* target, DirtyRect& area)
         render_liquid_ink(static_cast<liquid_ink_layer&>(*target), area);
 }
 
-// The layer reaches as far as it was painted.
-void grow_layer_bounds(picture* target, Rect painted)
-{
-    const Rect whole = target->Whole();
-    if (!SectRect(&painted, &whole, &painted))
-        return;
-    MacOffsetRect(&painted, target->origin_h, target->origin_v);
-    const bool was_empty = target->bounds.top >= target->bounds.bottom || target->bounds.left >= target->bounds.right;
-    if (was_empty)
-        target->bounds = painted;
-    else
-        MacUnionRect(&target->bounds, &painted, &target->bounds);
-}
-
 void flush_pending()
 {
     StrokeState& stroke = stroke_state();
@@ -58,7 +44,7 @@ void flush_pending()
     const bool on_layer = target != document;
     if (on_layer) {
         render_flowing_paint(target, stroke.pending_rect);
-        grow_layer_bounds(target, stroke.pending_rect.rect);
+        grow_layer_bounds(*target, stroke.pending_rect.rect);
     }
     Rect area = stroke.pending_rect.rect;
     MacOffsetRect(&area, paint_target_origin_h(target), paint_target_origin_v(target));
@@ -71,6 +57,15 @@ void flush_pending()
 }
 
 } // namespace
+
+void grow_layer_bounds(picture& target, Rect painted)
+{
+    const Rect whole = target.Whole();
+    if (!SectRect(&painted, &whole, &painted))
+        return;
+    MacOffsetRect(&painted, target.origin_h, target.origin_v);
+    target.bounds = is_empty_rect(target.bounds) ? painted : united_rects(target.bounds, painted);
+}
 
 void begin_stroke_display()
 {

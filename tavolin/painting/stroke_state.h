@@ -56,3 +56,6 @@ StrokeState& stroke_state();
 // Where the paint target's databases lie in the document: of the mask while it is painted, else of the picture.
 int16_t paint_target_origin_h(const picture* target);
 int16_t paint_target_origin_v(const picture* target);
+
+// A layer reaches as far as it was painted. In its own pixels.
+void grow_layer_bounds(picture& target, Rect painted);

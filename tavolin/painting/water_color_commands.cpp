@@ -50,8 +50,9 @@ water_color_layer* current_water_color_layer()
     return current && !(current->flags & cruiser_flag::locked) ? current : nullptr;
 }
 
-void show_flow(canvas& document, const water_color_layer& flowing, const Rect& area)
+void show_flow(canvas& document, water_color_layer& flowing, const Rect& area)
 {
+    grow_layer_bounds(flowing, area);
     const Rect shown = moved_rect(area, flowing.origin_h, flowing.origin_v);
     invalidate_picture_rect(&document, &shown);
 }

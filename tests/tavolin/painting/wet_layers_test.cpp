@@ -1,6 +1,8 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/fade.h"
 #include "tavolin/io/document_readers.h"
@@ -252,6 +254,27 @@ TEST_F(WetLayers, StayAsTheyAreUntilAStepOfTheFlowIsComplete)
     undo_last(false);
     EXPECT_EQ(RedPigment(painted), 0);
     EXPECT_TRUE(painted.wet.is_dry);
+}
+
+TEST_F(WetLayers, ReachAsFarAsTheirPaintFlows)
+{
+    BrushVariant runny = WaterColorBrush();
+    runny.wetness = 500;
+    runny.evaporation_threshold = 0.01f;
+    runny.diffusion_amount = 1;
+    Use(runny);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+    Stroke({At(300, 150), At(310, 150)});
+    water_color_layer& painted = *WaterColor();
+    dry_water_color_layer();
+    layer_content_bounds(&painted, false);
+    wet_entire_water_color_layer();
+    for (int step = 0; step < 60 && flow_idle_water_color() != IdleFlow::Ended; ++step)
+        continue;
+    const Rect reached = painted.bounds;
+    layer_content_bounds(&painted, false);
+    ASSERT_FALSE(is_empty_rect(painted.bounds));
+    EXPECT_EQ(united_rects(reached, painted.bounds), reached);
 }
 
 TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
