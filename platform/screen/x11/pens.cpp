@@ -7,6 +7,7 @@
 #include <cctype>
 #include <cstring>
 #include <functional>
+#include <string_view>
 #include <utility>
 
 namespace x11
@@ -31,6 +32,14 @@ bool contains_word(std::string text, const char* word)
 {
     std::transform(text.begin(), text.end(), text.begin(), [](unsigned char c) { return char(std::tolower(c)); });
     return text.find(word) != std::string::npos;
+}
+
+// A tablet's keys, its touch surface and its mouse announce the pressure that only its pens have.
+bool is_beside_pens(const std::string& name)
+{
+    constexpr std::string_view others[] = {"pad", "touch", "cursor"};
+    const std::string word = name.substr(name.rfind(' ') + 1);
+    return std::ranges::find(others, word) != std::end(others);
 }
 
 std::string atom_name(Display* display, Atom atom)
@@ -194,6 +203,8 @@ PointerDevice& Pens::Device(int id)
     if (info)
         XIFreeDeviceInfo(info);
     device.eraser = contains_word(device.name, "eraser");
+    if (is_beside_pens(device.name))
+        device.pressure = {};
     if (!device.twist.Present() && device.wheel.lowest < 0)
         std::swap(device.turn_or_wheel, device.wheel);
     if (device.IsPen()) {
