@@ -107,15 +107,20 @@ bool is_command_key_enabled(const std::string& key)
     return !row || row->State().enabled;
 }
 
+bool run_command(const CommandTableRow& row, CommandRequest request)
+{
+    if (!row.State().enabled)
+        return false;
+    const EnteredScope scope(row.number == no_command_number ? CommandScope::generic_command : row.number);
+    if (!scope || !run_within_memory([&] { row.action.perform(request); }))
+        return false;
+    if (row.action.is_effect)
+        store_last_effect(row.key);
+    return true;
+}
+
 bool ExecuteCommandByKey(const std::string& key, CommandRequest request)
 {
-    const CommandTableRow* row = find_command(key);
-    if (!row || !row->State().enabled)
-        return false;
-    const EnteredScope scope(row->number == no_command_number ? CommandScope::generic_command : row->number);
-    if (!scope || !run_within_memory([&] { row->action.perform(request); }))
-        return false;
-    if (row->action.is_effect)
-        store_last_effect(key);
-    return true;
+    const CommandTableRow* const row = find_command(key);
+    return row && run_command(*row, std::move(request));
 }

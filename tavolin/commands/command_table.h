@@ -17,6 +17,9 @@ bool is_command_key_enabled(const std::string& key);
 const CommandTableRow* find_command(std::string_view key); // null: none
 const CommandTableRow* find_command(int number);
 
+// As by its key; false when it is greyed, or its tool refuses.
+bool run_command(const CommandTableRow& row, CommandRequest request);
+
 std::string GetCommandKeyById(int number);       // empty: none
 int get_command_id_by_key(std::string_view key); // 0: none
 

@@ -26,7 +26,7 @@ void run_row(const CommandTableRow* row, uint16_t modifiers)
     CommandRequest request;
     request.modifiers = modifiers;
     if (row)
-        ExecuteCommandByKey(row->key, request);
+        run_command(*row, request);
 }
 
 } // namespace

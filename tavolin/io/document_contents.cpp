@@ -53,6 +53,9 @@ void swap_sizes(canvas& a, canvas& b)
     std::swap(a.bounds, b.bounds);
     std::swap(a.resolution, b.resolution);
     std::swap(a.resolution_unit, b.resolution_unit);
+    std::swap(a.width_unit, b.width_unit);
+    std::swap(a.height_unit, b.height_unit);
+    std::swap(a.resolution_display_unit, b.resolution_display_unit);
 }
 
 void swap_selections(canvas& a, canvas& b)
@@ -65,6 +68,8 @@ void swap_selections(canvas& a, canvas& b)
     std::swap(a.marquee_shown, b.marquee_shown);
     std::swap(a.op_rect, b.op_rect);
     std::swap(a.mask_bounds, b.mask_bounds);
+    std::swap(a.feathered, b.feathered);
+    std::swap(a.feather, b.feather);
     std::swap(a.path_mode, b.path_mode);
     std::swap(a.path_mode_alt, b.path_mode_alt);
     std::swap(a.marquee, b.marquee);
@@ -85,6 +90,8 @@ void swap_layers(canvas& a, canvas& b)
     own_texts(a);
     own_texts(b);
     std::swap(a.current_layer, b.current_layer);
+    std::swap(a.masking_on, b.masking_on);
+    std::swap(a.masking_inverted, b.masking_inverted);
     a.selected_layers.clear();
     b.selected_layers.clear();
     swap_lists(a.channel_items, b.channel_items);
@@ -117,6 +124,7 @@ void swap_settings(canvas& a, canvas& b)
     std::swap(a.divine_proportion, b.divine_proportion);
     std::swap(a.layout_grid, b.layout_grid);
     std::swap(a.mosaic, b.mosaic);
+    std::swap(a.nozzle_picture, b.nozzle_picture);
     swap_lists(a.annotations, b.annotations);
 }
 

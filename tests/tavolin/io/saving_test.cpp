@@ -5,6 +5,7 @@
 #include "tavolin/base/files/file_types.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/output_file.h"
@@ -127,6 +128,10 @@ TEST_F(Saving, RevertsToTheFileButOnlyWhenItCanBeRead)
     ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
     document->from_file = true;
     add_layer({0, 0, 50, 50});
+    document->feathered = true;
+    StructuredCloneParams cells;
+    cells.width = cells.height = 10;
+    set_nozzle_cells(*document, cells);
     const std::wstring path = (folder.path / "one.rif").wstring();
     const std::string saved = folder.Read("one.rif");
 
@@ -138,6 +143,8 @@ TEST_F(Saving, RevertsToTheFileButOnlyWhenItCanBeRead)
     EXPECT_EQ(open_document_by_type({.path = path, .revert = true}), document.get());
     EXPECT_EQ(list_count(&document->members), 0);
     EXPECT_EQ(document->pixels->GetPixel(5, 5) & 0xFFFFFF, white);
+    EXPECT_FALSE(document->feathered);
+    EXPECT_FALSE(nozzle_cells_of(*document));
 }
 
 TEST_F(Saving, RevertsTextsToTheOpenDocument)
