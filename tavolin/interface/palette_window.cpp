@@ -17,10 +17,12 @@
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 struct PaletteWindow::Record : WindowKindRec {
     explicit Record(PaletteWindow& palette) : palette(palette) {}
     PaletteWindow& palette;
+    bool shows_former_places = false; // until all is drawn again
 
     static PaletteWindow& PaletteOf(WindowKindRec& record) { return static_cast<Record&>(record).palette; }
 
@@ -117,6 +119,7 @@ void PaletteWindow::Rearrange()
     MakeHelp();
     const CurrentPort current(window);
     InvalRect(&all);
+    record->shows_former_places = true;
 }
 
 void PaletteWindow::Show(bool show)
@@ -159,7 +162,8 @@ void PaletteWindow::RedrawItem(const PaletteItem& item, bool now)
         return;
     const RECT& place = item.Place();
     if (now) {
-        Draw(place);
+        const Rect& all = window->portRect;
+        Draw(std::exchange(record->shows_former_places, false) ? RECT{0, 0, all.right, all.bottom} : place);
         return;
     }
     const CurrentPort current(window);

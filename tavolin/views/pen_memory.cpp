@@ -10,7 +10,6 @@
 #include "tavolin/painting/brush_tracking.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
-#include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/pen_tracker.h"
 #include "tavolin/views/tools/tool_holder.h"
@@ -155,8 +154,6 @@ void follow_pen_of_press()
     const POINT place = message_point(LPARAM(GetMessagePos()));
     const Point point = {int16_t(place.y), int16_t(place.x)};
     TNxTabletEventData event;
-    if (!tools_may_change() || !PenTracker::Instance().PenChanged(event, point, GetMessageTime()))
-        return;
-    pen_tool_memory_event(event);
-    update_all_windows(); // nothing else draws while the stroke goes on
+    if (tools_may_change() && PenTracker::Instance().PenChanged(event, point, GetMessageTime()))
+        pen_tool_memory_event(event);
 }

@@ -377,10 +377,16 @@ private:
         if (cookie.evtype == XI_HierarchyChanged || changed)
             pens.Forget();
         else if (cookie.evtype == XI_PropertyEvent)
-            pens.SeePen(static_cast<const XIPropertyEvent*>(cookie.data)->deviceid);
+            TakeProperty(*static_cast<const XIPropertyEvent*>(cookie.data));
         else if (cookie.evtype >= XI_ButtonPress && cookie.evtype <= XI_TouchEnd)
             TakeDevice(*static_cast<const XIDeviceEvent*>(cookie.data));
         XFreeEventData(connection.display, &cookie);
+    }
+
+    void TakeProperty(const XIPropertyEvent& event)
+    {
+        if (event.what != XIPropertyDeleted) // with the device
+            pens.SeePen(event.deviceid);
     }
 
     void TakeDevice(const XIDeviceEvent& event)
