@@ -267,7 +267,7 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
                                     : layer_under_point(*document, document->WindowToPictureFixed(pressed));
     if (!picked.layer && !options.use_current)
         return track_layer_marquee(document, press);
-    if (!picked.layer || layer_is_locked(*document, *picked.layer))
+    if (!picked.layer || refuse_locked_layer(*document, picked.layer))
         return;
     if (!floated)
         choose_layer(document, picked.layer, press.modifiers & shiftKey);

@@ -103,7 +103,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Set_Opacity_to_90%", no_number, run<choose_brush_opacity, 90>},
     {"MenuOther|Snap_To_Grid", no_number, run<toggle_snap_to_grid>},
     {"MenuOther|Swap_colors", 516, run<swap_colors>},
-    {"MenuOther|Toggle_Impasto", 559, run<toggle_impasto_display>, always.titled(impasto_menu_text)},
+    {"MenuOther|Toggle_Impasto", 559, run<toggle_impasto_display>, when(kDocumentOpen).titled(impasto_menu_text)},
     {"MenuOther|Toggle_Tracing_Paper", 593, run<switch_tracing_paper>,
      always.titled(tracing_paper_menu_text).adjusted(adjust_tracing_paper_switch).even_modal()},
     {"MenuOther|TransformDuplicate", 847, run<transform_copy>,
