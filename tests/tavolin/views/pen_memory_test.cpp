@@ -1,5 +1,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "platform/screen/back_end.h"
+#include "platform/screen/clock.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/pen_memory.h"
@@ -43,4 +45,38 @@ TEST_F(PensOverDocument, TurningAPenOverErasesAndBackGoesOnAsBefore)
     EXPECT_EQ(current_tool_kind(), ToolKind::Hand) << "what this end was last used for";
     Bring(end, true, false);
     new_tool(ToolKind::Brush);
+}
+
+TEST_F(PensOverDocument, EachStrokeHasTheToolOfItsPenThoughTheProgramWasBusy)
+{
+    constexpr uint32_t tip = 81, end = 82;
+    Bring(tip, false);
+    new_tool(ToolKind::Brush);
+    Bring(end, true);
+    Bring(tip, false);
+    uint32_t time = uint32_t(clock_milliseconds());
+    const auto stroke = [&](uint32_t pen, int16_t v) {
+        for (int i = 0; i <= 10; ++i) {
+            const POINT place = OnScreen(int16_t(100 + 20 * i), v);
+            PenSample sample;
+            sample.device = PenDevice::Pen;
+            sample.pen = pen;
+            sample.eraser = pen == end;
+            sample.near = true;
+            sample.down = i < 10;
+            sample.buttons = sample.down;
+            sample.x = place.x;
+            sample.y = place.y;
+            sample.time = time += 5;
+            screen.Pen(sample);
+        }
+    };
+    stroke(end, 100);
+    stroke(tip, 150);
+    while (latest_pen_sample().time != time) // all of it has come before the program looks
+        fetch_screen_input();
+    screen.RunUntilIdle();
+    EXPECT_EQ(Pixel(200, 100), 0xFFFFFFu) << "erased";
+    EXPECT_NE(Pixel(200, 150), 0xFFFFFFu) << "painted";
+    EXPECT_EQ(current_tool_kind(), ToolKind::Brush);
 }
