@@ -136,9 +136,10 @@ void StrokePath::Add(const canvas& document, BrushSavePnt sample, const Sink& si
 
 void StrokePath::AddCurve(const canvas& document, int points, const Sink& sink)
 {
-    if (m_count < 4)
+    if (m_count < 3)
         return;
-    const BrushSavePnt &a = Recent(3), &b = Recent(2), &c = Recent(1), &d = Recent(0);
+    const bool starts = m_count == 3; // or a flick of three samples would lose the firm one in its middle
+    const BrushSavePnt &a = Recent(starts ? 2 : 3), &b = Recent(2), &c = Recent(1), &d = Recent(0);
     for (int i = 0; i <= points; ++i) {
         const double t = double(i) / (points + 1);
         BrushSavePnt point;

@@ -1,9 +1,11 @@
 #include "platform/windows/messages.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/document_input.h"
+#include "tavolin/views/tools/stroke_path.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 using PaintingInWindow = DocumentOnScreen;
@@ -74,4 +76,19 @@ TEST_F(PaintingInWindow, EndsAStrokeWhoseReleaseWasTaken)
     SendMessage(document->window->native, WM_LBUTTONDOWN, MK_LBUTTON, LPARAM(place.v << 16 | place.h));
     EXPECT_FALSE(is_document_busy());
     EXPECT_NE(Pixel(300, 150), 0xFFFFFFu);
+}
+
+TEST_F(PaintingInWindow, KeepsTheFirmMiddleOfAFlickThatIsRoundedIntoACurve)
+{
+    current_variant().ncubicintermediates = 3;
+    const auto sample = [](int place, Fixed pressure) {
+        return BrushSavePnt{.x = (100 + place) << 16, .y = 100 << 16, .pressure = pressure};
+    };
+    Tools::StrokePath path;
+    path.Begin(*document, sample(0, 0x1000), false);
+    Fixed firmest = 0;
+    for (const auto& [place, pressure] : {std::pair(20, 0xF000), std::pair(40, 0x1000)})
+        path.Add(*document, sample(place, pressure),
+                 [&](const BrushSavePnt& point) { firmest = std::max(firmest, point.pressure); });
+    EXPECT_GT(firmest, 0xA000);
 }
