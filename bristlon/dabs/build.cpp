@@ -45,7 +45,7 @@ int64_t mask_bytes(const BrushVariant& brush, Fixed radius, Squeeze squeeze)
 }
 
 // More than `room` when it does not fit.
-uint64_t table_bytes(const BrushVariant& brush, const DabSteps& steps, uint64_t room)
+uint64_t estimate_dab_table_bytes(const BrushVariant& brush, const DabSteps& steps, uint64_t room)
 {
     if (steps.Count() > most_dabs)
         return room + 1;
@@ -275,7 +275,7 @@ int16_t build_brush(const uint8_t* captured_dab, const char* progress_title)
     }
     const DabSteps steps(brush);
     const uint64_t room = engine_irip->GetTotalMemForApp() * 8 / 10;
-    const uint64_t needed = table_bytes(brush, steps, room);
+    const uint64_t needed = estimate_dab_table_bytes(brush, steps, room);
     if (needed > room || !engine_irip->GetTileManager().memory_prep(needed))
         return refuse_for_memory();
     dispose_brush();

@@ -57,7 +57,7 @@ struct TiltSqueeze {
     double x, y;
 };
 
-TiltSqueeze tilt_squeeze(double radius)
+TiltSqueeze tilt_squeeze_transform(double radius)
 {
     const BrushVariant& brush = variant();
     const double tilt = host.map_tilt(brush.mouse_tilt);
@@ -120,7 +120,7 @@ DabMask disc_mask(const CapturedDab& captured, Fixed radius, Fixed angle)
     if (brush.dab_type == DabType::Captured)
         shape.captured = captured;
     if (shape.squeezed) {
-        const TiltSqueeze squeeze = tilt_squeeze(radius / 65536.0);
+        const TiltSqueeze squeeze = tilt_squeeze_transform(radius / 65536.0);
         shape.squeeze = {to_fixed(squeeze.x), to_fixed(squeeze.y)};
         shape.inverse = squeeze.ellipse.Matrix();
     } else if (stand_in) {
@@ -146,7 +146,7 @@ DabMask line_mask(Fixed radius)
     return mask;
 }
 
-DabMask preview_mask(const CapturedDab& captured, Fixed radius, Fixed angle)
+DabMask rendered_preview_mask(const CapturedDab& captured, Fixed radius, Fixed angle)
 {
     switch (variant().dab_type) {
     case DabType::SinglePixel: {
@@ -231,7 +231,7 @@ void display_brush_dab(const uint8_t* captured_dab, Fixed radius, Fixed angle, u
         round_mask_half_side(radius, {fixed_one, fixed_one}, true) > largest_half_side)
         return;
     const CapturedDab captured = {captured_dab, *context.captured_dab_height, *context.captured_dab_width};
-    draw_mask(preview_mask(captured, radius, angle), pixels, height, width, row_bytes);
+    draw_mask(rendered_preview_mask(captured, radius, angle), pixels, height, width, row_bytes);
 }
 
 void display_brush_squeeze(uint32_t* pixels, int16_t height, int16_t width, int16_t row_bytes, Fixed zoom)
@@ -268,7 +268,8 @@ void brush_fpu(uint32_t* pixels, int16_t height, int16_t width, int16_t row_byte
 {
     const BrushVariant& brush = variant();
     const double outer = zoom / 65536.0 * brush.radius, inner = outer * brush.min_radius_fraction;
-    const Ellipse dab = variant_squeezed(brush) ? tilt_squeeze(outer).ellipse : Ellipse(dab_inverse_transform);
+    const Ellipse dab =
+        variant_squeezed(brush) ? tilt_squeeze_transform(outer).ellipse : Ellipse(dab_inverse_transform);
     const Canvas canvas = {pixels, height, width, row_bytes};
     canvas.Draw(width / 2, height / 2, [&](double x, double y) {
         const double covered = inside(dab, outer, x, y);

@@ -56,7 +56,7 @@ Fixed distance(const BrushSavePnt& a, const BrushSavePnt& b)
     return hypot_long(fixed_sum(a.x, -int64_t(b.x)), fixed_sum(a.y, -int64_t(b.y)));
 }
 
-uint32_t canvas_pixel(Point where)
+uint32_t rake_canvas_pixel(Point where)
 {
     if (const std::optional<uint32_t> grey = edited_channel_color(where))
         return *grey;
@@ -75,7 +75,7 @@ uint32_t color_on_canvas(Point where, uint32_t own)
     const float resat = variant().resat;
     if (resat == 1)
         return own;
-    const uint32_t under = canvas_pixel(where);
+    const uint32_t under = rake_canvas_pixel(where);
     return resat == 0 ? under : blend_pixels_f(under, own, resat);
 }
 
@@ -202,7 +202,7 @@ void store_dab(const DabRecord& dab, BristleState& at, const BrushTrackingState&
         depth_well_after_dab(*place.mask);
 }
 
-void lay_rake_dab(BristleState& at, const StrokeParams& params, Fixed speed, Fixed step_x, Fixed step_y)
+void rake_dab(BristleState& at, const StrokeParams& params, Fixed speed, Fixed step_x, Fixed step_y)
 {
     const BrushTrackingState tracking = {&at.point, speed, step_x, step_y};
     const DabRecord* dab = pick_dab(tracking);
@@ -233,7 +233,7 @@ void lay_rake_dab(BristleState& at, const StrokeParams& params, Fixed speed, Fix
 }
 
 // Where a run of contact begins.
-void lay_first_dab(bristle& each, const StrokeParams& params)
+void rake_first_dab(bristle& each, const StrokeParams& params)
 {
     const DabColors colors;
     BristleState& start = each.previous;
@@ -244,7 +244,7 @@ void lay_first_dab(bristle& each, const StrokeParams& params)
     brush_state().current_color = start.color;
     constexpr Fixed usual_speed = 10 << 16;
     const Fixed width = start.size; // the spacing goes by it, not by this dab
-    lay_rake_dab(start, params, usual_speed, 0, 0);
+    rake_dab(start, params, usual_speed, 0, 0);
     start.size = width;
     each.spacing_left = 0;
     each.spacing_ready = false;
@@ -303,7 +303,7 @@ Fixed spacing_for(const BristleSteps& steps, Fixed size)
         {FixMul(FixMul(to_fixed(variant().advance), reach), size), to_fixed(variant().min_advance), smallest_spacing});
 }
 
-void lay_dabs_between(bristle& each, const StrokeParams& params)
+void rake_segment(bristle& each, const StrokeParams& params)
 {
     Fixed length = distance(each.current.point, each.previous.point);
     if (length == 0 || (variant().clone_sample && !context.clone_source()))
@@ -325,7 +325,7 @@ void lay_dabs_between(bristle& each, const StrokeParams& params)
     while (each.spacing_left <= length) {
         steps.Advance(cursor, each.spacing_left);
         brush_state().current_color = variant().clone_sample ? cloned : each.color;
-        lay_rake_dab(cursor, params, cursor.speed, steps.x, steps.y);
+        rake_dab(cursor, params, cursor.speed, steps.x, steps.y);
         length -= each.spacing_left;
         if (angles_change || sizes_change)
             spacing = spacing_for(steps, cursor.size);
@@ -391,8 +391,8 @@ void bristlon::rake_next_point(const BrushSavePnt& point, const StrokeParams& pa
         }
         if (each.current.touching || each.previous.touching) {
             if (!each.started)
-                lay_first_dab(each, params);
-            lay_dabs_between(each, params);
+                rake_first_dab(each, params);
+            rake_segment(each, params);
             each.started = true;
         } else {
             each.started = false;
@@ -412,6 +412,6 @@ void bristlon::rake_draw_end()
         place_bristle(each, last_point, pose);
         each.previous = each.current;
         if (each.current.touching)
-            lay_first_dab(each, *params);
+            rake_first_dab(each, *params);
     }
 }

@@ -16,7 +16,7 @@ double cross(MapPoint a, MapPoint b)
     return a.x * b.y - a.y * b.x;
 }
 
-bool is_clockwise(const Corners& corners)
+bool quad_clockwise(const Corners& corners)
 {
     double area = 0;
     for (size_t i = 0; i < corners.size(); ++i)
@@ -44,7 +44,7 @@ AffineMap AffineMap::FromPoints(const std::array<MapPoint, 3>& from, const std::
     return {{x.x, x.y, y.x, y.y, origin.x, origin.y}};
 }
 
-BilinearPatch::BilinearPatch(const Corners& corners) : clockwise_(is_clockwise(corners))
+BilinearPatch::BilinearPatch(const Corners& corners) : clockwise_(quad_clockwise(corners))
 {
     const auto& [p0, p1, p2, p3] = corners;
     a_ = {p0.x, p1.x - p0.x, p3.x - p0.x, p2.x - p3.x - p1.x + p0.x};

@@ -43,19 +43,19 @@ bool touch_slot(const tileinfo& info, int slot, const StrokeUndo& undo, TwinOf t
     return !info.database[slot] || touch_tile(info.database[slot], info.column, info.row, undo, twin);
 }
 
-void store_pixel_tile(const contextinfo* request, const tileinfo* info)
+void tile_callback_plain(const contextinfo* request, const tileinfo* info)
 {
     if (info->tile[0] && touch_slot(*info, 0, stroke_undo(), &UndoTwins::pixels))
         store_on_tile(*request, *info, store_chain.tile);
 }
 
-void store_depth_tile(const contextinfo* request, const tileinfo* info)
+void tile_callback_depth(const contextinfo* request, const tileinfo* info)
 {
     if (info->tile[0] && info->tile[2] && touch_slot(*info, 2, stroke_undo(), &UndoTwins::depth))
         store_on_tile(*request, *info, store_chain.level_tile);
 }
 
-void store_wet_tile(const contextinfo* request, const tileinfo* info)
+void tile_callback_wet(const contextinfo* request, const tileinfo* info)
 {
     const bool from_second_densities = info->database[1] != database_ref_get(request->target->wet_plane);
     const StrokeUndo undo = stroke_undo();
@@ -66,7 +66,7 @@ void store_wet_tile(const contextinfo* request, const tileinfo* info)
 }
 
 // Marker paint dries into the pixels at the end of the stroke, so it is those that undo must keep.
-void store_digital_wet_tile(const contextinfo* request, const tileinfo* info)
+void tile_callback_digital_wet(const contextinfo* request, const tileinfo* info)
 {
     if (!info->tile[0] || !info->tile[3])
         return;
@@ -168,13 +168,13 @@ void wet_store(const DabMask* mask, Point where, const Fixed*, picture_record* t
     if (!is_watercolor_layer(*target))
         return;
     choose_diffusion(*state);
-    store_dab(mask, where, target, state, TileOp::WetPaint, store_wet_tile);
+    store_dab(mask, where, target, state, TileOp::WetPaint, tile_callback_wet);
 }
 
 void digital_wet_store(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
 {
     choose_diffusion(*state);
-    store_dab(mask, where, target, state, TileOp::Pixels, store_digital_wet_tile);
+    store_dab(mask, where, target, state, TileOp::Pixels, tile_callback_digital_wet);
 }
 
 namespace bristlon
@@ -182,12 +182,12 @@ namespace bristlon
 
 void store_dab_image(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
 {
-    store_dab(mask, where, target, state, TileOp::Pixels, store_pixel_tile);
+    store_dab(mask, where, target, state, TileOp::Pixels, tile_callback_plain);
 }
 
 void store_dab_channel(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
 {
-    store_dab(mask, where, target, state, TileOp::Mask, store_pixel_tile);
+    store_dab(mask, where, target, state, TileOp::Mask, tile_callback_plain);
 }
 
 void store_dab_eraser(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
@@ -200,7 +200,7 @@ void store_dab_eraser(const DabMask* mask, Point where, const Fixed*, picture_re
 
 void store_dab_clone(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
 {
-    store_cloned(mask, where, target, state, TileOp::Pixels, store_pixel_tile);
+    store_cloned(mask, where, target, state, TileOp::Pixels, tile_callback_plain);
 }
 
 void store_dab_filtered_grain(const DabMask* mask, Point where, const Fixed*, picture_record* target,
@@ -208,7 +208,7 @@ void store_dab_filtered_grain(const DabMask* mask, Point where, const Fixed*, pi
 {
     if (!begin_dab(mask, where, *target, *state) || !filter_paper(mask->RectAt(where)))
         return;
-    walk(mask, mask->RectAt(where), target, state, TileOp::Pixels, store_pixel_tile);
+    walk(mask, mask->RectAt(where), target, state, TileOp::Pixels, tile_callback_plain);
     filtered_paper = {};
 }
 
@@ -220,7 +220,7 @@ void store_level_image(const DabMask* mask, Point where, const Fixed*, picture_r
         return;
     host.mark_target_modified();
     measure_mean_level(*target, where);
-    walk(mask, mask->RectAt(where), target, state, TileOp::Depth, store_depth_tile);
+    walk(mask, mask->RectAt(where), target, state, TileOp::Depth, tile_callback_depth);
 }
 
 void store_level_with_well(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
@@ -234,7 +234,7 @@ void store_level_with_well(const DabMask* mask, Point where, const Fixed*, pictu
     if (!misses_picture(mask->RectAt(where), *target) && gather_clone_source(*mask, where, *target, *state)) {
         const CloneView view(mask->RectAt(where), *target);
         depth_source = color_source; // colours decide on the depth here
-        walk(mask, mask->RectAt(where), target, state, TileOp::Depth, store_depth_tile);
+        walk(mask, mask->RectAt(where), target, state, TileOp::Depth, tile_callback_depth);
     }
     depth_source = depths;
 }

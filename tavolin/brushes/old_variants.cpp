@@ -294,7 +294,7 @@ void add_deformable_tips(BrushVariant& variant)
     variant.brush_tracking_ppower = 2.23F;
 }
 
-void upgrade(BrushVariant& variant)
+void upgrade_variant(BrushVariant& variant)
 {
     const int version = variant.version_number;
     if (version == 6)
@@ -364,7 +364,7 @@ std::optional<BrushVariant> convert_old_variant(Record record)
     if (variant.radius <= 0 || variant.radius > largest_radius)
         return {};
     variant.variant_name = old_variant_name(record);
-    upgrade(variant);
+    upgrade_variant(variant);
     mend(variant);
     return variant;
 }

@@ -37,7 +37,7 @@ ScriptRecordHeader variant_header(const BrushName& brush)
             8 + pstring_size(brush.library) + pstring_size(brush.category) + pstring_size(brush.variant)};
 }
 
-void put_variant(ScriptSession& session, const BrushName& brush)
+void put_variant_selection(ScriptSession& session, const BrushName& brush)
 {
     session_put_header(session, variant_header(brush));
     for (const std::string* name : {&brush.library, &brush.category, &brush.variant})
@@ -135,7 +135,7 @@ bool variant_command(const ScriptCall& call)
         if (!call.text->ReadName(brush.library) || !call.text->ReadName(brush.category) ||
             !call.text->ReadName(brush.variant) || !call.text->ExpectEnd())
             return false;
-        put_variant(*call.session, brush);
+        put_variant_selection(*call.session, brush);
         return true;
     case ScriptMode::PrintText:
         return get_variant(*call.session, brush) &&
@@ -327,7 +327,7 @@ void record_current_variant(ScriptSession* session)
     if (brush.variant.empty() || (!session && !is_script_recording()))
         return;
     if (session) {
-        put_variant(*session, brush);
+        put_variant_selection(*session, brush);
     } else {
         carry_script_body(body_record, {brush.library, brush.category, brush.variant},
                           [&brush] { return carried_brush(brush); });

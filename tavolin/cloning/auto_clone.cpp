@@ -40,7 +40,7 @@ bool auto_clone_command(const ScriptCall& call)
 const ScriptCommands commands = {auto_clone_command};
 
 // With what the dabs reach beyond it, its tiles find room beside those that are cloned from.
-bool fits_into_memory(const Rect& area)
+bool auto_clone_region_fits(const Rect& area)
 {
     Rect reach;
     dab_max_rect(&reach, engine_state().dabs.width, engine_state().dabs.height);
@@ -64,7 +64,7 @@ BlockGrid grid_for(const Rect& area)
     BlockGrid grid;
     const auto all_fit = [&] {
         for (int block = 0; block < grid.Count(); ++block)
-            if (!fits_into_memory(grid.Block(area, block)))
+            if (!auto_clone_region_fits(grid.Block(area, block)))
                 return false;
         return true;
     };
@@ -99,7 +99,7 @@ void lay_dab(const Rect& area)
 }
 
 // In turn the blocks get as many dabs as the first one got in a second, or their part of what is wanted.
-int32_t lay_dabs(const Rect& area, std::optional<int32_t> wanted)
+int32_t auto_clone_generate(const Rect& area, std::optional<int32_t> wanted)
 {
     constexpr uint32_t turn = 60; // ticks
     const BlockGrid grid = grid_for(area);
@@ -177,7 +177,7 @@ void auto_clone(std::optional<int32_t> count)
         prepare_stroke_undo(record.opcode);
         begin_stroke_display();
         stroke_state().flush_enabled = true;
-        laid = lay_dabs(area, count);
+        laid = auto_clone_generate(area, count);
         stroke_flush_display();
     }
     change.Finish();

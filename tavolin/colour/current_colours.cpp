@@ -40,7 +40,7 @@ void hand_to_brush(const PaintColour& colour)
     brush_color_change();
 }
 
-void record_color(const PaintColour& colour)
+void record_color_command(const PaintColour& colour)
 {
     const uint16_t is_main = &colour == &current_colors().main;
     record_script_header({color_opcode, is_main, 12});
@@ -69,7 +69,7 @@ void change_selected(const PaintColour& colour)
     *selected = colour;
     note_choice(*selected);
     hand_to_brush(*selected);
-    record_color(*selected);
+    record_color_command(*selected);
     show_colors();
 }
 
@@ -116,7 +116,7 @@ bool play_color(const ScriptCall& call)
     PaintColour& colour = is_main ? current_colors().main : current_colors().additional;
     colour = {uint32_t(rgb), rgb_to_hls(uint32_t(rgb))};
     hand_to_brush(colour);
-    record_color(colour);
+    record_color_command(colour);
     show_colors();
     return true;
 }
@@ -259,8 +259,8 @@ void set_main_and_additional_colors(uint32_t main_rgb, uint32_t additional_rgb)
 
 void record_current_colors()
 {
-    record_color(current_colors().main);
-    record_color(current_colors().additional);
+    record_color_command(current_colors().main);
+    record_color_command(current_colors().additional);
 }
 
 void swap_colors()

@@ -161,14 +161,14 @@ bool play_new_document(const new_document_settings& settings, uint32_t paper, co
     return true;
 }
 
-bool new_command(const ScriptCall& call)
+bool new_script_proc(const ScriptCall& call)
 {
     new_document_settings settings;
     uint32_t paper = white_paper;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("new", new_command);
-        register_script_opcode(new_opcode, new_command, ScriptNeeds::Nothing);
+        register_script_keyword("new", new_script_proc);
+        register_script_opcode(new_opcode, new_script_proc, ScriptNeeds::Nothing);
         set_script_opcode_flags(new_opcode, ScriptAttributes::SwitchesPicture | ScriptAttributes::EndsMapping);
         return true;
     case ScriptMode::ParseText:
@@ -201,15 +201,15 @@ bool get_named_settings(ScriptSession& session, new_document_settings& settings,
     return true;
 }
 
-bool new_3_command(const ScriptCall& call)
+bool new_3_script_proc(const ScriptCall& call)
 {
     new_document_settings settings;
     uint32_t paper = white_paper;
     std::string name;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("new_3", new_3_command);
-        register_script_opcode(named_new_opcode, new_3_command, ScriptNeeds::Nothing);
+        register_script_keyword("new_3", new_3_script_proc);
+        register_script_opcode(named_new_opcode, new_3_script_proc, ScriptNeeds::Nothing);
         set_script_opcode_flags(named_new_opcode, ScriptAttributes::SwitchesPicture | ScriptAttributes::EndsMapping);
         return true;
     case ScriptMode::ParseText: {
@@ -238,7 +238,7 @@ bool new_3_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {new_command, new_3_command};
+const ScriptCommands commands = {new_script_proc, new_3_script_proc};
 
 } // namespace
 

@@ -43,11 +43,11 @@ void walk_layers_in(cruiser_group& holder, const LayerVisitor& visit, bool with_
     }
 }
 
-bool holds_only_image_layers(const cruiser_group& group)
+bool group_contains_only_image_layers(const cruiser_group& group)
 {
     return std::ranges::all_of(members_of(group), [](const cruiser& member) {
         return member.type == CruiserType::Image ||
-               (member.type == CruiserType::Group && holds_only_image_layers(as_group(member)));
+               (member.type == CruiserType::Group && group_contains_only_image_layers(as_group(member)));
     });
 }
 
@@ -139,7 +139,7 @@ bool selection_is_image_layers_only(const cruiser_group& holder)
 {
     return std::ranges::all_of(members_of(holder), [](const cruiser& member) {
         if (member.type == CruiserType::Group)
-            return member.selected ? holds_only_image_layers(as_group(member))
+            return member.selected ? group_contains_only_image_layers(as_group(member))
                                    : !member.open || selection_is_image_layers_only(as_group(member));
         return !member.selected || member.type == CruiserType::Image;
     });

@@ -337,7 +337,7 @@ void fade_paint(const undo_stack_entry& step, uint16_t weight)
     render_medium(*step.target);
 }
 
-void fade(undo_stack_entry& step, int16_t percent)
+void fade_apply(undo_stack_entry& step, int16_t percent)
 {
     DocumentChange change(*step.document);
     fade_paint(step, weight_of(percent));
@@ -356,7 +356,7 @@ bool can_fade()
 void fade_last_change(int16_t percent)
 {
     if (undo_stack_entry* const step = faded_step())
-        fade(*step, percent);
+        fade_apply(*step, percent);
 }
 
 void fade_command()
@@ -383,5 +383,5 @@ void fade_command()
     }
     last = int16_t(std::lround(part * 100 / 65536.0));
     if (undo_stack_entry* const still_there = previewed.Find())
-        fade(*still_there, last);
+        fade_apply(*still_there, last);
 }

@@ -33,7 +33,7 @@ void add_templates_of(const std::wstring& folder, std::vector<TemplateEntry>& te
     }
 }
 
-bool comes_before(const TemplateEntry& a, const TemplateEntry& b)
+bool template_name_less(const TemplateEntry& a, const TemplateEntry& b)
 {
     return std::ranges::lexicographical_compare(a.name, b.name, {}, std::towupper, std::towupper);
 }
@@ -63,7 +63,7 @@ std::vector<TemplateEntry> build_template_list()
     std::vector<TemplateEntry> templates;
     add_templates_of(GetContentsManager().GetFolderPath(FolderKind::Support) + folder, templates);
     add_templates_of(find_shipped_file(folder), templates);
-    std::ranges::stable_sort(templates, comes_before);
+    std::ranges::stable_sort(templates, template_name_less);
     return templates;
 }
 

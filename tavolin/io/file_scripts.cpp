@@ -70,14 +70,14 @@ bool play_open(const OpenRecord& record)
     return true;
 }
 
-bool open_script(const ScriptCall& call)
+bool script_open(const ScriptCall& call)
 {
     OpenRecord record;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword_unique("daubery5_open", open_script, true);
-        register_script_keyword_unique("open", open_script, false);
-        register_script_opcode(open_opcode, open_script, ScriptNeeds::Nothing);
+        register_script_keyword_unique("daubery5_open", script_open, true);
+        register_script_keyword_unique("open", script_open, false);
+        register_script_opcode(open_opcode, script_open, ScriptNeeds::Nothing);
         set_script_opcode_flags(open_opcode, ScriptAttributes::SwitchesPicture);
         return true;
     case ScriptMode::ParseText:
@@ -214,49 +214,49 @@ bool run_save_as(const ScriptCall& call, SaveAsRecord record)
     }
 }
 
-bool save_as_script(const ScriptCall& call)
+bool script_save_as(const ScriptCall& call)
 {
     if (call.mode != ScriptMode::Register)
         return run_save_as(call, {});
-    register_script_keyword("save_as", save_as_script);
-    register_script_opcode(save_as_opcode, save_as_script, ScriptNeeds::Picture);
+    register_script_keyword("save_as", script_save_as);
+    register_script_opcode(save_as_opcode, script_save_as, ScriptNeeds::Picture);
     return true;
 }
 
-bool save_as_eps_script(const ScriptCall& call)
+bool save_as_eps_script_proc(const ScriptCall& call)
 {
     if (call.mode != ScriptMode::Register)
         return run_save_as(call, {.is_eps = true});
-    register_script_keyword("save_as_eps", save_as_eps_script);
-    register_script_opcode(save_as_eps_opcode, save_as_eps_script, ScriptNeeds::Picture);
+    register_script_keyword("save_as_eps", save_as_eps_script_proc);
+    register_script_opcode(save_as_eps_opcode, save_as_eps_script_proc, ScriptNeeds::Picture);
     return true;
 }
 
 // --- Those without values
 
-bool save_script(const ScriptCall& call)
+bool script_save(const ScriptCall& call)
 {
-    return run_bare_script_command(call, {"save", save_opcode, ScriptNeeds::Picture}, save_script, [] {
+    return run_bare_script_command(call, {"save", save_opcode, ScriptNeeds::Picture}, script_save, [] {
         if (save_document(current_document()))
             document_was_saved(*current_document());
         update_last_effect_items();
     });
 }
 
-bool revert_script(const ScriptCall& call)
+bool script_revert(const ScriptCall& call)
 {
-    return run_bare_script_command(call, {"revert", revert_opcode, ScriptNeeds::Picture}, revert_script,
+    return run_bare_script_command(call, {"revert", revert_opcode, ScriptNeeds::Picture}, script_revert,
                                    [] { revert_to_saved(); });
 }
 
-bool close_script(const ScriptCall& call)
+bool script_close(const ScriptCall& call)
 {
-    return run_bare_script_command(call, {"close", close_opcode, ScriptNeeds::Picture}, close_script,
+    return run_bare_script_command(call, {"close", close_opcode, ScriptNeeds::Picture}, script_close,
                                    [] { close_front_document(); });
 }
 
-const ScriptCommands commands = {open_script,        save_script,   save_as_script,
-                                 save_as_eps_script, revert_script, close_script};
+const ScriptCommands commands = {script_open,   script_save, script_save_as, save_as_eps_script_proc,
+                                 script_revert, script_close};
 
 } // namespace
 

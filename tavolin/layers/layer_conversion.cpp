@@ -145,12 +145,12 @@ bool convert_all(canvas& document, const std::vector<cruiser*>& converted, Resul
     return complete;
 }
 
-bool convert_command(const ScriptCall& call)
+bool script_convert_to_floater(const ScriptCall& call)
 {
-    return run_bare_script_command(call, convert_record, convert_command, convert_selected_layers);
+    return run_bare_script_command(call, convert_record, script_convert_to_floater, convert_selected_layers);
 }
 
-const ScriptCommands commands = {convert_command};
+const ScriptCommands commands = {script_convert_to_floater};
 
 } // namespace
 

@@ -311,7 +311,7 @@ bool edit_image_layer(canvas& document, cruiser& object)
     return true;
 }
 
-bool edit_water_color_layer(canvas& document, cruiser& object)
+bool edit_watercolor_attributes(canvas& document, cruiser& object)
 {
     WaterColorDialog dialog(object);
     if (!dialog.IsOpen() || !dialog.RunModal())
@@ -320,7 +320,7 @@ bool edit_water_color_layer(canvas& document, cruiser& object)
     return true;
 }
 
-bool edit_liquid_ink_layer(canvas& document, liquid_ink_layer& ink)
+bool edit_liquid_ink_attributes(canvas& document, liquid_ink_layer& ink)
 {
     LiquidInkDialog dialog(ink);
     if (!dialog.IsOpen() || !dialog.RunModal())
@@ -391,8 +391,8 @@ bool edit_layer_attributes(canvas& document, cruiser& object)
     if (auto* const painted = dynamic_cast<layer*>(&object))
         layer_content_bounds(painted, false);
     if (auto* const ink = dynamic_cast<liquid_ink_layer*>(&object))
-        return edit_liquid_ink_layer(document, *ink);
-    return object.type == CruiserType::WaterColor ? edit_water_color_layer(document, object)
+        return edit_liquid_ink_attributes(document, *ink);
+    return object.type == CruiserType::WaterColor ? edit_watercolor_attributes(document, object)
                                                   : edit_image_layer(document, object);
 }
 

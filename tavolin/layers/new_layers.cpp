@@ -90,15 +90,15 @@ bool read_create(const ScriptCall& call, int16_t (&values)[4])
     return std::ranges::all_of(values, [&](int16_t& value) { return session_get_short(*call.session, value); });
 }
 
-bool create_layer_command(const ScriptCall& call)
+bool script_create_floater(const ScriptCall& call)
 {
     const bool water_color = call.header.word2 & 1;
     int16_t values[4] = {};
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword_unique("create_water_color", create_layer_command, true);
-        register_script_keyword_unique("create_floater", create_layer_command, false);
-        register_script_opcode(create_opcode, create_layer_command, ScriptNeeds::Picture);
+        register_script_keyword_unique("create_water_color", script_create_floater, true);
+        register_script_keyword_unique("create_floater", script_create_floater, false);
+        register_script_opcode(create_opcode, script_create_floater, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText:
         return parse_create(call);
@@ -118,7 +118,7 @@ bool create_layer_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {create_layer_command};
+const ScriptCommands commands = {script_create_floater};
 
 } // namespace
 

@@ -53,7 +53,7 @@ Values mask_row(const layer_mask_channel& mask, int row)
 }
 
 // Moves a run of values by a fraction of a place: what falls between two mixes them.
-void shear(const Values& from, Values& to, double offset, uint8_t fill)
+void shear_row(const Values& from, Values& to, double offset, uint8_t fill)
 {
     const int whole = int(std::floor(offset));
     const double fraction = offset - whole;
@@ -93,7 +93,7 @@ Plane sheared(const Plane& from, int length, double offset, double step, uint8_t
 {
     Plane to(int(from.lines.size()), length);
     for (size_t i = 0; i < from.lines.size(); ++i, offset += step)
-        shear(from.lines[i], to.lines[i], offset, fill);
+        shear_row(from.lines[i], to.lines[i], offset, fill);
     return to;
 }
 

@@ -130,7 +130,7 @@ bool is_as_in_library(Gradation gradation)
     return write_gradation(*stored) == write_gradation(gradation);
 }
 
-void record_gradation_choice()
+void record_gradation_selection()
 {
     const std::string& name = gradients().name;
     if (name.empty())
@@ -287,7 +287,7 @@ bool select_gradation(const std::string& name)
     gradients().name = name;
     set_current_gradation(*gradation);
     fill_with_chosen(FillSource::Gradation);
-    record_gradation_choice();
+    record_gradation_selection();
     return true;
 }
 
@@ -309,7 +309,7 @@ void gradation_renamed(const std::string& before, const std::string& now)
         return;
     if (!now.empty()) {
         gradients().name = now;
-        return record_gradation_choice();
+        return record_gradation_selection();
     }
     const FillSource fill = fill_source();
     gradients().name.clear();
@@ -347,7 +347,7 @@ void record_gradation_options()
 
 void record_current_gradation()
 {
-    record_gradation_choice();
+    record_gradation_selection();
     record_gradation_options();
 }
 

@@ -80,7 +80,7 @@ ItemBody write_body(const layer& picture, std::span<const int32_t> numbers, size
     return words.bytes();
 }
 
-ItemBody nozzle_body(const layer& picture, const StructuredCloneParams& cells)
+ItemBody make_nozzle_body(const layer& picture, const StructuredCloneParams& cells)
 {
     const int32_t columns = picture.width / std::max<int>(cells.width, 1),
                   rows = picture.height / std::max<int>(cells.height, 1);
@@ -96,20 +96,20 @@ ItemBody nozzle_body(const layer& picture, const StructuredCloneParams& cells)
     return write_body(picture, numbers, nozzle_words);
 }
 
-ItemBody nozzle_body(const library_item_place& item)
+ItemBody make_nozzle_body(const library_item_place& item)
 {
     StructuredCloneParams cells;
     const owned_cruiser<layer> picture = picture_of(item, &cells);
-    return picture ? nozzle_body(*picture, cells) : ItemBody();
+    return picture ? make_nozzle_body(*picture, cells) : ItemBody();
 }
 
-ItemBody pattern_body(const library_item_place& item)
+ItemBody make_pattern_body(const library_item_place& item)
 {
     const owned_cruiser<layer> picture = picture_of(item);
     return picture ? body_of_pattern(*picture) : ItemBody();
 }
 
-ItemBody image_body(const library_item_place& item)
+ItemBody make_floater_body(const library_item_place& item)
 {
     const owned_cruiser<layer> picture = picture_of(item);
     if (!picture)
@@ -178,8 +178,8 @@ struct MaterialBodies {
     ItemBody (*read)(const library_item_place& item);
     bool (*store)(AttrLibrary& library, const std::string& name, const ItemBody& body);
 };
-constexpr MaterialBodies patterns = {MaterialKind::Patterns, pattern_body, store_pattern},
-                         nozzles = {MaterialKind::Nozzles, nozzle_body, store_nozzle};
+constexpr MaterialBodies patterns = {MaterialKind::Patterns, make_pattern_body, store_pattern},
+                         nozzles = {MaterialKind::Nozzles, make_nozzle_body, store_nozzle};
 
 // As the command that chooses it will find it.
 library_item_place present_item(MaterialKind kind, const std::string& library, const std::string& name)
@@ -216,7 +216,7 @@ ItemBody body_of_pattern(const layer& tile)
 ItemBody unlisted_nozzle()
 {
     const layer* const picture = current_nozzle_name().empty() ? current_nozzle_picture() : nullptr;
-    return picture ? nozzle_body(*picture, current_nozzle_cells()) : ItemBody();
+    return picture ? make_nozzle_body(*picture, current_nozzle_cells()) : ItemBody();
 }
 
 bool use_unlisted_nozzle(const ItemBody& bytes)
@@ -227,17 +227,17 @@ bool use_unlisted_nozzle(const ItemBody& bytes)
 
 std::optional<ItemBody> carried_nozzle(const library_item_place& item)
 {
-    return carried(item, nozzle_body);
+    return carried(item, make_nozzle_body);
 }
 
 std::optional<ItemBody> carried_pattern(const library_item_place& item)
 {
-    return carried(item, pattern_body);
+    return carried(item, make_pattern_body);
 }
 
 std::optional<ItemBody> carried_image(const library_item_place& item)
 {
-    return carried(item, image_body);
+    return carried(item, make_floater_body);
 }
 
 bool take_brought_nozzle(const LibraryItemCommand& choosing, const LibraryItemNames& names, const ItemBody& body)
@@ -255,7 +255,7 @@ bool take_brought_image(const LibraryItemCommand& choosing, const LibraryItemNam
     if (!body.empty())
         take_brought_item({choosing, names, body},
                           {[](const std::string& name) {
-                               return image_body({portfolio_library(), name});
+                               return make_floater_body({portfolio_library(), name});
                            },
                            [&body](const std::string& name) { return store_image(name, body); }});
     return true;

@@ -154,7 +154,7 @@ std::vector<int> ranks_of(const Lattice& lattice, ScreenShape shape, const std::
     return ranks;
 }
 
-PaperTexture screen_texture(const Lattice& lattice, ScreenShape shape)
+PaperTexture build_screen_texture(const Lattice& lattice, ScreenShape shape)
 {
     std::vector<Lattice::Place> places(size_t(lattice.cells), {-1, 0, 0});
     std::vector<int> indices;
@@ -224,5 +224,5 @@ std::optional<PaperTexture> make_paper_texture(ScreenShape shape, float spacing,
     };
     while (lattice_at(angle).side > largest_side)
         angle = simpler_angle(angle);
-    return screen_texture(lattice_at(angle), shape);
+    return build_screen_texture(lattice_at(angle), shape);
 }

@@ -43,7 +43,7 @@ PointRounding& point_rounding()
 
 bool stroke_is_recorded = false; // else points come from a text
 
-void record_waiting_points()
+void stroke_points_flush_recording()
 {
     if (!stroke_is_recorded || waiting_points().empty())
         return;
@@ -51,7 +51,7 @@ void record_waiting_points()
     write_point_record(points, record_script_bytes);
 }
 
-void write_waiting_points(ScriptSession& session)
+void stroke_points_flush_session(ScriptSession& session)
 {
     if (!waiting_points().empty()) {
         write_point_record(waiting_points(), [&](const void* data, int32_t byte_count, ScriptValueType type) {
@@ -79,7 +79,7 @@ bool parse_point(const ScriptCall& call)
         return false;
     waiting_points().push_back(point);
     if (waiting_points().size() == most_points_in_run)
-        write_waiting_points(*call.session);
+        stroke_points_flush_session(*call.session);
     return true;
 }
 
@@ -167,7 +167,7 @@ bool stroke_end_command(const ScriptCall& call)
         return true;
     }
     if (call.mode == ScriptMode::ParseText)
-        write_waiting_points(*call.session);
+        stroke_points_flush_session(*call.session);
     return run_bare_script_command(call, command, stroke_end_command, nullptr);
 }
 
@@ -175,7 +175,7 @@ bool point_command(const ScriptCall& call)
 {
     switch (call.mode) {
     case ScriptMode::Register:
-        write_before_script_records(record_waiting_points);
+        write_before_script_records(stroke_points_flush_recording);
         for (const PointKeyword& point : point_keywords) {
             register_script_keyword(point.keyword, point_command);
             register_script_opcode(point.opcode, point_command, ScriptNeeds::Picture | ScriptNeeds::Quiet);
@@ -214,7 +214,7 @@ BrushSavePnt record_stroke_point(const BrushSavePnt& point)
     const BrushSavePnt rounded = point_rounding().Round(point);
     waiting_points().push_back(rounded);
     if (waiting_points().size() == most_points_in_run)
-        record_waiting_points();
+        stroke_points_flush_recording();
     return rounded;
 }
 

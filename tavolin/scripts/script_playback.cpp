@@ -137,7 +137,7 @@ void close_newest()
 }
 
 // False: the last script has come to its end, or cannot go on.
-bool play_next_record()
+bool playback_step()
 {
     constexpr uint64_t room = 300000;
     if (playback().running.empty())
@@ -276,7 +276,7 @@ void playback_idle_step()
         return;
     state.busy = true; // a record may ask the user something
     bool goes_on = false;
-    run_within_memory([&] { goes_on = !state.stop_requested && play_next_record() && !state.stop_requested; });
+    run_within_memory([&] { goes_on = !state.stop_requested && playback_step() && !state.stop_requested; });
     state.busy = false;
     if (!goes_on)
         playback_end(true);
@@ -327,7 +327,7 @@ bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
     clear_user_abort();
     const auto play_next = [] {
         playback().busy = true;
-        const bool goes_on = play_next_record();
+        const bool goes_on = playback_step();
         playback().busy = false;
         return goes_on;
     };

@@ -156,7 +156,7 @@ constexpr int16_t masking = 64, selecting = 65; // titles
 
 bool run_range_dialog(int16_t title, const EffectTarget& target, ColourRange& range, int16_t& inverted)
 {
-    constexpr int16_t dialog_id = 139, interface_texts = 400, colour_cursor = 204;
+    constexpr int16_t dialog_id = 139, interface_texts = 400, get_cached_color_cursor = 204;
     enum Item : int16_t {
         kPreview = 3,
         kFirstSlider = 4,
@@ -184,7 +184,7 @@ bool run_range_dialog(int16_t title, const EffectTarget& target, ColourRange& ra
         if (protecting != mask_display_colour())
             set_mask_display_colour(protecting);
     };
-    dialog.AddPicturePlaces(colour_cursor, [&](Point place) {
+    dialog.AddPicturePlaces(get_cached_color_cursor, [&](Point place) {
         range.colour = get_composited_pixel(&target.Document(), place.h, place.v) & 0xFFFFFF;
         set_selected_color_rgb(range.colour);
     });

@@ -271,14 +271,14 @@ bool parse_default(ScriptTextCursor& text, ShapeLook& look)
 
 // --- Commands
 
-bool look_command(const ScriptCall& call)
+bool script_set_shape_attr(const ScriptCall& call)
 {
     ShapeLook look;
     ShapeAttributeSet which;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("set_shape_attr", look_command);
-        register_script_opcode(look_opcode, look_command, ScriptNeeds::Picture);
+        register_script_keyword("set_shape_attr", script_set_shape_attr);
+        register_script_opcode(look_opcode, script_set_shape_attr, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText:
         if (!parse_look(*call.text, look, which))
@@ -301,7 +301,7 @@ bool look_command(const ScriptCall& call)
     return false;
 }
 
-bool default_command(const ScriptCall& call)
+bool script_set_def_shape_attr(const ScriptCall& call)
 {
     ShapeLook look;
     const auto read = [&] {
@@ -310,8 +310,8 @@ bool default_command(const ScriptCall& call)
     };
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("set_def_shape_attr", default_command);
-        register_script_opcode(default_opcode, default_command, ScriptNeeds::Nothing);
+        register_script_keyword("set_def_shape_attr", script_set_def_shape_attr);
+        register_script_opcode(default_opcode, script_set_def_shape_attr, ScriptNeeds::Nothing);
         return true;
     case ScriptMode::ParseText:
         if (!parse_default(*call.text, look))
@@ -334,7 +334,7 @@ bool default_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {look_command, default_command};
+const ScriptCommands commands = {script_set_shape_attr, script_set_def_shape_attr};
 
 } // namespace
 

@@ -74,7 +74,7 @@ Rect render_sharp(picture& holder, const frisket& path)
 }
 
 // Softened apart, and then laid over what is there.
-Rect render_feathered(picture& holder, const frisket& path)
+Rect render_frisket_feathered(picture& holder, const frisket& path)
 {
     const Fixed radius = std::min(path.feather_radius, largest_feather);
     const Rect outline = frisket_pixels(path);
@@ -130,7 +130,7 @@ Rect render_frisket(picture& holder, const frisket& path)
         frisket_compute_bounds(*polygon);
         return render_frisket(holder, *polygon);
     }
-    return path.feather_radius >= 0x10000 ? render_feathered(holder, path) : render_sharp(holder, path);
+    return path.feather_radius >= 0x10000 ? render_frisket_feathered(holder, path) : render_sharp(holder, path);
 }
 
 Rect render_friskets_to_mask(picture& holder, const ListLink& friskets)

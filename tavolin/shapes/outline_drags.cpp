@@ -116,7 +116,7 @@ int32_t wing_length(const WingChange& change)
     return int32_t(change.place.size()) + 22;
 }
 
-void record_wing(const WingChange& change)
+void record_wing_change(const WingChange& change)
 {
     const uint8_t flags[2] = {change.corner, change.preserve};
     record_script_header({wing_opcode, 0, wing_length(change)});
@@ -243,8 +243,9 @@ private:
     void Record() const override
     {
         if (is_script_recording())
-            record_wing({delta_between(m_from, m_last), m_changes_corner, m_keeps_length,
-                         point_path_text(m_document, {m_hit.layer, m_hit.outline, m_hit.index, int(m_hit.part)})});
+            record_wing_change(
+                {delta_between(m_from, m_last), m_changes_corner, m_keeps_length,
+                 point_path_text(m_document, {m_hit.layer, m_hit.outline, m_hit.index, int(m_hit.part)})});
     }
 
     const point_hit m_hit;
@@ -396,13 +397,13 @@ void play_wing(const WingChange& change)
     drag.End();
 }
 
-bool wing_command(const ScriptCall& call)
+bool script_control_point_wing_change(const ScriptCall& call)
 {
     WingChange change;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("control_point_wing_change", wing_command);
-        register_script_opcode(wing_opcode, wing_command, ScriptNeeds::Picture);
+        register_script_keyword("control_point_wing_change", script_control_point_wing_change);
+        register_script_opcode(wing_opcode, script_control_point_wing_change, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText:
         return parse_wing(call);
@@ -422,17 +423,17 @@ bool wing_command(const ScriptCall& call)
     return false;
 }
 
-bool curve_command(const ScriptCall& call)
+bool script_curve_move(const ScriptCall& call)
 {
-    return run_number_script_command(call, curve_record, curve_command, play_drag<begin_segment_drag>);
+    return run_number_script_command(call, curve_record, script_curve_move, play_drag<begin_segment_drag>);
 }
 
-bool corner_command(const ScriptCall& call)
+bool script_corner_click(const ScriptCall& call)
 {
-    return run_number_script_command(call, corner_record, corner_command, play_drag<begin_corner_drag>);
+    return run_number_script_command(call, corner_record, script_corner_click, play_drag<begin_corner_drag>);
 }
 
-const ScriptCommands commands = {wing_command, curve_command, corner_command};
+const ScriptCommands commands = {script_control_point_wing_change, script_curve_move, script_corner_click};
 
 } // namespace
 

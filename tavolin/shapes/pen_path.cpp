@@ -181,9 +181,9 @@ private:
     Step m_step = Step::Add;
 };
 
-bool pen_command(const ScriptCall& call)
+bool script_pen_point(const ScriptCall& call)
 {
-    return run_number_script_command(call, pen_record, pen_command, [](ScriptNumbers values) {
+    return run_number_script_command(call, pen_record, script_pen_point, [](ScriptNumbers values) {
         const TNxPoint start = {values[0], values[1]}, end = {values[2], values[3]};
         const std::unique_ptr<OutlineDrag> drag = begin_pen_drag(*current_document(), start);
         if (!drag)
@@ -194,12 +194,12 @@ bool pen_command(const ScriptCall& call)
     });
 }
 
-bool back_command(const ScriptCall& call)
+bool script_delete_back(const ScriptCall& call)
 {
-    return run_bare_script_command(call, back_record, back_command, [] { delete_path_end(*current_document()); });
+    return run_bare_script_command(call, back_record, script_delete_back, [] { delete_path_end(*current_document()); });
 }
 
-const ScriptCommands commands = {pen_command, back_command};
+const ScriptCommands commands = {script_pen_point, script_delete_back};
 
 } // namespace
 

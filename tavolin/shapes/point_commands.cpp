@@ -124,9 +124,9 @@ bool plain_command(const ScriptCall& call)
     return run_bare_script_command(call, record, plain_command<record, change>, [] { change(*current_document()); });
 }
 
-bool average_command(const ScriptCall& call)
+bool script_average_points(const ScriptCall& call)
 {
-    return run_number_script_command(call, average_record, average_command, [](ScriptNumbers values) {
+    return run_number_script_command(call, average_record, script_average_points, [](ScriptNumbers values) {
         average_points(*current_document(), values[0] != 0, values[1] != 0);
     });
 }
@@ -135,7 +135,7 @@ const ScriptCommands commands = {
     click_command<add_record, add_point_at>,
     click_command<remove_record, remove_point_at>,
     click_command<cut_record, cut_outline_at>,
-    average_command,
+    script_average_points,
     plain_command<join_record, join_selected_points>,
     plain_command<close_record, close_selected_shapes>,
     plain_command<compound_record, make_compound_path>,

@@ -144,14 +144,14 @@ private:
     const bool m_sever;
 };
 
-bool delete_command(const ScriptCall& call)
+bool script_delete_control_points(const ScriptCall& call)
 {
-    return run_number_script_command(call, delete_record, delete_command, [](ScriptNumbers values) {
+    return run_number_script_command(call, delete_record, script_delete_control_points, [](ScriptNumbers values) {
         delete_selected_points(*current_document(), values[0] != 0);
     });
 }
 
-const ScriptCommands commands = {delete_command};
+const ScriptCommands commands = {script_delete_control_points};
 
 } // namespace
 

@@ -52,7 +52,7 @@ bool touches_shape(const TNxRect& area, const shape& layer)
     return found;
 }
 
-void pick_in(shape& outline, const TNxRect& area, bool toggle)
+void shape_marquee_select_points(shape& outline, const TNxRect& area, bool toggle)
 {
     for (int i = 0; i < int(outline.points.size()); ++i) {
         uint32_t& flags = outline.points[size_t(i)].flags;
@@ -81,7 +81,7 @@ void pick_touched(canvas& document, const TNxRect& area, const Pick& pick)
 void select_points_in(canvas& document, const TNxRect& area, bool toggle)
 {
     pick_touched(document, area, [&](shape& layer) {
-        for_each_outline(layer, [&](shape& outline) { pick_in(outline, area, toggle); });
+        for_each_outline(layer, [&](shape& outline) { shape_marquee_select_points(outline, area, toggle); });
     });
 }
 

@@ -292,23 +292,24 @@ cruiser* read_item(PathReader& text, cruiser_group& holder)
 constexpr TextScriptCommand full_record = {"full_selection_path", 217};
 constexpr TextScriptCommand layer_record = {"item_selection_path", 218, "all_cpts"};
 
-bool full_command(const ScriptCall& call)
+bool script_full_selection_path(const ScriptCall& call)
 {
-    return run_text_script_command(call, full_record, full_command, [](const std::string& text, bool) {
+    return run_text_script_command(call, full_record, script_full_selection_path, [](const std::string& text, bool) {
         record_script_long_text(full_record, text, false);
         return apply_selection_path(*current_document(), text);
     });
 }
 
-bool layer_command(const ScriptCall& call)
+bool script_item_selection_path(const ScriptCall& call)
 {
-    return run_text_script_command(call, layer_record, layer_command, [](const std::string& text, bool with_points) {
-        record_script_long_text(layer_record, text, with_points);
-        return apply_layer_selection_path(*current_document(), text, with_points);
-    });
+    return run_text_script_command(call, layer_record, script_item_selection_path,
+                                   [](const std::string& text, bool with_points) {
+                                       record_script_long_text(layer_record, text, with_points);
+                                       return apply_layer_selection_path(*current_document(), text, with_points);
+                                   });
 }
 
-const ScriptCommands commands = {full_command, layer_command};
+const ScriptCommands commands = {script_full_selection_path, script_item_selection_path};
 
 } // namespace
 

@@ -62,22 +62,22 @@ bool select_by_points(cruiser_group& holder, bool& changed)
     return any;
 }
 
-bool scan_command(const ScriptCall& call)
+bool script_control_point_scan(const ScriptCall& call)
 {
-    return run_bare_script_command(call, scan_record, scan_command, [] {
+    return run_bare_script_command(call, scan_record, script_control_point_scan, [] {
         select_layers_by_points(*current_document());
         record_script_opcode(scan_record.opcode);
     });
 }
 
-bool move_command(const ScriptCall& call)
+bool script_control_point_move(const ScriptCall& call)
 {
-    return run_number_script_command(call, move_record, move_command, [](ScriptNumbers values) {
+    return run_number_script_command(call, move_record, script_control_point_move, [](ScriptNumbers values) {
         move_selected_points(*current_document(), {values[0], values[1]});
     });
 }
 
-const ScriptCommands commands = {scan_command, move_command};
+const ScriptCommands commands = {script_control_point_scan, script_control_point_move};
 
 } // namespace
 

@@ -156,13 +156,13 @@ void play_curve(const std::string& data)
     select_layers_by_points(document);
 }
 
-bool curve_command(const ScriptCall& call)
+bool script_quick_curve_data(const ScriptCall& call)
 {
     std::string data;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("quick_curve_data", curve_command);
-        register_script_opcode(curve_opcode, curve_command, ScriptNeeds::Picture);
+        register_script_keyword("quick_curve_data", script_quick_curve_data);
+        register_script_opcode(curve_opcode, script_quick_curve_data, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText:
         return parse_data(call);
@@ -182,7 +182,7 @@ bool curve_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {curve_command};
+const ScriptCommands commands = {script_quick_curve_data};
 
 } // namespace
 

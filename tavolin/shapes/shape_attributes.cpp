@@ -179,19 +179,19 @@ void take_default_colour(canvas& document, const BareScriptCommand& record, Shap
     record_script_opcode(record.opcode);
 }
 
-bool fill_command(const ScriptCall& call)
+bool script_shape_fill_color(const ScriptCall& call)
 {
-    return run_bare_script_command(call, fill_record, fill_command,
+    return run_bare_script_command(call, fill_record, script_shape_fill_color,
                                    [] { take_default_fill_colour(*current_document()); });
 }
 
-bool stroke_command(const ScriptCall& call)
+bool script_shape_stroke_color(const ScriptCall& call)
 {
-    return run_bare_script_command(call, stroke_record, stroke_command,
+    return run_bare_script_command(call, stroke_record, script_shape_stroke_color,
                                    [] { take_default_stroke_colour(*current_document()); });
 }
 
-const ScriptCommands commands = {fill_command, stroke_command};
+const ScriptCommands commands = {script_shape_fill_color, script_shape_stroke_color};
 
 // A drag through many colours is one change of the selected shapes.
 class ColourFollower

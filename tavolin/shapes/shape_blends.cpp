@@ -85,7 +85,7 @@ std::vector<double> ends_of_segments(const shape& object)
 }
 
 // Both outlines get anchors at the same parts of their lengths.
-void match_lengths(shape& a, shape& b)
+void match_arc_length(shape& a, shape& b)
 {
     constexpr double near = 0.01;
     constexpr Fixed least_part = 256;
@@ -208,7 +208,7 @@ private:
             align_start(a);
             align_start(b);
         }
-        match_lengths(a, b);
+        match_arc_length(a, b);
         all_pairs(list_members<shape>(a.children), list_members<shape>(b.children), [this](shape& c, shape& d) {
             MatchOutlines(c, d);
             return true;
@@ -369,13 +369,13 @@ void print_blend(const BlendRecord& record)
     script_print_line(line);
 }
 
-bool blend_script(const ScriptCall& call)
+bool script_blend(const ScriptCall& call)
 {
     BlendRecord record;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("blend", blend_script);
-        register_script_opcode(blend_opcode, blend_script, ScriptNeeds::Picture);
+        register_script_keyword("blend", script_blend);
+        register_script_opcode(blend_opcode, script_blend, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText:
         return parse_blend(call);
@@ -395,7 +395,7 @@ bool blend_script(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {blend_script};
+const ScriptCommands commands = {script_blend};
 
 // --- The dialog
 

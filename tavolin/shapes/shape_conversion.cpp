@@ -60,12 +60,12 @@ owned_frisket path_of_outline(const shape& outline)
     return path;
 }
 
-bool selection_command(const ScriptCall& call)
+bool script_convert_to_selection(const ScriptCall& call)
 {
-    return run_bare_script_command(call, selection_record, selection_command, convert_shapes_to_selection);
+    return run_bare_script_command(call, selection_record, script_convert_to_selection, convert_shapes_to_selection);
 }
 
-const ScriptCommands commands = {selection_command};
+const ScriptCommands commands = {script_convert_to_selection};
 
 } // namespace
 

@@ -50,13 +50,13 @@ layer_transform transform_about(const Rect& bounds)
     return transform;
 }
 
-bool duplicate_command(const ScriptCall& call)
+bool script_duplicate_shapes(const ScriptCall& call)
 {
-    return run_bare_script_command(call, duplicate_record, duplicate_command,
+    return run_bare_script_command(call, duplicate_record, script_duplicate_shapes,
                                    [] { duplicate_shapes(*current_document()); });
 }
 
-const ScriptCommands commands = {duplicate_command};
+const ScriptCommands commands = {script_duplicate_shapes};
 
 class TransformDialog : public CDialogHandler
 {

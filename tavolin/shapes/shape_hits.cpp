@@ -89,7 +89,7 @@ std::optional<Found> first_in(canvas& document, Order order, const Find& find)
     return {};
 }
 
-std::optional<point_hit> anchor_of(const canvas& document, shape& layer, TNxPoint point)
+std::optional<point_hit> shape_find_anchor_at(const canvas& document, shape& layer, TNxPoint point)
 {
     std::optional<point_hit> found;
     for_each_outline(layer, [&](shape& outline) {
@@ -191,13 +191,13 @@ bool point_near_point(const canvas& document, TNxPoint p, TNxPoint q, int screen
 std::optional<point_hit> find_anchor_at(canvas& document, TNxPoint point)
 {
     return first_in<point_hit>(document, Order::FromBottom,
-                               [&](shape& object) { return anchor_of(document, object, point); });
+                               [&](shape& object) { return shape_find_anchor_at(document, object, point); });
 }
 
 std::optional<point_hit> find_point_at(canvas& document, TNxPoint point)
 {
     return first_in<point_hit>(document, Order::FromTop, [&](shape& object) {
-        const std::optional<point_hit> anchor = anchor_of(document, object, point);
+        const std::optional<point_hit> anchor = shape_find_anchor_at(document, object, point);
         return anchor ? anchor : shown_control_of(document, object, point);
     });
 }

@@ -131,7 +131,7 @@ ShapePreferences& current_preferences()
     return preferences;
 }
 
-void write_record()
+void write_shape_preferences()
 {
     int16_t id = record_id;
     if (main_resource_file() != -1)
@@ -168,7 +168,7 @@ void set_shape_preferences(const ShapePreferences& preferences)
 {
     current_preferences() = preferences;
     put_preferences(stored_record(), preferences);
-    write_record();
+    write_shape_preferences();
 }
 
 shape& default_shape()
@@ -180,7 +180,7 @@ shape& default_shape()
 void store_default_shape()
 {
     put_default_shape(stored_record(), default_shape());
-    write_record();
+    write_shape_preferences();
 }
 
 bool load_shape_preferences()
@@ -189,7 +189,7 @@ bool load_shape_preferences()
     Record& record = stored_record();
     if (!read || read->size() != record.size()) {
         record = new_record();
-        write_record();
+        write_shape_preferences();
     } else {
         std::ranges::copy(*read, record.begin());
         take_default_shape(record, default_shape());

@@ -235,34 +235,34 @@ void map_selected_shapes(const NumberScriptCommand& record, const ShapeMap& map)
     }
 }
 
-bool scale_command(const ScriptCall& call)
+bool script_adjust_shape_handles(const ScriptCall& call)
 {
-    return run_number_script_command(call, scale_record, scale_command, [](ScriptNumbers v) {
+    return run_number_script_command(call, scale_record, script_adjust_shape_handles, [](ScriptNumbers v) {
         map_selected_shapes(scale_record,
                             {v[0] ? v[2] / 65536.0 : 1, 0, 0, v[1] ? v[3] / 65536.0 : 1, TNxPoint{v[4], v[5]}});
         record_script_numbers(scale_record, {v[0], v[1], v[2], v[3], v[4], v[5]});
     });
 }
 
-bool rotate_command(const ScriptCall& call)
+bool script_rotate_shapes(const ScriptCall& call)
 {
-    return run_number_script_command(call, rotate_record, rotate_command, [](ScriptNumbers v) {
+    return run_number_script_command(call, rotate_record, script_rotate_shapes, [](ScriptNumbers v) {
         map_selected_shapes(rotate_record, {v[0] / fraction_one, v[2] / fraction_one, v[1] / fraction_one,
                                             v[3] / fraction_one, TNxPoint{v[4], v[5]}});
         record_script_numbers(rotate_record, {v[0], v[1], v[2], v[3], v[4], v[5]});
     });
 }
 
-bool skew_command(const ScriptCall& call)
+bool script_skew_shapes(const ScriptCall& call)
 {
-    return run_number_script_command(call, skew_record, skew_command, [](ScriptNumbers v) {
+    return run_number_script_command(call, skew_record, script_skew_shapes, [](ScriptNumbers v) {
         map_selected_shapes(skew_record,
                             {v[0] / 65536.0, v[1] / 65536.0, v[2] / 65536.0, v[3] / 65536.0, TNxPoint{v[4], v[5]}});
         record_script_numbers(skew_record, {v[0], v[1], v[2], v[3], v[4], v[5]});
     });
 }
 
-const ScriptCommands commands = {scale_command, rotate_command, skew_command};
+const ScriptCommands commands = {script_adjust_shape_handles, script_rotate_shapes, script_skew_shapes};
 
 // --- The handles in the window
 

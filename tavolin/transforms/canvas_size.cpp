@@ -85,7 +85,7 @@ void move_paths(ListLink& paths, int dh, int dv)
 }
 
 // The step keeps all paths as they were.
-void remove_paths_outside(canvas& document)
+void drop_friskets_outside_canvas(canvas& document)
 {
     const auto pixel = [](int32_t place) { return int((int64_t(place) + 0x8000) >> 16); };
     for (frisket& path : list_members<frisket>(document.friskets))
@@ -97,7 +97,7 @@ void remove_paths_outside(canvas& document)
         }
 }
 
-void remove_layers_outside(canvas& document)
+void drop_layers_outside_canvas(canvas& document)
 {
     const Rect whole = document.Whole();
     std::vector<cruiser*> outside;
@@ -158,8 +158,8 @@ bool set_canvas_area(canvas* document, const Rect& area)
     });
     move_layers(*document, left, above);
     if (!grows) {
-        remove_layers_outside(*document);
-        remove_paths_outside(*document);
+        drop_layers_outside_canvas(*document);
+        drop_friskets_outside_canvas(*document);
     }
     keep_selection_inside(*document);
     remember_composition_guides(*document);
@@ -353,16 +353,16 @@ bool run_canvas_command(const ScriptCall& call, const CanvasCommand& command, Sc
     return call.mode == ScriptMode::PrintText ? print_margins(command, margins) : play_margins(command, margins);
 }
 
-bool canvas_size_command(const ScriptCall& call)
+bool canvas_size_script_proc(const ScriptCall& call)
 {
-    return run_canvas_command(call, canvas_size_record, canvas_size_command);
+    return run_canvas_command(call, canvas_size_record, canvas_size_script_proc);
 }
 
-bool crop_command(const ScriptCall& call)
+bool crop_script_proc(const ScriptCall& call)
 {
-    return run_canvas_command(call, crop_record, crop_command);
+    return run_canvas_command(call, crop_record, crop_script_proc);
 }
 
-const ScriptCommands commands = {canvas_size_command, crop_command};
+const ScriptCommands commands = {canvas_size_script_proc, crop_script_proc};
 
 } // namespace

@@ -52,7 +52,7 @@ bool is_a_view(const std::array<quad_point, 4>& corners)
     return true;
 }
 
-void record_distortion(DistortRecord record);
+void record_distort(DistortRecord record);
 
 void distort_layer(DistortRecord record, const RectMapping& playback)
 {
@@ -88,7 +88,7 @@ void distort_layer(DistortRecord record, const RectMapping& playback)
     record.before = bounds;
     for (size_t i = 0; i < 4; ++i)
         distortion.sides[i] = view.Map(quad_side_midpoint(quad_from_rect(bounds), int(i)));
-    record_distortion(record);
+    record_distort(record);
 }
 
 // --- Its record
@@ -102,7 +102,7 @@ bool transfer_record(DistortRecord& record, const Transfer& transfer)
            transfer(&record.oversampled, int32_t(sizeof record.oversampled), ScriptValueType::Shorts);
 }
 
-void record_distortion(DistortRecord record)
+void record_distort(DistortRecord record)
 {
     record_script_header({distort_opcode, 0, record_length});
     transfer_record(record, [](const void* data, int32_t size, ScriptValueType type) {

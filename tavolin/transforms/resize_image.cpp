@@ -476,14 +476,14 @@ void record_resize_image(double factor)
 namespace
 {
 
-bool resize_command(const ScriptCall& call)
+bool resize_image_script_proc(const ScriptCall& call)
 {
     double factor = 1;
     char line[60];
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("resize_image", resize_command);
-        register_script_opcode(resize_opcode, resize_command, ScriptNeeds::Picture);
+        register_script_keyword("resize_image", resize_image_script_proc);
+        register_script_opcode(resize_opcode, resize_image_script_proc, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText:
         if (!call.text->ReadDouble("scale", factor, least_factor, most_factor) || !call.text->ExpectEnd())
@@ -510,6 +510,6 @@ bool resize_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {resize_command};
+const ScriptCommands commands = {resize_image_script_proc};
 
 } // namespace

@@ -121,7 +121,7 @@ void choose_tracing_opacity(Point place)
         set_tracing_paper_opacity(1 - float(chosen) / steps);
 }
 
-std::wstring proof_profile_name()
+std::wstring get_proof_profile_name()
 {
     CMProfile profile;
     return profile.OpenFromFile(get_proofing_profile_path()) ? profile.GetName() : std::wstring();
@@ -133,7 +133,7 @@ void choose_colour_management(Point place)
                                         "MenuCanvas|CM_ConvertProfile"};
     constexpr int16_t first_command = 3;
     PopUpMenu menu;
-    menu.Add(proof_profile_name());
+    menu.Add(get_proof_profile_name());
     menu.Check(1, colours_of(*current_document()).IsProofing());
     menu.AddLine();
     for (const char* const command : commands)
@@ -187,7 +187,9 @@ constexpr DocumentButton beside_picture[] = {
      .state = [](canvas& document) { return int(colours_of(document).IsProofing()); },
      .menu = choose_colour_management,
      .help =
-         [](canvas& document) { return colours_of(document).IsProofing() ? proof_profile_name() : std::wstring(); }},
+         [](canvas& document) {
+             return colours_of(document).IsProofing() ? get_proof_profile_name() : std::wstring();
+         }},
     {.icons = {"Impasto", "Impasto"},
      .help_ids = {4, 4},
      .click = toggle_impasto_display,

@@ -75,7 +75,7 @@ std::wstring fitted(const std::wstring& name, const char* longest_key, const cha
     return shorten_middle(TNxStringUTF8(name), uint32_t(length));
 }
 
-std::vector<std::wstring> offline_tips()
+std::vector<std::wstring> scan_offline_tips()
 {
     std::vector<std::wstring> tips;
     TNxStringUTF8 folder;
@@ -192,7 +192,7 @@ void advance_offline_tip()
 {
     PreferenceRecord& record = preference_record();
     record.Set(preference_field::offline_tip,
-               next_index(record.Get<uint16_t>(preference_field::offline_tip), offline_tips().size()));
+               next_index(record.Get<uint16_t>(preference_field::offline_tip), scan_offline_tips().size()));
 }
 
 CWelcomeDialog::CWelcomeDialog(WelcomePage page) : m_page(page) {}
@@ -433,7 +433,7 @@ void CWelcomeDialog::UpdateFrame(Side& side)
             WaitForFrames();
     }
     std::wstring page = side.frame.offline;
-    const std::vector<std::wstring> tips = offline_tips();
+    const std::vector<std::wstring> tips = scan_offline_tips();
     const uint16_t tip = preference_record().Get<uint16_t>(preference_field::offline_tip);
     if (page.empty() && tip >= 1 && tip <= tips.size())
         page = tips[size_t(tip - 1)];

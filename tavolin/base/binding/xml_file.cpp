@@ -57,7 +57,7 @@ struct Step {
     std::map<std::string, std::optional<std::string>> attributes;
 };
 
-pugi::xml_node find_or_add_child(pugi::xml_node parent, const Step& step)
+pugi::xml_node find_or_create_child(pugi::xml_node parent, const Step& step)
 {
     for (pugi::xml_node child : parent.children(step.name.c_str()))
         if (step.Matches(child))
@@ -68,13 +68,13 @@ pugi::xml_node find_or_add_child(pugi::xml_node parent, const Step& step)
     return added;
 }
 
-pugi::xml_node find_or_add_element(pugi::xml_document& document, const std::string& path)
+pugi::xml_node find_or_create_element(pugi::xml_document& document, const std::string& path)
 {
     if (path.size() < 2 || !path.starts_with('/') || path.ends_with('/'))
         return {};
     pugi::xml_node element = document;
     for (const std::string& step : split_quoted(path, "/"))
-        element = find_or_add_child(element, Step(step));
+        element = find_or_create_child(element, Step(step));
     return element;
 }
 
@@ -139,7 +139,7 @@ bool XmlFile::SetText(const std::wstring& path, const std::wstring& text)
         attribute = elementPath.substr(step + 2);
         elementPath.resize(step);
     }
-    pugi::xml_node element = find_or_add_element(m_document->xml, elementPath);
+    pugi::xml_node element = find_or_create_element(m_document->xml, elementPath);
     if (!element)
         return false;
     const std::string value = w_to_utf8(text);
@@ -152,7 +152,7 @@ bool XmlFile::SetText(const std::wstring& path, const std::wstring& text)
 
 bool XmlFile::SetList(const std::wstring& path, const std::wstring& itemName, const std::vector<std::wstring>& items)
 {
-    pugi::xml_node element = find_or_add_element(m_document->xml, w_to_utf8(path));
+    pugi::xml_node element = find_or_create_element(m_document->xml, w_to_utf8(path));
     if (!element)
         return false;
     element.remove_children();

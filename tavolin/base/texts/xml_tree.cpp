@@ -25,7 +25,7 @@ struct Parse {
 };
 
 // Names that come twice keep their first value.
-XmlAttributes attribute_map(const XML_Char** pairs)
+XmlAttributes xml_attributes_to_map(const XML_Char** pairs)
 {
     XmlAttributes attributes;
     for (; *pairs; pairs += 2)
@@ -39,7 +39,7 @@ void element_start(void* data, const XML_Char* name, const XML_Char** attributes
     if (parse.handlers.line)
         *parse.handlers.line = XML_GetCurrentLineNumber(parse.parser);
     if (parse.handlers.elementStart)
-        parse.handlers.elementStart(name, attribute_map(attributes));
+        parse.handlers.elementStart(name, xml_attributes_to_map(attributes));
     parse.StopWhenFinished();
 }
 

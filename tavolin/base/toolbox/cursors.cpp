@@ -23,7 +23,7 @@ const Cursor& plain_cursor(int16_t id)
     return found->second;
 }
 
-CCrsrHandle colour_cursor(int16_t id)
+CCrsrHandle get_cached_color_cursor(int16_t id)
 {
     static std::map<int16_t, CCrsrHandle> cursors;
     if (const auto found = cursors.find(id); found != cursors.end())
@@ -40,7 +40,7 @@ void set_cursor(int16_t id, bool in_colour)
 {
     if (is_held)
         return;
-    const CCrsrHandle coloured = in_colour ? colour_cursor(id) : nullptr;
+    const CCrsrHandle coloured = in_colour ? get_cached_color_cursor(id) : nullptr;
     if (coloured)
         SetCCursor(coloured);
     else

@@ -50,18 +50,18 @@ void run_marbling()
         record_settings(record, settings_of(recorded_rake(), current_recipe().quality));
 }
 
-bool apply_marbling_script(const ScriptCall& call)
+bool apply_marbling_script_proc(const ScriptCall& call)
 {
     RecordedRake rake;
     int16_t quality = 1;
-    return run_settings_command(call, record, apply_marbling_script, settings_of(rake, quality), [&] {
+    return run_settings_command(call, record, apply_marbling_script_proc, settings_of(rake, quality), [&] {
         recorded_rake() = rake;
         current_recipe().quality = std::clamp<int16_t>(quality, 1, 4);
         run_marbling();
     });
 }
 
-const ScriptCommands commands = {apply_marbling_script};
+const ScriptCommands commands = {apply_marbling_script_proc};
 
 } // namespace
 

@@ -40,7 +40,7 @@ std::vector<uint8_t> brightness_of_source(const Rect& area)
     return values;
 }
 
-double dab_area(const BrushVariant& brush)
+double dab_area_estimate(const BrushVariant& brush)
 {
     const double share = brush.profile == DabProfile::Cusp                                           ? 0.25
                          : brush.profile == DabProfile::Cubic || brush.profile == DabProfile::Linear ? 0.5
@@ -66,7 +66,7 @@ bool cover_area(DabPainting& painting, const Rect& area, const SmoothBrightness&
 {
     const auto& points = bristlon::bristle_points().places;
     const double width = rect_width(area), height = rect_height(area);
-    const double squares = std::sqrt(2 * width * height / dab_area(current_variant()) / double(points.size()));
+    const double squares = std::sqrt(2 * width * height / dab_area_estimate(current_variant()) / double(points.size()));
     const int squares_a_side = std::max(1, int(std::ceil(squares)));
     const double all = double(points.size()) * squares_a_side * squares_a_side;
     double done = 0;
@@ -173,7 +173,7 @@ void auto_veldrin_command()
         return;
     }
     const Rect area = document->op_rect;
-    if (is_empty_rect(area) || !(dab_area(current_variant()) > 0) || bristlon::bristle_points().places.empty())
+    if (is_empty_rect(area) || !(dab_area_estimate(current_variant()) > 0) || bristlon::bristle_points().places.empty())
         return;
     const busy_cursor busy;
     const SmoothBrightness brightness(rect_width(area), rect_height(area), brightness_of_source(area));

@@ -117,7 +117,7 @@ struct Found {
 };
 
 // Later blobs push aside what earlier ones did.
-Found find_place(const std::vector<Blob>& blobs, double x, double y)
+Found blob_map(const std::vector<Blob>& blobs, double x, double y)
 {
     for (size_t i = 0; i < blobs.size(); ++i) {
         const Blob& blob = blobs[i];
@@ -175,15 +175,15 @@ private:
     {
         std::vector<int> found;
         for (int h = tile.left - 1; h <= tile.right; ++h)
-            found.push_back(find_place(m_blobs, std::clamp<int>(h, m_area.left, m_area.right - 1) + 0.5,
-                                       std::max<int>(v, m_area.top) + 0.5)
+            found.push_back(blob_map(m_blobs, std::clamp<int>(h, m_area.left, m_area.right - 1) + 0.5,
+                                     std::max<int>(v, m_area.top) + 0.5)
                                 .blob);
         return found;
     }
 
     uint32_t ColourOf(double x, double y, bool smooth) const
     {
-        const Found found = find_place(m_blobs, x, y);
+        const Found found = blob_map(m_blobs, x, y);
         if (found.blob >= 0 && !m_shown)
             return m_colour;
         const EffectCopy& from = found.blob < 0 ? m_copy : *m_shown;
@@ -301,7 +301,7 @@ std::string size_text(float size)
     return text;
 }
 
-bool ask_for_blobs(Settings& settings)
+bool blobs_dialog(Settings& settings)
 {
     constexpr int16_t dialog_id = 86, menu = 2;
     EffectDialog dialog(dialog_id, nullptr);
@@ -324,6 +324,6 @@ void blobs_command()
 {
     Settings settings = last_settings();
     settings.seed = new_seed();
-    if (ask_for_blobs(settings))
+    if (blobs_dialog(settings))
         run_blobs(settings);
 }

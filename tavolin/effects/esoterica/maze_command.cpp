@@ -100,13 +100,13 @@ void run_maze(Settings settings)
         record_settings(record, settings_of(settings));
 }
 
-bool maze_script(const ScriptCall& call)
+bool script_maze(const ScriptCall& call)
 {
     Settings settings;
-    return run_settings_command(call, record, maze_script, settings_of(settings), [&] { run_maze(settings); });
+    return run_settings_command(call, record, script_maze, settings_of(settings), [&] { run_maze(settings); });
 }
 
-const ScriptCommands commands = {maze_script};
+const ScriptCommands commands = {script_maze};
 
 // --- The dialog
 
@@ -145,7 +145,7 @@ int32_t checked_number(DialogPtr dialog, const NumberItem& expected)
     return 0;
 }
 
-bool ask_for_maze(Settings& settings)
+bool maze_dialog(Settings& settings)
 {
     constexpr int16_t dialog_id = 404, whole_text = 32767;
     EffectDialog dialog(dialog_id, nullptr);
@@ -183,6 +183,6 @@ bool ask_for_maze(Settings& settings)
 void maze_command()
 {
     Settings settings = last_settings();
-    if (ask_for_maze(settings))
+    if (maze_dialog(settings))
         run_maze(settings);
 }

@@ -289,14 +289,14 @@ void run_depth_of_field(DepthOfField depth)
         record_settings(record, settings_of(depth));
 }
 
-bool depth_of_field_script(const ScriptCall& call)
+bool script_variable_blur_concentration(const ScriptCall& call)
 {
     DepthOfField depth;
-    return run_settings_command(call, record, depth_of_field_script, settings_of(depth),
+    return run_settings_command(call, record, script_variable_blur_concentration, settings_of(depth),
                                 [&] { run_depth_of_field(depth); });
 }
 
-const ScriptCommands commands = {depth_of_field_script};
+const ScriptCommands commands = {script_variable_blur_concentration};
 
 } // namespace
 

@@ -252,14 +252,14 @@ bool parse(const ScriptCall& call)
     return true;
 }
 
-bool glass_distortion_script(const ScriptCall& call)
+bool glass_distortion_script_proc(const ScriptCall& call)
 {
     if (call.mode == ScriptMode::ParseText)
         return parse(call);
     constexpr int32_t shortest = 12; // without the settings that came later
     constexpr int16_t streaks = 20;
     Glass glass = plain_glass();
-    return run_settings_command(call, record, glass_distortion_script, settings_of(glass), [&] {
+    return run_settings_command(call, record, glass_distortion_script_proc, settings_of(glass), [&] {
         if (call.header.PayloadSize() == shortest) {
             glass.direction = stroke_state().direction;
             glass.way = glass.samples == streaks ? Glass::OneDirection : Glass::Refraction;
@@ -269,7 +269,7 @@ bool glass_distortion_script(const ScriptCall& call)
     });
 }
 
-const ScriptCommands commands = {glass_distortion_script};
+const ScriptCommands commands = {glass_distortion_script_proc};
 
 // --- The dialog
 

@@ -28,7 +28,7 @@ bool are_same(plane_vector a, plane_vector b)
     return (a - b).Length() < same_place;
 }
 
-plane_vector middle_of_circle(const DelaunayTriangulation::Triangle& triangle)
+plane_vector circumcentre(const DelaunayTriangulation::Triangle& triangle)
 {
     const auto& [a, b, c] = triangle;
     const plane_vector to_b = b - a, to_c = c - a;
@@ -216,8 +216,7 @@ std::vector<DelaunayTriangulation::Cell> DelaunayTriangulation::Cells(Middle mid
             const Triangle triangle = {edge->origin, edge->End(), edge->next->End()};
             if (edge->number < first.number || !is_counterclockwise(triangle[0], triangle[1], triangle[2]))
                 return; // another edge stands for this point, or there is no triangle: the point lies at the border
-            cell.corners.push_back(middle == Middle::OfCircle ? middle_of_circle(triangle)
-                                                              : middle_of_gravity(triangle));
+            cell.corners.push_back(middle == Middle::OfCircle ? circumcentre(triangle) : middle_of_gravity(triangle));
             edge = edge->next;
         } while (edge != &first);
         cells.push_back(std::move(cell));

@@ -72,7 +72,7 @@ uint32_t changed_colour(uint32_t colour, ColourChange change)
     return colour;
 }
 
-void draw_outline(const canvas& document, const TilePolygon& polygon)
+void mosaic_draw_tile_outline(const canvas& document, const TilePolygon& polygon)
 {
     if (polygon.Points().empty())
         return;
@@ -306,7 +306,7 @@ private:
         PenNormal();
         PenMode(patXor);
         for (const OwnedTile& tile : mosaic_of(m_document).Tiles())
-            draw_outline(m_document, (*tile).*polygon);
+            mosaic_draw_tile_outline(m_document, (*tile).*polygon);
         PenNormal();
     }
 
@@ -317,7 +317,7 @@ private:
         rgb_fore_color(red);
         for (const OwnedTile& tile : mosaic_of(m_document).Tiles())
             if (tile->selected)
-                draw_outline(m_document, tile->shape);
+                mosaic_draw_tile_outline(m_document, tile->shape);
         rgb_fore_color(0);
     }
 

@@ -53,14 +53,14 @@ void run_dye_concentration(Settings settings)
         record_settings(record, settings_of(settings));
 }
 
-bool dye_concentration_script(const ScriptCall& call)
+bool script_adjust_dye_concentration(const ScriptCall& call)
 {
     Settings settings;
-    return run_settings_command(call, record, dye_concentration_script, settings_of(settings),
+    return run_settings_command(call, record, script_adjust_dye_concentration, settings_of(settings),
                                 [&] { run_dye_concentration(settings); });
 }
 
-const ScriptCommands commands = {dye_concentration_script};
+const ScriptCommands commands = {script_adjust_dye_concentration};
 
 } // namespace
 

@@ -94,16 +94,16 @@ QuickWarp& last_warp()
     return last;
 }
 
-bool quick_warp_script(const ScriptCall& call)
+bool quick_warp_script_proc(const ScriptCall& call)
 {
     QuickWarp warp;
-    return run_settings_command(call, record, quick_warp_script, settings_of(warp), [&] {
+    return run_settings_command(call, record, quick_warp_script_proc, settings_of(warp), [&] {
         last_warp() = warp;
         run_quick_warp(warp);
     });
 }
 
-const ScriptCommands commands = {quick_warp_script};
+const ScriptCommands commands = {quick_warp_script_proc};
 
 // --- The dialog
 

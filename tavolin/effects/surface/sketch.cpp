@@ -72,13 +72,13 @@ void run_sketch(Sketch sketch)
         record_settings(record, settings_of(sketch));
 }
 
-bool sketch_script(const ScriptCall& call)
+bool sketch_script_proc(const ScriptCall& call)
 {
     Sketch sketch;
-    return run_settings_command(call, record, sketch_script, settings_of(sketch), [&] { run_sketch(sketch); });
+    return run_settings_command(call, record, sketch_script_proc, settings_of(sketch), [&] { run_sketch(sketch); });
 }
 
-const ScriptCommands commands = {sketch_script};
+const ScriptCommands commands = {sketch_script_proc};
 
 // --- The dialog. Presets hold the settings one after the other.
 

@@ -126,7 +126,7 @@ private:
     const std::function<void()> m_moved;
 };
 
-std::string tenths_of_percent(Fixed value)
+std::string format_tenths_percent(Fixed value)
 {
     return slider_text_1dp(value * 100) + '%';
 }
@@ -134,7 +134,7 @@ std::string tenths_of_percent(Fixed value)
 void show_point(EffectDialog& dialog, int16_t item, int level)
 {
     uint8_t text[256];
-    string_to_pstring(tenths_of_percent((255 - level) * 0x10000 / 255), text);
+    string_to_pstring(format_tenths_percent((255 - level) * 0x10000 / 255), text);
     dialog.SetItemText(item, text);
 }
 
@@ -197,7 +197,7 @@ void equalize_command()
                           {.draw = [&](Graphics& graphics, const Rect& place) { histogram.Draw(graphics, place); },
                            .press = [&](Point press) { return histogram.Drag(press, dialog.PlaceOf(kHistogram)); },
                            .hover = [](Point) { set_cursor(placing_cursor); }});
-        dialog.AddSlider(kGamma, gamma_range, gamma, tenths_of_percent, gamma_title);
+        dialog.AddSlider(kGamma, gamma_range, gamma, format_tenths_percent, gamma_title);
         const bool is_whole = is_whole_document(*dialog.Target());
         settings.entire_image = is_whole;
         dialog.AddCheckBox(kEntireImage, settings.entire_image);

@@ -30,13 +30,13 @@ void run_posterize(int16_t levels)
         record_settings(record, settings_of(levels));
 }
 
-bool posterize_script(const ScriptCall& call)
+bool script_posterize(const ScriptCall& call)
 {
     int16_t levels = last_levels;
-    return run_settings_command(call, record, posterize_script, settings_of(levels), [&] { run_posterize(levels); });
+    return run_settings_command(call, record, script_posterize, settings_of(levels), [&] { run_posterize(levels); });
 }
 
-const ScriptCommands commands = {posterize_script};
+const ScriptCommands commands = {script_posterize};
 
 } // namespace
 

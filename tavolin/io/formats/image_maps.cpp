@@ -123,7 +123,7 @@ std::string list_points(const linked_area& area, const char* before, const char*
     return list;
 }
 
-void write_ncsa_map(const linked_areas& map, map_file& file)
+void write_ncsa_image_map(const linked_areas& map, map_file& file)
 {
     file.Line("#");
     file.Line("# WWW NCSA Image Map file for '", map.picture, "'");
@@ -147,7 +147,7 @@ void write_ncsa_map(const linked_areas& map, map_file& file)
     file.Line();
 }
 
-void write_cern_map(const linked_areas& map, map_file& file)
+void write_cern_image_map(const linked_areas& map, map_file& file)
 {
     file.Line("#");
     file.Line("# WWW CERN Image Map file for '", map.picture, "'");
@@ -174,7 +174,7 @@ bool is_nearly_round(const linked_area& area)
     return area.half_height() > 0 && std::abs(1 - double(area.half_width()) / area.half_height()) < 0.2;
 }
 
-void write_page(const linked_areas& map, map_file& file)
+void write_client_side_image_map(const linked_areas& map, map_file& file)
 {
     const std::string picture = for_page(map.picture);
     file.Line("<!--");
@@ -239,9 +239,9 @@ int16_t write_image_maps(canvas& document, const TNxStringUTF8& picture_name, co
         const char* ending;
         map_writer write;
     } maps[] = {
-        {kinds.ncsa, "NCSA.map", write_ncsa_map},
-        {kinds.cern, "CERN.map", write_cern_map},
-        {kinds.client_side, "CS.htm", write_page},
+        {kinds.ncsa, "NCSA.map", write_ncsa_image_map},
+        {kinds.cern, "CERN.map", write_cern_image_map},
+        {kinds.client_side, "CS.htm", write_client_side_image_map},
     };
     const linked_areas areas = collect_areas(document, picture_name);
     for (const auto& map : maps) {

@@ -15,12 +15,12 @@ namespace
 constexpr int16_t progress_title = 191;
 constexpr BareScriptCommand record = {"enforce_printables", 10, ScriptNeeds::Picture};
 
-bool enforce_command(const ScriptCall& call)
+bool script_enforce_printables(const ScriptCall& call)
 {
-    return run_bare_script_command(call, record, enforce_command, enforce_printables);
+    return run_bare_script_command(call, record, script_enforce_printables, enforce_printables);
 }
 
-const ScriptCommands commands = {enforce_command};
+const ScriptCommands commands = {script_enforce_printables};
 
 // Through the inks and back.
 bool make_printable(EffectSurface& surface)
