@@ -73,8 +73,9 @@ void text_marks_changed(canvas* document)
     text_cruiser* const layer = current_text_layer(document);
     if (!layer || shows_text_marks(*layer->text) || !text_is_empty(*layer->text))
         return;
-    if (caution_alert(empty_text_alert) == remove_button) {
-        unselect_all_layers(document); // others may be selected with it
+    const bool removes = caution_alert(empty_text_alert) == remove_button;
+    unselect_all_layers(document); // others may be selected with it
+    if (removes) {
         select_layer(document, layer);
         delete_selected_layers();
     } else
