@@ -23,10 +23,12 @@ namespace
 
 enum KindControl : uint16_t {
     kMethod = 3,
+    kBrushTip = 32,
     kDabType = 57,
     kStrokeType = 58,
     kBrushSource = 107,
     kDrawTo = 119,
+    kOilBrushTip = 178,
 };
 constexpr uint16_t plugin_method_opcode = 287;
 
@@ -158,7 +160,7 @@ void choose_method(PaintMethod method)
     take_kind_over();
 }
 
-void choose_bristle_tip(DabProfile tip)
+static void take_bristle_tip(DabProfile tip)
 {
     const ToolVariantInUse in_use;
     BrushVariant& variant = current_variant();
@@ -168,6 +170,12 @@ void choose_bristle_tip(DabProfile tip)
     show_tip(variant);
 }
 
+void choose_bristle_tip(DabProfile tip)
+{
+    take_bristle_tip(tip);
+    record_control_short(kOilBrushTip, int16_t(tip));
+}
+
 void choose_brush_tip(DabProfile tip)
 {
     const ToolVariantInUse in_use;
@@ -175,7 +183,8 @@ void choose_brush_tip(DabProfile tip)
         current_variant().profile = tip;
         rebuild_brush_dab_if_stale(true);
     }
-    choose_bristle_tip(tip);
+    take_bristle_tip(tip);
+    record_control_short(kBrushTip, int16_t(tip));
 }
 
 void show_brush_kind()

@@ -71,18 +71,6 @@ void choose_strokes(float on)
     choose_stroke_type(on ? type : StrokeType::Single);
 }
 
-// A painter's choice of a tip is not recorded; that of a script is.
-void take_tip(float tip)
-{
-    choose_brush_tip(DabProfile(tip));
-    record_control_short(32, int16_t(tip));
-}
-void take_bristle_tip(float tip)
-{
-    choose_bristle_tip(DabProfile(tip));
-    record_control_short(178, int16_t(tip));
-}
-
 // --- One row for each control
 
 constexpr BrushControl controls[] = {
@@ -122,9 +110,10 @@ constexpr BrushControl controls[] = {
      L"Expression"},
     {Size, 163, "direction_size_slider", Percent, &V::direction_size, usual, objects::direction_size, L"Direction"},
     {Size, 85, "expression_size_invert", CheckBox, behavior(0x8), usual, objects::expression_size_invert, L"Invert"},
-    {Size, 32, "brush_tip", PopUp, own(value_in<&V::profile>, take_tip), between(1, 13), objects::brush_tip, L"Tip",
-     has_tip},
-    {Size, 178, "oil_brush_tip", PopUp, own(value_in<&V::oil_profile>, take_bristle_tip), between(1, 13),
+    {Size, 32, "brush_tip", PopUp, own(value_in<&V::profile>, [](float tip) { choose_brush_tip(DabProfile(tip)); }),
+     between(1, 13), objects::brush_tip, L"Tip", has_tip},
+    {Size, 178, "oil_brush_tip", PopUp,
+     own(value_in<&V::oil_profile>, [](float tip) { choose_bristle_tip(DabProfile(tip)); }), between(1, 13),
      objects::artists_oils_brush_tip, nullptr, has_bristle_tip},
     {Size, 103, "feature_size_slider", Percent, &V::feature_size, between(0, 20, as_number), objects::feature_size,
      L"Feature", has_features, kDynamicBrush},

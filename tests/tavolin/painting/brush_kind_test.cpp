@@ -71,6 +71,19 @@ TEST_F(BrushKind, TakesTheCoveringMethodForOneOfAMask)
     EXPECT_EQ(current_variant().pen_type, PaintMethod::GrainPenOpacity);
 }
 
+TEST_F(BrushKind, BringsItsTipIntoScripts)
+{
+    const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    session->live = true;
+    choose_brush_tip(DabProfile::Trapezoid);
+    session->live = false;
+    Use(PlainBrush());
+    ASSERT_NE(current_variant().profile, DabProfile::Trapezoid);
+    PlayBack(*session);
+    EXPECT_EQ(current_variant().profile, DabProfile::Trapezoid);
+    EXPECT_EQ(current_variant().oil_profile, DabProfile::Trapezoid);
+}
+
 TEST_F(BrushKind, IsRebuiltFromItsRecordedDifferences)
 {
     BrushVariant reference = PlainBrush();
