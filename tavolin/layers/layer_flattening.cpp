@@ -23,6 +23,7 @@
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -235,7 +236,8 @@ bool collapse_layers()
     std::vector<cruiser*> rows = selected_layer_rows(*document);
     std::erase_if(rows, [](const cruiser* row) { return !shows_something(*row); }); // they stay, and stay hidden
     if (rows.empty()) {
-        message_box_by_key("Nothing Shown");
+        if (!is_script_playing())
+            message_box_by_key("Nothing Shown");
         return false;
     }
     if (std::ranges::any_of(rows, [](const cruiser* row) { return holds_water_color(*row); }))

@@ -3,6 +3,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/scripts/script_playback.h"
 
 #include <algorithm>
 
@@ -43,7 +44,8 @@ bool refuse_group(const cruiser& changed)
 {
     if (changed.type != CruiserType::Group)
         return false;
-    show_alert_message(group_chosen);
+    if (!is_script_playing())
+        show_alert_message(group_chosen);
     return true;
 }
 

@@ -9,6 +9,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/undo/document_change.h"
@@ -306,7 +307,7 @@ void clear_impasto()
 {
     canvas* const document = current_document();
     picture* const target = document ? relief_target(*document) : nullptr;
-    if (document && !target)
+    if (document && !target && !is_script_playing())
         message_box_by_key("No Thick Paint");
     if (!target || refuse_locked_layer(*document, target))
         return;
