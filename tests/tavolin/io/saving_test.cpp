@@ -247,7 +247,8 @@ TEST_F(Saving, WhileClosingKeepsLayersThatTheFormerTypeLeftOut)
     mark_document_modified(document.get(), true);
     MemoryScreen screen{1024, 768};
     screen.TypeKey(VK_RETURN); // yes, save it
-    screen.TypeKey(VK_RETURN); // under the name that is proposed
+    screen.TypeText((folder.path / "picture.rif").wstring());
+    screen.TypeKey(VK_RETURN);
     ASSERT_TRUE(confirm_close_document(*document));
     const Owned<canvas> read(open_document_by_type({.path = document->GetFilePath().GetWide()}));
     ASSERT_TRUE(read);
