@@ -300,7 +300,8 @@ void CBrushTool::ReadPen(const DocMouseEvent& event)
     if (!moved || !ghost || !ghost->FollowsStroke())
         return;
     show_pen_in_ghost(*ghost, sample);
-    ghost->Track(event.WindowPoint());
+    const BrushSavePnt place = in_window(event, sample); // the event may be older
+    ghost->Track({int16_t(place.y >> 16), int16_t(place.x >> 16)});
 }
 
 void CBrushTool::MouseMove(const DocMouseEvent& event)
