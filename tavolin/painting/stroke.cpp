@@ -218,6 +218,7 @@ void stroke_finish()
         Bristlon_brush_draw_end();
         stroke_flush_display();
         warn_of_stroke_outside_selection();
+        warn_of_stroke_on_hidden_layer();
     }
     copy_clone_source_selection();
     stroke.flushed_rect = {};

@@ -16,3 +16,4 @@ void erase_stroke_trace(canvas* document, const Rect& area);
 
 // Reminds that a selection keeps the paint out, after a stroke that lay well beside it.
 void warn_of_stroke_outside_selection();
+void warn_of_stroke_on_hidden_layer(); // once for each
