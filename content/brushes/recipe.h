@@ -170,13 +170,13 @@ inline void lie_flat(BrushVariant& brush)
     grow_hairs(brush);
     brush.min_feature_map = 1.3f;
     brush.max_feature_map = 20; // so that a large brush is no darker
-    brush.wetness = 330;
-    brush.dry_rate = 0;
+    brush.wetness = 350;
+    brush.dry_rate = 0.003f; // or puddles would stay for a minute
     brush.evaporation_threshold = 1;
     brush.diffusion_amount = 0.26f;
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
-    brush.pickup = 0.04f; // more, and a second wash would drive the first one out
+    brush.pickup = 0.06f; // more, and a second wash would drive the first one out
     brush.grain_soak_in = 0.25f;
 }
 
