@@ -290,6 +290,23 @@ bool ResourceFile::Revert()
     return ReadMap();
 }
 
+bool ResourceFile::WasReplaced() const
+{
+    struct stat ours = {}, theirs = {};
+    return stat(m_path.c_str(), &theirs) == 0 && fstat(m_descriptor, &ours) == 0 &&
+           (ours.st_ino != theirs.st_ino || ours.st_dev != theirs.st_dev);
+}
+
+bool ResourceFile::Renew()
+{
+    Err error = 0;
+    const std::unique_ptr<ResourceFile> theirs = Open(m_path, m_writable, &error); // whether it is sound
+    if (!theirs)
+        return false;
+    std::swap(m_descriptor, theirs->m_descriptor);
+    return Revert();
+}
+
 Err ResourceFile::Write()
 {
     std::vector<int64_t> places; // in the data

@@ -57,8 +57,10 @@ public:
 
     void MarkChanged() { m_changed = true; }
     bool Changed() const { return m_changed; }
-    Err Write();   // everything, beside the file, then a rename
-    bool Revert(); // to what was written last; all entries are new ones
+    Err Write();              // everything, beside the file, then a rename
+    bool Revert();            // to what was written last; all entries are new ones
+    bool WasReplaced() const; // on disk, by another program
+    bool Renew();             // to what that wrote, as Revert
 
     template <class Visit>
     void ForEach(Visit&& visit)

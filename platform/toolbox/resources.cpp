@@ -337,6 +337,19 @@ void RevertResFile(int16_t number)
     open->file->Revert() ? succeed() : fail(kResourceMapDamaged);
 }
 
+void RenewResFile(int16_t number)
+{
+    const auto open = find_file(number);
+    if (open == session().files.end() || !open->file->WasReplaced())
+        return;
+    bool changed = open->file->Changed();
+    open->file->ForEach([&](const ResourceEntry& entry) { changed |= (entry.attributes & kResourceChanged) != 0; });
+    if (changed)
+        return;
+    dispose_handles(*open->file);
+    open->file->Renew();
+}
+
 void UseResFile(int16_t number)
 {
     if (find_file(number) == session().files.end()) {

@@ -26,6 +26,7 @@ int16_t FSpResourceFileAlreadyOpen(const FSSpec& file);
 void CloseResFile(int16_t file);  // writes what changed
 void UpdateResFile(int16_t file); // writes beside the file and renames
 void RevertResFile(int16_t file); // to what was written last; the file's handles end
+void RenewResFile(int16_t file);  // the same, to what another program wrote; not with changes of one's own
 void UseResFile(int16_t file);
 int16_t CurResFile();
 

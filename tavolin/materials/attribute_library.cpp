@@ -110,24 +110,33 @@ std::wstring AttrLibrary::GetFileName() const
     return to_wide(to_path(path_).filename());
 }
 
-bool AttrLibrary::ReadHeader()
+std::optional<AttrLibrary::Header> AttrLibrary::HeaderOf(int file)
 {
     std::vector<uint8_t> bytes(9 * sizeof(int32_t));
     struct stat status;
-    if (!Read(0, bytes) || fstat(file_, &status) != 0)
-        return false;
+    if (pread(file, bytes.data(), bytes.size(), 0) != ssize_t(bytes.size()) || fstat(file, &status) != 0)
+        return {};
     big_endian_reader fields(bytes);
-    header_.type = fields.Get<uint32_t>();
-    header_.free_page = fields.Get<int32_t>();
-    header_.free_pages = fields.Get<int32_t>();
-    header_.next_run = fields.Get<int32_t>();
-    header_.free_record.page = fields.Get<int32_t>();
-    header_.free_record.offset = fields.Get<int32_t>();
-    header_.free_records = fields.Get<int32_t>();
-    header_.items = fields.Get<int32_t>();
-    header_.pages = int32_t(std::min<int64_t>(fields.Get<int32_t>(), status.st_size / page_size));
-    const bool known = header_.type == portfolio_type || header_.type == pattern_type || header_.type == nozzle_type;
-    return known && header_.pages >= 1;
+    Header header;
+    header.type = fields.Get<uint32_t>();
+    header.free_page = fields.Get<int32_t>();
+    header.free_pages = fields.Get<int32_t>();
+    header.next_run = fields.Get<int32_t>();
+    header.free_record.page = fields.Get<int32_t>();
+    header.free_record.offset = fields.Get<int32_t>();
+    header.free_records = fields.Get<int32_t>();
+    header.items = fields.Get<int32_t>();
+    header.pages = int32_t(std::min<int64_t>(fields.Get<int32_t>(), status.st_size / page_size));
+    const bool known = header.type == portfolio_type || header.type == pattern_type || header.type == nozzle_type;
+    return known && header.pages >= 1 ? std::optional(header) : std::nullopt;
+}
+
+bool AttrLibrary::ReadHeader() const
+{
+    const std::optional<Header> header = HeaderOf(file_);
+    if (header)
+        header_ = *header;
+    return header.has_value();
 }
 
 bool AttrLibrary::WriteHeader()
@@ -139,6 +148,7 @@ bool AttrLibrary::WriteHeader()
 
 bool AttrLibrary::AddToItemCount(int change)
 {
+    const Turn turn(*this);
     header_.items = std::max(header_.items + change, 0);
     return WriteHeader();
 }
@@ -193,6 +203,7 @@ int32_t AttrLibrary::TakePage()
 
 bool AttrLibrary::ReserveFreePages(int count)
 {
+    const Turn turn(*this);
     const int missing = count - std::max(header_.free_pages, 0);
     if (missing <= 0)
         return true;
@@ -204,6 +215,7 @@ bool AttrLibrary::ReserveFreePages(int count)
 
 void AttrLibrary::FreePage(int32_t page)
 {
+    const Turn turn(*this);
     if (page < 1 || page >= header_.pages || !WriteNumbers(int64_t(page) * page_size, {header_.free_page}))
         return;
     header_.free_page = page;
@@ -213,6 +225,7 @@ void AttrLibrary::FreePage(int32_t page)
 
 int32_t AttrLibrary::WriteTile(std::span<const uint32_t> pixels)
 {
+    const Turn turn(*this);
     const int32_t page = TakePage();
     if (page == no_page)
         return no_page;
@@ -270,6 +283,7 @@ std::optional<AttrLibrary::Record> AttrLibrary::ReadRecord(Location location) co
 
 std::vector<AttrLibrary::Location> AttrLibrary::FindRecords(OSType type) const
 {
+    ReadHeader();
     std::vector<Location> found;
     int32_t page = 0;
     for (int runs = 0; page != no_page && runs < header_.pages; ++runs) {
@@ -291,6 +305,7 @@ std::vector<AttrLibrary::Location> AttrLibrary::FindRecords(OSType type) const
 
 AttrLibrary::Location AttrLibrary::AddRecord(OSType type, std::span<const uint8_t> payload)
 {
+    const Turn turn(*this);
     constexpr size_t longest = 1 << 30;
     if (read_only_ || payload.size() > longest)
         return {};
@@ -398,6 +413,7 @@ bool AttrLibrary::RewriteRecord(Location location, std::span<const uint8_t> payl
 
 void AttrLibrary::FreeRecord(Location location)
 {
+    const Turn turn(*this);
     const RecordHeader header = ReadRecordHeader(location);
     if (header.length < free_record_size || header.type == free_type)
         return;

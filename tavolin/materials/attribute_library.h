@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/types.h"
 
+#include "tavolin/base/files/file_turn.h"
+
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -12,7 +14,8 @@
 // A file that keeps layers: an image portfolio, a pattern library or a nozzle library. It consists of pages, which
 // hold records of any length or one tile of pixels each. What layers are as records stands in library_items.h.
 //
-// Changes are written at once. What a damaged file says about itself is checked before use.
+// Changes are written at once, and what others wrote meanwhile counts: the program may run on two displays. What a
+// damaged file says about itself is checked before use.
 class AttrLibrary
 {
 public:
@@ -49,6 +52,17 @@ public:
     int GetItemCount() const { return header_.items; }
     bool AddToItemCount(int change);
 
+    // Changes that belong together are made within one turn.
+    class Turn : public FileTurn
+    {
+    public:
+        explicit Turn(AttrLibrary& library) : FileTurn(library.file_, library.turns_)
+        {
+            if (IsFirst())
+                library.ReadHeader();
+        }
+    };
+
     // --- Records
     Location AddRecord(OSType type, std::span<const uint8_t> payload); // none when it cannot be written
     std::optional<Record> ReadRecord(Location location) const;
@@ -83,7 +97,8 @@ private:
     {
     }
 
-    bool ReadHeader();
+    static std::optional<Header> HeaderOf(int file); // nothing: it is no library
+    bool ReadHeader() const;
     bool WriteHeader();
     bool Read(int64_t place, std::span<uint8_t> bytes) const;
     bool Write(int64_t place, std::span<const uint8_t> bytes);
@@ -104,5 +119,6 @@ private:
     const int file_;
     const std::wstring path_;
     const bool read_only_;
-    Header header_;
+    mutable Header header_; // as the file had it last
+    int turns_ = 0;
 };

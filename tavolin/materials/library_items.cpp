@@ -434,17 +434,17 @@ std::shared_ptr<const NativeBitmap> item_picture(const AttrLibrary& library, con
     return picture;
 }
 
-bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::string& name,
-                       const StructuredCloneParams* nozzle)
+// In the place of one of that name.
+static bool put_item(AttrLibrary& library, const cruiser& saved, const std::string& name,
+                     const StructuredCloneParams* nozzle)
 {
+    const AttrLibrary::Turn turn(library);
     const Location before = find_item_location(library, name);
     const std::optional<LibraryItemRecord> replaced = read_item_record(library, before);
     const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle, before};
     const Location place = store_item(saving, saved, cut_item_name(name), true);
-    if (!place) {
-        show_alert_message(cannot_be_stored);
+    if (!place)
         return false;
-    }
     if (before && place == before) {
         free_item_parts(library, *replaced);
         return true;
@@ -453,6 +453,15 @@ bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::st
     if (before)
         delete_item_record(library, before);
     return true;
+}
+
+bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::string& name,
+                       const StructuredCloneParams* nozzle)
+{
+    const bool stored = put_item(library, saved, name, nozzle);
+    if (!stored)
+        show_alert_message(cannot_be_stored);
+    return stored;
 }
 
 bool save_document_as_item(AttrLibrary& library, canvas& document, const std::string& name,
@@ -508,6 +517,7 @@ canvas* load_library_item_as_document(const AttrLibrary& library, const std::str
 
 void copy_item_preview(const AttrLibrary& from, AttrLibrary& to, const std::string& name)
 {
+    const AttrLibrary::Turn turn(to);
     const std::optional<LibraryItemRecord> original = read_item_record(from, find_item_location(from, name));
     const std::optional<AttrLibrary::Record> preview = original ? from.ReadRecord(original->preview) : std::nullopt;
     const Location place = find_item_location(to, name);
@@ -526,12 +536,14 @@ void copy_item_preview(const AttrLibrary& from, AttrLibrary& to, const std::stri
 
 void delete_item_by_name(AttrLibrary& library, const std::string& name)
 {
+    const AttrLibrary::Turn turn(library);
     if (const Location location = find_item_location(library, name))
         delete_item_record(library, location);
 }
 
 bool rename_item(AttrLibrary& library, const std::string& name, const std::string& new_name)
 {
+    const AttrLibrary::Turn turn(library);
     const Location before = find_item_location(library, name);
     std::optional<LibraryItemRecord> item = read_item_record(library, before);
     if (!item)

@@ -200,6 +200,7 @@ bool keep_look(ScriptSession& script, const std::string& name)
 
 std::unique_ptr<ScriptSession> new_look()
 {
+    RenewResFile(look_library_refnum()); // before it has pages of its own
     return session_create(ScriptStorageKind::Resources, ScriptContent::Look);
 }
 
@@ -294,6 +295,7 @@ std::vector<std::string> look_names()
     std::vector<std::string> names;
     if (look_library_refnum() == -1)
         return names;
+    RenewResFile(look_library_refnum());
     const InLookLibrary library;
     for (int16_t i = 1; i <= CountResources(session_type); ++i) {
         uint8_t name[256] = {};

@@ -127,6 +127,7 @@ public:
 
     std::vector<std::string> ItemNames() const override
     {
+        RenewResFile(m_file.number);
         const ResFileScope scope(m_file.number);
         std::vector<std::string> names;
         for (int16_t i = 1; i <= CountResources(m_type); ++i)
@@ -144,12 +145,13 @@ public:
 
     bool Copy(const MoverLibrary& source, const MoverItem& copied) override
     {
+        RenewResFile(m_file.number);
         const std::string& name = copied.name;
         const std::optional<Item> item = static_cast<const ResourceMoverLibrary&>(source).Read(name);
         const ResFileScope scope(m_file.number);
-        const Handle before = Find(m_type, name);
-        if (!item || (before && IsLastOfCurrentColours(name)))
+        if (!item || IsLastOfCurrentColours(name))
             return false;
+        const Handle before = Find(m_type, name);
         const int16_t same_id = before ? IdOf(before) : Unique1ID(m_type);
         Remove(name);
         if (!Put(name, *item, m_companions.pages ? NextFreeId() : same_id))
@@ -162,6 +164,7 @@ public:
 
     bool Rename(const MoverItem& item, const std::string& name) override
     {
+        RenewResFile(m_file.number);
         const ResFileScope scope(m_file.number);
         const Handle record = Find(m_type, item.name);
         if (!record)
@@ -175,6 +178,7 @@ public:
 
     bool Delete(const MoverItem& item) override
     {
+        RenewResFile(m_file.number);
         return !IsLastOfCurrentColours(item.name) && Remove(item.name) && Save();
     }
 

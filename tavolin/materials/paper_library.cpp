@@ -287,6 +287,7 @@ bool open_default_paper_library()
 
 std::vector<std::string> paper_names()
 {
+    RenewResFile(paper_library_refnum());
     const InPaperLibrary papers;
     std::vector<std::string> names;
     for_each_resource(paper_type(), [&](int16_t, const std::string& name) { names.push_back(name); });
@@ -351,6 +352,7 @@ bool select_start_paper()
 
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace)
 {
+    RenewResFile(paper_library_refnum());
     const InPaperLibrary papers;
     const PascalName record_name(name);
     const bool among_coloured = CountResources(grey_paper) == 0 && CountResources(colour_paper) > 0;

@@ -117,6 +117,7 @@ void save_grain_states()
     remember_grain_state();
     if (paper_library_refnum() == -1)
         return;
+    RenewResFile(paper_library_refnum());
     const InPaperFile file;
     remove_records();
     int16_t id = 0;

@@ -222,6 +222,7 @@ std::vector<std::string> library_path_names()
     std::vector<std::string> names;
     if (path_library_file() == -1)
         return names;
+    RenewResFile(path_library_file());
     const InPathLibrary library;
     for (int16_t i = 1; i <= CountResources(path_type); ++i) {
         uint8_t name[256] = {};
@@ -244,6 +245,7 @@ bool add_library_path(const std::string& name, const std::vector<uint32_t>& reco
 {
     if (path_library_file() == -1)
         return false;
+    RenewResFile(path_library_file());
     const InPathLibrary library;
     if (store_path(record, name))
         return path_library_changed();

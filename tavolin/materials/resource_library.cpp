@@ -280,6 +280,7 @@ bool ResourceLibrary::WritePicture(const std::string& item, OSType type, const N
 
 std::vector<std::string> ResourceLibrary::ItemNames() const
 {
+    RenewResFile(File());
     return item_names(File(), ItemType());
 }
 
@@ -297,6 +298,7 @@ bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> re
 {
     if (File() == -1)
         return false;
+    RenewResFile(File());
     const ResFileScope library(File());
     std::vector<uint8_t> native(record.begin(), record.end());
     swap_resource_bytes(ByteOrderChange::ToNative, ItemType(), int32_t(native.size()), native.data());

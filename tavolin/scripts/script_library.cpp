@@ -3,6 +3,7 @@
 #include "nxcore/strings/characters.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/files/file_turn.h"
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/scripts/script_storage.h"
 
@@ -10,6 +11,7 @@
 #include <filesystem>
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 namespace
@@ -316,35 +318,76 @@ bool ScriptLibrary::WriteHeader()
 bool ScriptLibrary::Create()
 {
     entries.assign(entry_count, {});
+    directory.assign(page_size, 0);
     return ftruncate(file, page_size) == 0 && WriteHeader();
+}
+
+void ScriptLibrary::ReadCounts()
+{
+    std::array<uint8_t, 20> bytes{};
+    if (!read_at(file, bytes.data(), bytes.size(), 0))
+        return;
+    FieldReader header(bytes.data() + 8);
+    page_count = header.Get(4);
+    header.Get(4);
+    first_free_page = header.Get(4);
 }
 
 bool ScriptLibrary::Load()
 {
-    std::vector<uint8_t> directory(page_size);
-    if (!read_at(file, directory.data(), directory.size(), 0))
+    std::array<uint8_t, 8> kind{};
+    if (!read_at(file, kind.data(), kind.size(), 0))
         return false;
-    FieldReader header(directory.data());
+    FieldReader header(kind.data());
     if (header.Get(4) != library_magic || header.Get(4) != library_version)
         return false;
-    page_count = header.Get(4);
-    header.Get(4);
-    first_free_page = header.Get(4);
+    ReadCounts();
     const off_t pages_in_file = lseek(file, 0, SEEK_END) / page_size;
     if (page_count == 0 || page_count > pages_in_file || first_free_page >= page_count)
         return false;
     entries.assign(entry_count, {});
-    for (size_t slot = 1; slot < entry_count; ++slot) {
-        entries[slot] = decode(&directory[slot * entry_size]);
-        // Whoever wrote it is gone.
-        entries[slot].flags &= uint16_t(~EntryFlags::BeingWritten);
-        ReadLongName(entries[slot]);
-    }
+    directory.assign(page_size, 0);
+    Refresh();
+    EndAbandonedScripts();
     return true;
 }
 
-std::vector<int> ScriptLibrary::Entries() const
+void ScriptLibrary::Refresh()
 {
+    std::vector<uint8_t> now(page_size);
+    if (!read_at(file, now.data(), now.size(), 0))
+        return;
+    ReadCounts();
+    for (size_t slot = 1; slot < entry_count; ++slot) {
+        const auto record = now.begin() + ptrdiff_t(slot * entry_size);
+        if (std::equal(record, record + entry_size, directory.begin() + ptrdiff_t(slot * entry_size)))
+            continue;
+        entries[slot] = decode(&*record);
+        ReadLongName(entries[slot]);
+    }
+    directory = std::move(now);
+}
+
+bool ScriptLibrary::IsStill(int index)
+{
+    const uint64_t serial = Find(index) ? Find(index)->serial : 0;
+    Refresh();
+    return serial != 0 && Find(index) && Find(index)->serial == serial;
+}
+
+// Those who wrote them are gone, unless another program has the file open.
+void ScriptLibrary::EndAbandonedScripts()
+{
+    if (flock(file, LOCK_EX | LOCK_NB) == 0)
+        for (size_t slot = 1; slot < entry_count; ++slot)
+            if (entries[slot].flags & EntryFlags::BeingWritten)
+                SetFlags(int(slot), uint16_t(entries[slot].flags & ~EntryFlags::BeingWritten));
+    flock(file, LOCK_SH | LOCK_NB); // as long as it is open
+}
+
+std::vector<int> ScriptLibrary::Entries()
+{
+    Refresh();
     std::vector<int> used;
     for (size_t slot = 1; slot < entries.size(); ++slot) {
         if (entries[slot].in_use)
@@ -359,7 +402,7 @@ const ScriptLibrary::Entry* ScriptLibrary::Find(int index) const
     return exists ? &entries[size_t(index)] : nullptr;
 }
 
-int ScriptLibrary::FindNamed(const std::string& name) const
+int ScriptLibrary::FindNamed(const std::string& name)
 {
     const std::vector<int> used = Entries();
     const auto found = std::find_if(used.begin(), used.end(), [&](int index) { return Find(index)->name == name; });
@@ -371,13 +414,15 @@ bool ScriptLibrary::UpdateEntry(int index, const Entry& entry)
     const std::array<uint8_t, entry_size> record = encode(entry);
     if (!write_at(file, record.data(), record.size(), off_t(index) * off_t(entry_size)))
         return false;
+    std::ranges::copy(record, directory.begin() + ptrdiff_t(index) * ptrdiff_t(entry_size));
     entries[size_t(index)] = entry;
     return true;
 }
 
 bool ScriptLibrary::Rename(int index, const std::string& name)
 {
-    if (!Find(index))
+    const FileTurn turn(file, turns);
+    if (!IsStill(index))
         return false;
     Entry entry = *Find(index);
     entry.name = name;
@@ -395,6 +440,8 @@ bool ScriptLibrary::SetFlags(int index, uint16_t flags)
 
 uint32_t ScriptLibrary::TakePage()
 {
+    const FileTurn turn(file, turns);
+    ReadCounts();
     if (first_free_page != 0) {
         const uint32_t page = first_free_page;
         uint8_t next[4];
@@ -412,6 +459,8 @@ uint32_t ScriptLibrary::TakePage()
 
 void ScriptLibrary::FreePages(uint32_t first)
 {
+    const FileTurn turn(file, turns);
+    ReadCounts();
     for (uint32_t visited = 0; first != 0 && first < page_count && visited < page_count; ++visited) {
         uint8_t link[4];
         if (!read_at(file, link, sizeof link, off_t(first) * page_size))
@@ -466,7 +515,8 @@ bool ScriptLibrary::ReadPage(uint32_t page, uint32_t& next, std::vector<uint8_t>
 
 bool ScriptLibrary::Delete(int index)
 {
-    const Entry* const entry = Find(index);
+    const FileTurn turn(file, turns);
+    const Entry* const entry = IsStill(index) ? Find(index) : nullptr;
     if (!entry || entry->flags & EntryFlags::BeingWritten)
         return false;
     const Entry deleted = *entry;
@@ -517,7 +567,8 @@ void ScriptLibrary::ReadLongName(Entry& entry) const
 
 bool ScriptLibrary::WriteThumbnail(int index, std::span<const uint8_t> thumbnail)
 {
-    if (!Find(index) || thumbnail.size() > thumbnail_size)
+    const FileTurn turn(file, turns);
+    if (!IsStill(index) || thumbnail.size() > thumbnail_size)
         return false;
     Entry entry = *Find(index);
     return WriteThumbnailPage(entry, thumbnail) && UpdateEntry(index, entry);
@@ -525,6 +576,7 @@ bool ScriptLibrary::WriteThumbnail(int index, std::span<const uint8_t> thumbnail
 
 int ScriptLibrary::FreeSlot()
 {
+    Refresh();
     for (size_t slot = 1; slot < entries.size(); ++slot) {
         if (!entries[slot].in_use)
             return int(slot);
@@ -534,16 +586,22 @@ int ScriptLibrary::FreeSlot()
 
 std::unique_ptr<ScriptStorage> ScriptLibrary::WriteNew(const std::string& name)
 {
-    const int slot = FreeSlot();
     Entry entry;
     entry.name = name;
     entry.serial = next_serial();
     entry.flags = EntryFlags::BeingWritten;
     entry.in_use = true;
     entry.time = GetDateTime(nullptr);
-    if (slot == 0 || !WriteThumbnailPage(entry, {}) || !UpdateEntry(slot, entry))
-        return nullptr;
-    return std::make_unique<LibraryScript>(shared_from_this(), slot, true);
+    int slot = 0;
+    if (WriteThumbnailPage(entry, {})) {
+        const FileTurn turn(file, turns);
+        slot = FreeSlot();
+        slot = slot != 0 && UpdateEntry(slot, entry) ? slot : 0;
+    }
+    if (slot != 0)
+        return std::make_unique<LibraryScript>(shared_from_this(), slot, true);
+    FreePages(entry.thumbnail_page);
+    return nullptr;
 }
 
 std::unique_ptr<ScriptStorage> ScriptLibrary::Read(int index)
@@ -555,7 +613,8 @@ std::unique_ptr<ScriptStorage> ScriptLibrary::Read(int index)
 
 bool ScriptLibrary::Rewrite(int index, std::span<const uint8_t> script)
 {
-    const Entry* const entry = Find(index);
+    const FileTurn turn(file, turns);
+    const Entry* const entry = IsStill(index) ? Find(index) : nullptr;
     if (!entry || entry->flags & EntryFlags::BeingWritten)
         return false;
     const uint32_t old_pages = entry->first_page;

@@ -10,6 +10,7 @@ class ScriptStorage;
 
 // The file that keeps scripts: a directory of entries, each a chain of pages, and perhaps a thumbnail. Changes are
 // written at once, the data before the directory, so that a crash costs at most the script that was being recorded.
+// Programs on several displays may share the file.
 class ScriptLibrary : public std::enable_shared_from_this<ScriptLibrary>
 {
 public:
@@ -37,9 +38,9 @@ public:
     };
 
     // Entries keep their index until they are deleted.
-    std::vector<int> Entries() const;
-    const Entry* Find(int index) const;           // null: there is none
-    int FindNamed(const std::string& name) const; // -1: none
+    std::vector<int> Entries();
+    const Entry* Find(int index) const;     // null: there is none
+    int FindNamed(const std::string& name); // -1: none
     bool Rename(int index, const std::string& name);
     bool SetFlags(int index, uint16_t flags);
     bool Delete(int index); // not while it is being written
@@ -65,6 +66,10 @@ private:
     ScriptLibrary(int descriptor, std::wstring path) : file(descriptor), where(std::move(path)) {}
     bool Create();
     bool Load();
+    void Refresh();          // what other programs changed
+    bool IsStill(int index); // the entry that it was, after that
+    void ReadCounts();
+    void EndAbandonedScripts();
     bool WriteHeader();
     // The page of the thumbnail, with the name where the directory has no room for it.
     bool WriteThumbnailPage(Entry& entry, std::span<const uint8_t> thumbnail);
@@ -74,10 +79,12 @@ private:
     int FreeSlot();
 
     const int file;
+    int turns = 0;
     const std::wstring where;
     uint32_t page_count = 1;
     uint32_t first_free_page = 0;
-    std::vector<Entry> entries; // by slot, from 1; slot 0 is the header
+    std::vector<Entry> entries;     // by slot, from 1; slot 0 is the header
+    std::vector<uint8_t> directory; // page 0, as it was read or written last
 };
 
 // The library that new scripts go to; null: none is open.

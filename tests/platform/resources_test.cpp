@@ -212,3 +212,22 @@ TEST_F(Resources, GoBackToWhatWasWritten)
     EXPECT_EQ(ResError(), 0);
     EXPECT_EQ(CountResources(kPaper), 2);
 }
+
+TEST_F(Resources, TakeUpWhatAnotherProgramWrote)
+{
+    const int16_t file = Make("papers");
+    add("ours", kPaper, 1);
+    UpdateResFile(file);
+    const int16_t theirs = Make("theirs");
+    add("theirs", kPaper, 2);
+    UpdateResFile(theirs);
+    std::filesystem::rename(m_folder / "theirs", m_folder / "papers");
+    UseResFile(file);
+    add("not written yet", kPaper, 3);
+    RenewResFile(file);
+    EXPECT_EQ(CountResources(kPaper), 2) << "changes of one's own are not lost";
+    RevertResFile(file);
+    RenewResFile(file);
+    EXPECT_EQ(text_of(Get1Resource(kPaper, 2)), "theirs");
+    EXPECT_EQ(CountResources(kPaper), 1);
+}
