@@ -16,7 +16,6 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/plugins/plugin_layers.h"
-#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -38,12 +37,10 @@ void for_each_part(std::span<uint32_t> pixels, const Use& use)
         use(at, pixels.subspan(at, std::min(part_length, pixels.size() - at)));
 }
 
-// Texts and the like become pixels; a script does not ask.
+// Texts and the like become pixels.
 bool has_pixels(cruiser* object)
 {
-    if (refuse_group(*object))
-        return false;
-    return is_script_playing() ? commit_dynamic_layer(object) : confirm_commit_dynamic_layer(object);
+    return !refuse_group(*object) && confirm_commit_dynamic_layer(object);
 }
 
 uint32_t grey(uint32_t value)

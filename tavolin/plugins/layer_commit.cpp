@@ -10,6 +10,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -79,7 +80,7 @@ bool confirm_commit_dynamic_layer(cruiser* object)
     if (object->type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(*object)))
         return true;         // nothing but pixels
     static bool asks = true; // until the painter has enough of it
-    if (asks && !alerts_silenced()) {
+    if (asks && !alerts_silenced() && !is_script_playing()) {
         uint8_t question[256];
         get_ind_string(question, interface_texts, question_text(*object));
         ParamText(question, nullptr, nullptr, nullptr);

@@ -30,7 +30,6 @@
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/scripts/script_playback.h"
 #include "tavolin/transforms/image_pyramid.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/quad_resampling.h"
@@ -235,7 +234,7 @@ bool make_plain_image(canvas& document)
             return false;
     if (!current() || is_reference_layer(*current()))
         return false;
-    return is_script_playing() ? commit_dynamic_layer(current()) : confirm_commit_dynamic_layer(current());
+    return confirm_commit_dynamic_layer(current());
 }
 
 // Takes away what a channel does not select.
