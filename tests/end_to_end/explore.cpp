@@ -3,6 +3,7 @@
 //
 // usage: explore SEED STEPS [FILE...]
 
+#include "platform/renderer/impasto.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
@@ -58,7 +59,7 @@ struct Look {
     std::string layers;
     std::string hidden;  // which layers are, which masks have an effect, and
     bool relief = false; // whether that is shown: no step holds either
-    bool flows = false;  // wet paint changes the picture between steps
+    bool flows = false;  // the picture changes between steps: wet paint does, and relief that mirrors what is cloned
     Fixed fringe = 0;    // of washes that are wet: that of the last brush for washes
 };
 
@@ -106,6 +107,7 @@ Look look_of(canvas& document)
     look.relief = document.impasto_display;
     look.hidden = document.IsHidden() ? 'h' : ' ';
     look.fringe = has_wet_paint(document) ? wet_fringe() : 0;
+    look.flows = document.impasto_map && document.impasto_map->reflection > 0;
     tell_members(document, told, look);
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         told << " [" << channel.name.GetUTF8() << "]";
@@ -208,8 +210,8 @@ private:
     const CommandTableRow* AnyCommand()
     {
         static const std::set<std::string_view> avoided = {
-            "MenuFile|Exit", "MenuFile|Email", "MenuHelp|Support", "MenuHelp|Topics",
-            "MenuEsoterica|Auto_Clone"}; // paints until a click, and nobody gets a turn
+            "MenuFile|Exit",       "MenuFile|Email", "MenuHelp|Support", "MenuHelp|Topics", "MenuEsoterica|Auto_Clone",
+            "MenuOther|Play_Movie"}; // go on until a click, and nobody gets a turn
         for (int attempt = 0; attempt < 60; ++attempt) {
             const CommandTableRow* const row = commands[size_t(Below(int(commands.size())))];
             const std::string_view key = row->key;
