@@ -85,7 +85,7 @@ void move_layer(canvas& document, cruiser& item, Fixed dh, Fixed dv)
     if (moves_between_pixels(item)) {
         auto& moved = static_cast<shape&>(item);
         undo_entry_save_shape_outline(moved);
-        offset_shape(moved, dh, dv);
+        shape_offset(moved, dh, dv);
         refresh_shape(moved);
     } else {
         const auto h = int16_t(dh / 65536), v = int16_t(dv / 65536);

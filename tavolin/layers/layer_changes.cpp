@@ -35,7 +35,7 @@ void move_kind(cruiser& moved, int dh, int dv)
         if (cruiser* const original = static_cast<cruiser_plugin&>(moved).held)
             offset_layer(original, dh, dv);
     if (moved.type == CruiserType::Shape)
-        offset_shape(static_cast<shape&>(moved), dh * 65536, dv * 65536);
+        shape_offset(static_cast<shape&>(moved), dh * 65536, dv * 65536);
     else if (moved.type == CruiserType::Text) {
         if (text_block* text = static_cast<text_cruiser&>(moved).text)
             offset_text(*text, dh, dv);
@@ -125,7 +125,7 @@ void choose_layer(canvas* document, cruiser* wanted, bool extend)
 void clear_current_layer(canvas* document, bool record)
 {
     if (record)
-        remove_empty_current_text(*document);
+        remove_empty_text_layer(*document);
     if (!document->current_layer || !document->view)
         return;
     for_each_selected_layer_in(
@@ -144,7 +144,7 @@ void clear_current_layer(canvas* document, bool record)
 
 ChosenLayers leave_current_layer(canvas& document, bool record)
 {
-    remove_empty_current_text(document);
+    remove_empty_text_layer(document);
     ChosenLayers left(document);
     clear_current_layer(&document, record);
     return left;

@@ -83,7 +83,7 @@ enum class Result { AsItIs, OneLayer };
 cruiser* new_image_of(canvas& document, cruiser& object, Result wanted)
 {
     if (object.type == CruiserType::Shape && wanted == Result::AsItIs)
-        return new_layers_of_shape(static_cast<shape&>(object));
+        return shape_to_layers(static_cast<shape&>(object));
     if (object.type == CruiserType::Text)
         return image_of_text(document, static_cast<text_cruiser&>(object));
     auto* const pixels = dynamic_cast<layer*>(&object);

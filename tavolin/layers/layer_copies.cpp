@@ -191,7 +191,7 @@ cruiser* copy_by_kind(cruiser& source, canvas* target, const Rect* area)
     case CruiserType::Group:
         return copy_group(static_cast<cruiser_group&>(source), area);
     case CruiserType::Shape:
-        return copy_shape(static_cast<const shape&>(source));
+        return shape_clone(static_cast<const shape&>(source));
     case CruiserType::Text:
         return duplicate_text_layer(static_cast<const text_cruiser&>(source));
     }

@@ -177,7 +177,7 @@ bool set_layer_area(layer& object, const Rect& area)
     if (!replace_layer_databases(object, wanted))
         return false;
     const int dh = before.left - area.left, dv = before.top - area.top;
-    transform_quad moved = quad_from_rect({0, 0, 1, 1});
+    transform_quad moved = quad_init_from_rect({0, 0, 1, 1});
     for (quad_point& corner : moved.corners)
         corner = corner + quad_point{double(dh), double(dv)};
     reshape_outlines(object.friskets, moved);

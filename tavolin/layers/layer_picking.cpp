@@ -48,7 +48,7 @@ bool hit_shape(const shape& object, TNxPoint point)
 {
     const bool filled = object.flags & shape_flag::filled, stroked = object.flags & shape_flag::stroked;
     if (!filled && !stroked)
-        return point_near_shape_outline(point, object);
+        return shape_outline_hit(point, object);
     return (filled && point_in_shape_fill(point, object)) || (stroked && point_on_shape_stroke(point, object));
 }
 

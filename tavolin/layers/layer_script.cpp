@@ -450,7 +450,7 @@ void record_layer_choice(canvas& document, const cruiser* chosen)
 void record_chosen_layers(canvas& document)
 {
     if (count_selected_layers(document) > 1)
-        record_layer_selection_path(document, false);
+        record_item_selection_path(document, false);
     else
         record_layer_choice(document, document.current_layer);
 }

@@ -169,7 +169,7 @@ int resize_own_layer(picture_record* object, int top, int left, int bottom, int 
     const uint32_t flags = std::exchange(resized.plugin_flags, resized.plugin_flags & ~plugin_layer_flag::fixed_size);
     const bool done =
         document
-            ? resize_layer(*document, resized, margins)
+            ? resize_layer_by_margins(*document, resized, margins)
             : set_layer_area(
                   resized, area_with_margins(moved_rect(resized.Whole(), resized.origin_h, resized.origin_v), margins));
     resized.plugin_flags = flags;

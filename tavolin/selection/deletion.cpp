@@ -193,7 +193,7 @@ void delete_selection()
     if (!document || delete_points_of_tool(*document))
         return;
     if (current_tool_kind() == ToolKind::PathAdjuster && any_selection_path_on(document))
-        return delete_picked_paths(document);
+        return delete_picked_friskets(document);
     if (refuse_erasing(*document))
         return;
     const bool only_mask = clears_only_mask(*document);

@@ -146,7 +146,7 @@ bool run_increment(const ScriptCall& call)
     const bool done = select_path(&document, std::move(path), mode_of(record.mode), PathStep(increment_opcode));
     document.undo_suspended = was_suspended;
     if (done)
-        record_path_increment(*recorded, mode_of(record.mode), undo);
+        record_frisket_increment(*recorded, mode_of(record.mode), undo);
     return true;
 }
 
@@ -247,7 +247,7 @@ bool play_selection(const ScriptCall& call)
     document->op_rect = document->mask_bounds;
     change.IsDrawn();
     change.Finish();
-    record_path_selection(*document, record.undo);
+    record_current_frisket_selection(*document, record.undo);
     return true;
 }
 
@@ -294,7 +294,7 @@ void clear_friskets()
 {
     canvas* const document = current_document();
     if (!document->selection_is_mask)
-        return delete_picked_paths(document);
+        return delete_picked_friskets(document);
     DocumentChange change(*document);
     prepare_undo_selection(document, int16_t(clear_opcode));
     clear_document_selection(document);
@@ -313,7 +313,7 @@ const ScriptCommands commands = {increment_command, selection_command, clear_com
 
 } // namespace
 
-void record_path_increment(const frisket& path, SelectionMode mode, bool undo)
+void record_frisket_increment(const frisket& path, SelectionMode mode, bool undo)
 {
     if (!is_script_recording())
         return;
@@ -327,7 +327,7 @@ void record_path_increment(const frisket& path, SelectionMode mode, bool undo)
     record_block(block);
 }
 
-void record_path_selection(const canvas& document, bool undo)
+void record_current_frisket_selection(const canvas& document, bool undo)
 {
     if (!is_script_recording())
         return;

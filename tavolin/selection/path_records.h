@@ -10,7 +10,7 @@ struct frisket;
 // How scripts keep the paths of selections.
 
 // One path that was selected, added or cut out.
-void record_path_increment(const frisket& path, SelectionMode mode, bool undo = true);
+void record_frisket_increment(const frisket& path, SelectionMode mode, bool undo = true);
 
 // All paths as they are now; playing it back makes an undo step when asked.
-void record_path_selection(const canvas& document, bool with_undo);
+void record_current_frisket_selection(const canvas& document, bool with_undo);

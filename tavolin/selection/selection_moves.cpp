@@ -117,7 +117,7 @@ void move_selection(const CommandRequest& request, int dh, int dv)
         return moved == 0 ? (steps > 0) - (steps < 0) : moved;
     };
     if (is_shape_tool(current_tool_kind()) && !selected_points(*document).empty())
-        move_selected_points(*document, {in_picture(dh) * 65536, in_picture(dv) * 65536});
+        move_selected_points_by(*document, {in_picture(dh) * 65536, in_picture(dv) * 65536});
     else if (document->current_layer)
         move_selected_layers(in_picture(dh), in_picture(dv), request.IsRepeatedKey());
     else

@@ -199,7 +199,7 @@ void copy_picked_paths(canvas* document, const PointChange& moved)
     finish_path_change(change, document);
 }
 
-void delete_picked_paths(canvas* document)
+void delete_picked_friskets(canvas* document)
 {
     if (!any_selection_path_on(document))
         return;
@@ -216,5 +216,5 @@ void finish_path_change(DocumentChange& change, canvas* document)
     rebuild_selection_from_friskets(document);
     change.IsDrawn();
     change.Finish();
-    record_path_selection(*document, true);
+    record_current_frisket_selection(*document, true);
 }

@@ -32,7 +32,7 @@ bool convert_selection_to_path(canvas* document);
 // Moves every point of the picked paths.
 void reshape_picked_paths(canvas* document, const PointChange& change, PathStep step);
 void copy_picked_paths(canvas* document, const PointChange& change); // the copies change, and are picked then
-void delete_picked_paths(canvas* document);
+void delete_picked_friskets(canvas* document);
 
 // Leaves neither paths nor a mask, wherever one may have been left over. No undo step.
 void forget_selection(canvas* document);

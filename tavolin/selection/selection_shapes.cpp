@@ -114,7 +114,7 @@ void select_recorded(canvas* document, owned_frisket path, SelectionMode mode, P
 {
     const owned_frisket recorded(frisket_clone(*path));
     if (select_path(document, std::move(path), mode, step))
-        record_path_increment(*recorded, mode);
+        record_frisket_increment(*recorded, mode);
 }
 
 } // namespace

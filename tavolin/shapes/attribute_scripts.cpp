@@ -338,12 +338,12 @@ const ScriptCommands commands = {script_set_shape_attr, script_set_def_shape_att
 
 } // namespace
 
-void record_shape_look(const ShapeLook& look, const ShapeAttributeSet& which)
+void record_shape_attr(const ShapeLook& look, const ShapeAttributeSet& which)
 {
     put_look(all_recordings(), look, which);
 }
 
-void record_default_look(const ShapeLook& look)
+void record_def_shape_attr(const ShapeLook& look)
 {
     put_default(all_recordings(), look);
 }

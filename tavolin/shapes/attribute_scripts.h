@@ -3,5 +3,5 @@
 #include "tavolin/shapes/shape_attributes.h"
 
 // How scripts tell what shapes look like.
-void record_shape_look(const ShapeLook& look, const ShapeAttributeSet& which);
-void record_default_look(const ShapeLook& look);
+void record_shape_attr(const ShapeLook& look, const ShapeAttributeSet& which);
+void record_def_shape_attr(const ShapeLook& look);

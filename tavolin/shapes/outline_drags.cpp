@@ -201,7 +201,7 @@ private:
     }
     void Record() const override
     {
-        record_selection_path(m_document);
+        record_full_selection_path(m_document);
         record_point_move(delta_between(m_from, m_last));
     }
 
@@ -245,7 +245,7 @@ private:
         if (is_script_recording())
             record_wing_change(
                 {delta_between(m_from, m_last), m_changes_corner, m_keeps_length,
-                 point_path_text(m_document, {m_hit.layer, m_hit.outline, m_hit.index, int(m_hit.part)})});
+                 control_point_path_text(m_document, {m_hit.layer, m_hit.outline, m_hit.index, int(m_hit.part)})});
     }
 
     const point_hit m_hit;
@@ -307,7 +307,7 @@ public:
     SelectionDrag(canvas& document, TNxPoint start) : OutlineDrag(document, start, move_opcode)
     {
         for_each_shape_in(document, [this](shape& layer) {
-            if (!has_selected_point(layer))
+            if (!shape_has_selected_point(layer))
                 return;
             m_moved.push_back(&layer);
             Keep(layer);
@@ -319,7 +319,7 @@ private:
     void Change(TNxPoint to) override
     {
         for (shape* const layer : m_moved)
-            move_selected_points(*layer, delta_between(m_start, to));
+            shape_move_selected_points(*layer, delta_between(m_start, to));
     }
     void Record() const override { record_point_move(delta_between(m_start, m_last)); }
 
@@ -386,7 +386,7 @@ void play_drag(ScriptNumbers values)
 void play_wing(const WingChange& change)
 {
     canvas& document = *current_document();
-    const std::optional<point_place> place = find_point_by_path(document, change.place);
+    const std::optional<point_place> place = find_control_point_by_path(document, change.place);
     const bool is_control =
         place && (place->part == 2 || place->part == 3) && following_point(*place->outline, place->index) >= 0;
     if (!is_control)
@@ -484,7 +484,7 @@ void OutlineDrag::Cancel()
 
 std::unique_ptr<OutlineDrag> begin_point_drag(canvas& document, TNxPoint start, uint32_t modifiers)
 {
-    const std::optional<point_hit> hit = find_point_at(document, start);
+    const std::optional<point_hit> hit = find_point_hit(document, start);
     if (!hit)
         return nullptr;
     if (hit->part != PointPart::Anchor)
@@ -496,7 +496,7 @@ std::unique_ptr<OutlineDrag> begin_point_drag(canvas& document, TNxPoint start, 
 
 std::unique_ptr<OutlineDrag> begin_segment_drag(canvas& document, TNxPoint start)
 {
-    const std::optional<segment_hit> hit = find_segment_at(document, start);
+    const std::optional<segment_hit> hit = find_segment_hit(document, start);
     if (!hit || hit->t <= 0 || hit->t >= 0x10000)
         return nullptr;
     return std::make_unique<SegmentDrag>(document, start, *hit);
@@ -509,7 +509,7 @@ std::unique_ptr<OutlineDrag> begin_selection_drag(canvas& document, TNxPoint sta
 
 std::unique_ptr<OutlineDrag> begin_corner_drag(canvas& document, TNxPoint start)
 {
-    const std::optional<point_hit> hit = find_point_at(document, start);
+    const std::optional<point_hit> hit = find_point_hit(document, start);
     if (!hit)
         return nullptr;
     return std::make_unique<CornerDrag>(document, start, *hit);

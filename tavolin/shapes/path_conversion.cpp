@@ -63,7 +63,7 @@ void take_outline(const frisket& path, shape& made)
     for (const frisket& hole : list_members<frisket>(path.children)) {
         if (!has_outline(hole))
             continue;
-        shape* const inner = copy_shape(default_shape());
+        shape* const inner = shape_clone(default_shape());
         take_outline(hole, *inner);
         list_append(&made.children, inner);
     }

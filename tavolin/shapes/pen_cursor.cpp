@@ -15,7 +15,7 @@ enum PenCursor : int16_t { kPen = 141, kJoins = 151, kCloses = 152, kContinues =
 PenCursor cursor_at(canvas& document, TNxPoint place, bool pen)
 {
     const PenCursor elsewhere = pen ? kPen : kQuickCurve;
-    const std::optional<point_hit> hit = find_point_at(document, place);
+    const std::optional<point_hit> hit = find_point_hit(document, place);
     if (!hit || hit->part != PointPart::Anchor || !hit->outline->IsOpen())
         return elsewhere;
     const int last = int(hit->outline->points.size()) - 1;

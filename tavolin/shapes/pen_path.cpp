@@ -47,7 +47,7 @@ shape* path_to_continue(canvas& document, TNxPoint start)
         if (end->is_first)
             reverse_shape(*path);
     }
-    const std::optional<point_hit> hit = find_point_at(document, start);
+    const std::optional<point_hit> hit = find_point_hit(document, start);
     if (!hit || hit->part != PointPart::Anchor || hit->outline != hit->layer || !hit->layer->IsOpen() ||
         hit->layer == path)
         return path;
@@ -196,7 +196,8 @@ bool script_pen_point(const ScriptCall& call)
 
 bool script_delete_back(const ScriptCall& call)
 {
-    return run_bare_script_command(call, back_record, script_delete_back, [] { delete_path_end(*current_document()); });
+    return run_bare_script_command(call, back_record, script_delete_back,
+                                   [] { delete_back_point(*current_document()); });
 }
 
 const ScriptCommands commands = {script_pen_point, script_delete_back};
@@ -240,7 +241,7 @@ std::optional<path_end> continuable_end(canvas& document)
     return path_end{only.outline, !is_last};
 }
 
-bool delete_path_end(canvas& document)
+bool delete_back_point(canvas& document)
 {
     const std::optional<path_end> end = continuable_end(document);
     if (!end)

@@ -16,4 +16,4 @@ struct path_end {
 std::optional<path_end> continuable_end(canvas& document);
 
 // Takes back the selected end. False: there is none.
-bool delete_path_end(canvas& document);
+bool delete_back_point(canvas& document);

@@ -42,7 +42,7 @@ bool is_end(const shape& outline, int index)
 
 void cut_open_path(ShapeEdit& edit, shape& layer, int place)
 {
-    shape* const rest = copy_shape(layer);
+    shape* const rest = shape_clone(layer);
     rest->points.erase(rest->points.begin(), rest->points.begin() + place);
     layer.points.resize(size_t(place) + 1);
     edit.Add(*rest, layer);
@@ -132,22 +132,18 @@ bool script_average_points(const ScriptCall& call)
 }
 
 const ScriptCommands commands = {
-    click_command<add_record, add_point_at>,
-    click_command<remove_record, remove_point_at>,
-    click_command<cut_record, cut_outline_at>,
-    script_average_points,
-    plain_command<join_record, join_selected_points>,
-    plain_command<close_record, close_selected_shapes>,
-    plain_command<compound_record, make_compound_path>,
-    plain_command<release_record, release_compound_path>,
+    click_command<add_record, add_point_click>,         click_command<remove_record, remove_point_click>,
+    click_command<cut_record, scissors_click>,          script_average_points,
+    plain_command<join_record, join_selected_points>,   plain_command<close_record, close_selected_shapes>,
+    plain_command<compound_record, make_compound_path>, plain_command<release_record, release_compound_path>,
 };
 
 } // namespace
 
-void add_point_at(canvas& document, TNxPoint point)
+void add_point_click(canvas& document, TNxPoint point)
 {
     const std::optional<segment_hit> hit =
-        find_anchor_at(document, point) ? std::optional<segment_hit>() : find_segment_at(document, point);
+        picture_find_anchor_at(document, point) ? std::optional<segment_hit>() : find_segment_hit(document, point);
     if (!hit || hit->t <= 0 || hit->t >= whole || hit->outline->points.size() >= shape::most_points) {
         SysBeep(1);
         return;
@@ -164,9 +160,9 @@ void add_point_at(canvas& document, TNxPoint point)
     record_script_numbers(add_record, {point.x, point.y});
 }
 
-void remove_point_at(canvas& document, TNxPoint point)
+void remove_point_click(canvas& document, TNxPoint point)
 {
-    const std::optional<point_hit> hit = find_anchor_at(document, point);
+    const std::optional<point_hit> hit = picture_find_anchor_at(document, point);
     if (!hit) {
         SysBeep(1);
         return;
@@ -178,12 +174,12 @@ void remove_point_at(canvas& document, TNxPoint point)
     record_script_numbers(remove_record, {point.x, point.y});
 }
 
-void cut_outline_at(canvas& document, TNxPoint point)
+void scissors_click(canvas& document, TNxPoint point)
 {
     segment_hit place;
-    if (const std::optional<point_hit> anchor = find_anchor_at(document, point))
+    if (const std::optional<point_hit> anchor = picture_find_anchor_at(document, point))
         place = {anchor->layer, anchor->outline, anchor->index, 0};
-    else if (const std::optional<segment_hit> segment = find_segment_at(document, point))
+    else if (const std::optional<segment_hit> segment = find_segment_hit(document, point))
         place = *segment;
     else
         return;

@@ -8,9 +8,9 @@ struct canvas;
 // act on changes nothing.
 
 // Clicks, in 16.16 pixels of the document. A click beside every outline beeps.
-void add_point_at(canvas& document, TNxPoint point);
-void remove_point_at(canvas& document, TNxPoint point);
-void cut_outline_at(canvas& document, TNxPoint point);
+void add_point_click(canvas& document, TNxPoint point);
+void remove_point_click(canvas& document, TNxPoint point);
+void scissors_click(canvas& document, TNxPoint point);
 
 // Two selected ends of open paths.
 bool can_join_points(canvas& document);

@@ -78,7 +78,7 @@ public:
     {
         for (cruiser& member : list_members<cruiser>(holder.members)) {
             if (member.type == CruiserType::Shape) {
-                if (has_selected_point(static_cast<shape&>(member)))
+                if (shape_has_selected_point(static_cast<shape&>(member)))
                     RemoveFrom(static_cast<shape&>(member));
             } else if (is_container(member)) {
                 auto& group = static_cast<cruiser_group&>(member);
@@ -130,7 +130,7 @@ private:
             outline.flags &= ~shape_flag::filled;
         }
         for (size_t i = 0; i + 1 < pieces.size(); ++i) {
-            shape* const piece = copy_shape(outline);
+            shape* const piece = shape_clone(outline);
             open_path(*piece);
             piece->points = std::move(pieces[i]);
             m_edit.Add(*piece, *below);
@@ -169,7 +169,7 @@ bool delete_points_of_tool(canvas& document)
     const ToolKind tool = current_tool_kind();
     if (!is_shape_tool(tool))
         return false;
-    if ((tool == ToolKind::ShapePen || tool == ToolKind::QuickCurve) && delete_path_end(document))
+    if ((tool == ToolKind::ShapePen || tool == ToolKind::QuickCurve) && delete_back_point(document))
         return true;
     if (selected_points(document).empty())
         return false;

@@ -41,7 +41,7 @@ bool touches_segment(const TNxRect& area, const shape& outline, int index)
     return false;
 }
 
-bool touches_shape(const TNxRect& area, const shape& layer)
+bool shape_touches_rect(const shape& layer, const TNxRect& area)
 {
     bool found = false;
     for_each_outline(layer, [&](const shape& outline) {
@@ -69,7 +69,7 @@ template <class Pick>
 void pick_touched(canvas& document, const TNxRect& area, const Pick& pick)
 {
     for_each_shape_in(document, [&](shape& layer) {
-        if (!can_be_hit(layer) || !touches_shape(area, layer))
+        if (!can_be_hit(layer) || !shape_touches_rect(layer, area))
             return;
         pick(layer);
         redraw_shape(document, layer);
@@ -78,14 +78,14 @@ void pick_touched(canvas& document, const TNxRect& area, const Pick& pick)
 
 } // namespace
 
-void select_points_in(canvas& document, const TNxRect& area, bool toggle)
+void marquee_select_points(canvas& document, const TNxRect& area, bool toggle)
 {
     pick_touched(document, area, [&](shape& layer) {
         for_each_outline(layer, [&](shape& outline) { shape_marquee_select_points(outline, area, toggle); });
     });
 }
 
-void select_shapes_in(canvas& document, const TNxRect& area, bool toggle)
+void marquee_select_shapes(canvas& document, const TNxRect& area, bool toggle)
 {
-    pick_touched(document, area, [&](shape& layer) { pick_all_points(layer, toggle); });
+    pick_touched(document, area, [&](shape& layer) { shape_toggle_all_points(layer, toggle); });
 }

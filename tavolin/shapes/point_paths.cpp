@@ -52,7 +52,7 @@ bool has_selected_layer(const cruiser& object)
     if (object.selected)
         return true;
     if (object.type == CruiserType::Shape)
-        return has_point_selection(static_cast<const shape&>(object));
+        return shape_has_selection(static_cast<const shape&>(object));
     return is_container(object) &&
            std::ranges::any_of(list_members<const cruiser>(static_cast<const cruiser_group&>(object).members),
                                has_selected_layer);
@@ -79,7 +79,7 @@ std::string shape_text(const shape& outline)
     std::string text = points_text(outline), holes;
     int index = 0;
     for (const shape& hole : list_members<const shape>(outline.children)) {
-        if (hole.selected || has_point_selection(hole))
+        if (hole.selected || shape_has_selection(hole))
             holes += (holes.empty() ? "" : ",") + std::to_string(index) + (hole.selected ? "" : "*") + shape_text(hole);
         ++index;
     }
@@ -253,7 +253,7 @@ void read_layer_group(PathReader& text, LayerChoice& choice, cruiser_group& hold
         note_layer_changed(&choice.document, &member);
         member.selected = !text.Take('*');
         if (member.selected && choice.with_points)
-            select_all_points(choice.document, member);
+            layer_select_all_points(choice.document, member);
         if (member.selected && !choice.current)
             choice.current = &member;
         if (text.Take('#'))
@@ -296,7 +296,7 @@ bool script_full_selection_path(const ScriptCall& call)
 {
     return run_text_script_command(call, full_record, script_full_selection_path, [](const std::string& text, bool) {
         record_script_long_text(full_record, text, false);
-        return apply_selection_path(*current_document(), text);
+        return apply_full_selection_path(*current_document(), text);
     });
 }
 
@@ -313,7 +313,7 @@ const ScriptCommands commands = {script_full_selection_path, script_item_selecti
 
 } // namespace
 
-std::string selection_path_text(canvas& document)
+std::string full_selection_path_text(canvas& document)
 {
     return finished(group_text(document));
 }
@@ -339,7 +339,7 @@ std::string item_path_text(canvas& document, const cruiser& item)
     return finished(text);
 }
 
-bool apply_selection_path(canvas& document, const std::string& text)
+bool apply_full_selection_path(canvas& document, const std::string& text)
 {
     deselect_all_points(document);
     unselect_all_layers(&document);
@@ -350,7 +350,7 @@ bool apply_selection_path(canvas& document, const std::string& text)
         read_group(reader, document, document);
         reader.Expect('~');
     });
-    make_topmost_selected_current(document);
+    update_current_layer_from_selection(document);
     return done;
 }
 
@@ -394,7 +394,7 @@ cruiser* find_item_by_path(canvas& document, const std::string& text)
     return found;
 }
 
-std::string point_path_text(canvas& document, const point_place& place)
+std::string control_point_path_text(canvas& document, const point_place& place)
 {
     std::string holes, layers;
     for (const shape* at = place.outline; at != place.layer;) {
@@ -419,7 +419,7 @@ std::string point_path_text(canvas& document, const point_place& place)
     return finished(layers + holes + ";" + std::to_string(place.index) + "." + std::to_string(place.part));
 }
 
-std::optional<point_place> find_point_by_path(canvas& document, const std::string& text)
+std::optional<point_place> find_control_point_by_path(canvas& document, const std::string& text)
 {
     std::optional<point_place> found;
     read_path([&] {
@@ -449,13 +449,13 @@ std::optional<point_place> find_point_by_path(canvas& document, const std::strin
     return found;
 }
 
-void record_selection_path(canvas& document)
+void record_full_selection_path(canvas& document)
 {
     if (is_script_recording())
-        record_script_long_text(full_record, selection_path_text(document), false);
+        record_script_long_text(full_record, full_selection_path_text(document), false);
 }
 
-void record_layer_selection_path(canvas& document, bool with_points)
+void record_item_selection_path(canvas& document, bool with_points)
 {
     if (is_script_recording())
         record_script_long_text(layer_record, layer_selection_path_text(document), with_points);

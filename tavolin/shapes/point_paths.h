@@ -11,12 +11,12 @@ struct shape;
 // have an even length, and end with "~".
 
 // Layers, and the points of shapes: "(0,1{all+}[0*{103}])~".
-std::string selection_path_text(canvas& document);
+std::string full_selection_path_text(canvas& document);
 std::string layer_selection_path_text(canvas& document);           // layers alone; "#" marks the current one
 std::string item_path_text(canvas& document, const cruiser& item); // "^" is the document
 
 // What does not fit the document is told to the user: false, or nothing. What was selected before that stays.
-bool apply_selection_path(canvas& document, const std::string& text);
+bool apply_full_selection_path(canvas& document, const std::string& text);
 bool apply_layer_selection_path(canvas& document, const std::string& text, bool with_points);
 cruiser* find_item_by_path(canvas& document, const std::string& text);
 
@@ -27,9 +27,9 @@ struct point_place {
     int index;
     int part;
 };
-std::string point_path_text(canvas& document, const point_place& place);
-std::optional<point_place> find_point_by_path(canvas& document, const std::string& text);
+std::string control_point_path_text(canvas& document, const point_place& place);
+std::optional<point_place> find_control_point_by_path(canvas& document, const std::string& text);
 
 // After the painter selected something.
-void record_selection_path(canvas& document);
-void record_layer_selection_path(canvas& document, bool with_points);
+void record_full_selection_path(canvas& document);
+void record_item_selection_path(canvas& document, bool with_points);

@@ -34,7 +34,7 @@ void set_selection(canvas& document, cruiser& object, uint32_t selection)
 {
     if (object.type == CruiserType::Shape) {
         auto& layer = static_cast<shape&>(object);
-        if (selection || has_point_selection(layer))
+        if (selection || shape_has_selection(layer))
             redraw_shape(document, layer);
         for_each_outline(layer, [&](shape& outline) {
             for (shape_point& point : outline.points)
@@ -51,7 +51,7 @@ bool select_by_points(cruiser_group& holder, bool& changed)
 {
     bool any = false;
     for (cruiser& member : list_members<cruiser>(holder.members)) {
-        bool wanted = member.type == CruiserType::Shape && has_point_selection(static_cast<shape&>(member));
+        bool wanted = member.type == CruiserType::Shape && shape_has_selection(static_cast<shape&>(member));
         if (is_container(member))
             wanted =
                 select_by_points(static_cast<cruiser_group&>(member), changed) && member.type == CruiserType::Group;
@@ -73,7 +73,7 @@ bool script_control_point_scan(const ScriptCall& call)
 bool script_control_point_move(const ScriptCall& call)
 {
     return run_number_script_command(call, move_record, script_control_point_move, [](ScriptNumbers values) {
-        move_selected_points(*current_document(), {values[0], values[1]});
+        move_selected_points_by(*current_document(), {values[0], values[1]});
     });
 }
 
@@ -119,23 +119,23 @@ std::vector<shape*> unlocked_selected_shapes(canvas& document)
     return shapes;
 }
 
-bool has_selected_point(const shape& layer)
+bool shape_has_selected_point(const shape& layer)
 {
     return !(layer.flags & cruiser_flag::locked) &&
            any_point(layer, [](const shape_point& point) { return point.flags & point_flag::selected; });
 }
 
-bool has_point_selection(const shape& layer)
+bool shape_has_selection(const shape& layer)
 {
     return any_point(layer, [](const shape_point& point) { return point.flags & point_flag::any_selection; });
 }
 
-bool all_points_selected(const shape& layer)
+bool shape_all_points_selected(const shape& layer)
 {
     return !any_point(layer, [](const shape_point& point) { return !(point.flags & point_flag::selected); });
 }
 
-void select_all_points(canvas& document, cruiser& object)
+void layer_select_all_points(canvas& document, cruiser& object)
 {
     set_selection(document, object, point_flag::selected);
 }
@@ -154,7 +154,7 @@ void deselect_points_of_others_in(canvas& document, cruiser_group& holder, bool 
         const bool is_selected = selected || member.selected;
         if (is_container(member))
             deselect_points_of_others_in(document, static_cast<cruiser_group&>(member), is_selected);
-        else if (member.type == CruiserType::Shape && !is_selected && has_point_selection(static_cast<shape&>(member)))
+        else if (member.type == CruiserType::Shape && !is_selected && shape_has_selection(static_cast<shape&>(member)))
             set_selection(document, member, 0);
     }
 }
@@ -169,7 +169,7 @@ void deselect_points_of_others(canvas& document)
 void select_points_with_layer(canvas& document, cruiser& chosen)
 {
     if (chosen.selected && is_shape_tool(current_tool_kind()))
-        select_all_points(document, chosen);
+        layer_select_all_points(document, chosen);
 }
 
 void pick_point(shape& outline, int index, bool toggle)
@@ -178,7 +178,7 @@ void pick_point(shape& outline, int index, bool toggle)
     flags = toggle && flags & point_flag::selected ? flags & ~point_flag::selected : flags | point_flag::selected;
 }
 
-void pick_all_points(shape& layer, bool toggle)
+void shape_toggle_all_points(shape& layer, bool toggle)
 {
     for_each_outline(layer, [&](shape& outline) {
         for (int i = 0; i < int(outline.points.size()); ++i)
@@ -191,10 +191,10 @@ void select_layers_by_points(canvas& document)
     bool changed = false;
     select_by_points(document, changed);
     if (changed)
-        make_topmost_selected_current(document);
+        update_current_layer_from_selection(document);
 }
 
-void make_topmost_selected_current(canvas& document)
+void update_current_layer_from_selection(canvas& document)
 {
     cruiser* topmost = nullptr;
     for_each_selected_layer_in(
@@ -206,10 +206,10 @@ void make_topmost_selected_current(canvas& document)
 void record_point_selection(canvas& document)
 {
     record_script_opcode(scan_record.opcode);
-    record_selection_path(document);
+    record_full_selection_path(document);
 }
 
-void move_selected_points(shape& layer, TNxPoint delta)
+void shape_move_selected_points(shape& layer, TNxPoint delta)
 {
     for_each_outline(layer, [&](shape& outline) {
         for (int i = 0; i < int(outline.points.size()); ++i) {
@@ -225,15 +225,15 @@ void move_selected_points(shape& layer, TNxPoint delta)
     });
 }
 
-void move_selected_points(canvas& document, TNxPoint delta)
+void move_selected_points_by(canvas& document, TNxPoint delta)
 {
     record_point_move(delta);
     ShapeEdit edit(document, move_record.opcode);
     for_each_shape_in(document, [&](shape& layer) {
-        if (!has_selected_point(layer))
+        if (!shape_has_selected_point(layer))
             return;
         edit.Change(layer);
-        move_selected_points(layer, delta);
+        shape_move_selected_points(layer, delta);
     });
 }
 

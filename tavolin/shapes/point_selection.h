@@ -22,12 +22,12 @@ std::vector<selected_point> selected_points(canvas& document); // of locked laye
 std::vector<shape*> selected_shapes(canvas& document);         // by their layers; groups give their members
 std::vector<shape*> unlocked_selected_shapes(canvas& document);
 
-bool has_selected_point(const shape& layer);  // that may be changed
-bool has_point_selection(const shape& layer); // a point or a segment
-bool all_points_selected(const shape& layer);
+bool shape_has_selected_point(const shape& layer); // that may be changed
+bool shape_has_selection(const shape& layer);      // a point or a segment
+bool shape_all_points_selected(const shape& layer);
 
 // Shapes and groups of them, with their holes.
-void select_all_points(canvas& document, cruiser& object);
+void layer_select_all_points(canvas& document, cruiser& object);
 void deselect_all_points(canvas& document);
 
 // When the painter chose a layer by its row: with a shape tool in hand all its points come along.
@@ -35,16 +35,16 @@ void select_points_with_layer(canvas& document, cruiser& chosen);
 
 // With Shift a click takes back what was selected before.
 void pick_point(shape& outline, int index, bool toggle);
-void pick_all_points(shape& layer, bool toggle);
+void shape_toggle_all_points(shape& layer, bool toggle);
 
 // Selects the layers that have a selected point, and only them.
 void select_layers_by_points(canvas& document);
-void make_topmost_selected_current(canvas& document); // after layers were selected one by one
-void record_point_selection(canvas& document);        // after the painter changed it
+void update_current_layer_from_selection(canvas& document); // after layers were selected one by one
+void record_point_selection(canvas& document);              // after the painter changed it
 
 // Anchors take their control points with them.
-void move_selected_points(shape& layer, TNxPoint delta);
-void move_selected_points(canvas& document, TNxPoint delta); // as a step, recorded
+void shape_move_selected_points(shape& layer, TNxPoint delta);
+void move_selected_points_by(canvas& document, TNxPoint delta); // as a step, recorded
 void record_point_move(TNxPoint delta);
 
 // Of the only selected point of the document, to another one of its path.

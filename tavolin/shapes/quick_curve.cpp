@@ -194,7 +194,7 @@ void add_quick_curve(canvas& document, std::span<const TNxPoint> samples)
         deselect_all_points(document);
         return;
     }
-    std::vector<TNxPoint> line = reduced_stroke(steadied(samples, document.InverseZoom()));
+    std::vector<TNxPoint> line = reduce_stroke_points(steadied(samples, document.InverseZoom()));
     const bool closed = line.size() > 3 && point_near_point(document, line.front(), line.back(), closing_distance);
     if (closed)
         line.pop_back();

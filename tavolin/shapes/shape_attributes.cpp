@@ -297,7 +297,7 @@ void change_look(canvas& document, const ShapeLook& look, const ShapeAttributeSe
 
 void record_look_change(const ShapeLook& look, const ShapeAttributeSet& which)
 {
-    record_shape_look(look, which);
+    record_shape_attr(look, which);
     update_last_effect_items();
 }
 
@@ -313,7 +313,7 @@ void set_look(canvas& document, const ShapeLook& look, const ShapeAttributeSet& 
 void set_default_look(const ShapeLook& look)
 {
     take_default_look(look, ShapeAttributeSet().set());
-    record_default_look(look);
+    record_def_shape_attr(look);
 }
 
 void refresh_look_controls()

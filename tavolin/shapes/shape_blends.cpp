@@ -259,8 +259,8 @@ private:
             return TNxPoint{Fixed(std::lround(between(a.x, b.x, parts.shape))),
                             Fixed(std::lround(between(a.y, b.y, parts.shape)))};
         };
-        step.fill_color = blended_colour(step.fill_color, to.fill_color, parts.colour, m_settings.colours);
-        step.stroke_color = blended_colour(step.stroke_color, to.stroke_color, parts.colour, m_settings.colours);
+        step.fill_color = blend_color(step.fill_color, to.fill_color, parts.colour, m_settings.colours);
+        step.stroke_color = blend_color(step.stroke_color, to.stroke_color, parts.colour, m_settings.colours);
         step.stroke_width = Fixed(std::lround(between(step.stroke_width, to.stroke_width, parts.shape)));
         step.fill_opacity = opacity(step.fill_opacity, to.fill_opacity);
         step.stroke_opacity = opacity(step.stroke_opacity, to.stroke_opacity);
@@ -387,7 +387,7 @@ bool script_blend(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_blend(*call.session, record))
             return false;
-        blend_shapes(*current_document(), record.Settings());
+        blend_selected(*current_document(), record.Settings());
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -472,7 +472,7 @@ bool can_blend_shapes(canvas& document)
     return rows.size() > 1;
 }
 
-void blend_shapes(canvas& document, const BlendSettings& settings)
+void blend_selected(canvas& document, const BlendSettings& settings)
 {
     if (!can_blend_shapes(document))
         return;
@@ -508,10 +508,10 @@ void blend_command()
     if (!dialog.IsOpen() || !dialog.RunModal())
         return;
     last_settings() = dialog.settings;
-    blend_shapes(*document, dialog.settings);
+    blend_selected(*document, dialog.settings);
 }
 
-uint32_t blended_colour(uint32_t from, uint32_t to, double part, BlendColours colours)
+uint32_t blend_color(uint32_t from, uint32_t to, double part, BlendColours colours)
 {
     const auto weight = int32_t(part * 65536 + 0.5);
     const auto mix = [weight](int32_t a, int32_t b) { return a + ((weight * (b - a) + 0x8000) >> 16); };

@@ -20,7 +20,7 @@ struct BlendSettings {
 
 // At least two layers of the same structure are selected.
 bool can_blend_shapes(canvas& document);
-void blend_shapes(canvas& document, const BlendSettings& settings);
+void blend_selected(canvas& document, const BlendSettings& settings);
 void blend_command(); // asks for the settings
 
-uint32_t blended_colour(uint32_t from, uint32_t to, double part, BlendColours colours);
+uint32_t blend_color(uint32_t from, uint32_t to, double part, BlendColours colours);

@@ -40,7 +40,7 @@ layer* new_layer_of_part(const shape& object, ShapePart part)
 {
     layer* const made = render_shape_part(object, part);
     if (made)
-        add_path(*made, new_frisket_of_shape(object, part == ShapePart::Stroke));
+        add_path(*made, shape_to_frisket(object, part == ShapePart::Stroke));
     return made;
 }
 
@@ -69,7 +69,7 @@ const ScriptCommands commands = {script_convert_to_selection};
 
 } // namespace
 
-cruiser* new_layers_of_shape(shape& object)
+cruiser* shape_to_layers(shape& object)
 {
     shape_compute_bounds(object);
     shape_set_winding(object, true);
@@ -91,7 +91,7 @@ cruiser* new_layers_of_shape(shape& object)
     return both;
 }
 
-owned_frisket new_frisket_of_shape(const shape& object, bool stroke)
+owned_frisket shape_to_frisket(const shape& object, bool stroke)
 {
     if (object.points.empty())
         return nullptr;
@@ -123,7 +123,7 @@ void convert_shapes_to_selection()
         clear_selection_mask_rect(document, whole, false);
         clear_document_selection(document);
         for (shape* const object : closed) {
-            list_append(&document->friskets, new_frisket_of_shape(*object).release());
+            list_append(&document->friskets, shape_to_frisket(*object).release());
             edit.RemoveWithEmptyGroups(*object);
         }
         show_path_selection(document);

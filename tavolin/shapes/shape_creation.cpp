@@ -49,7 +49,7 @@ const ScriptCommands commands = {make_shape_command};
 
 shape* new_shape_layer(canvas& document, ShapeKind kind)
 {
-    shape* const made = copy_shape(default_shape());
+    shape* const made = shape_clone(default_shape());
     made->name = numbered_name(document, kind);
     made->render_mode = uint16_t(kind);
     return made;

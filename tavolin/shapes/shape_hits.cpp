@@ -162,17 +162,17 @@ bool point_on_shape_stroke(TNxPoint point, const shape& object)
     return winding.Turns() != 0;
 }
 
-bool point_near_shape_outline(TNxPoint point, const shape& object)
+bool shape_outline_hit(TNxPoint point, const shape& object)
 {
     const canvas* const document = current_document();
     const ShapePreferences& preferences = shape_preferences();
     if (!document || !document->view || (object.IsHidden() && !preferences.pick_hidden))
         return false;
-    const double distance = distance_to_outline(point, object, preferences.pick_distance);
+    const double distance = point_shape_distance(point, object, preferences.pick_distance);
     return distance * document->view_state.zoom / 65536 < preferences.pick_distance;
 }
 
-Fixed distance_to_outline(TNxPoint point, const shape& object, Fixed tolerance)
+Fixed point_shape_distance(TNxPoint point, const shape& object, Fixed tolerance)
 {
     double least = std::numeric_limits<double>::max();
     for (int i = 0; i < segment_count(object); ++i)
@@ -188,13 +188,13 @@ bool point_near_point(const canvas& document, TNxPoint p, TNxPoint q, int screen
     return std::abs(int64_t(p.x) - q.x) < distance && std::abs(int64_t(p.y) - q.y) < distance;
 }
 
-std::optional<point_hit> find_anchor_at(canvas& document, TNxPoint point)
+std::optional<point_hit> picture_find_anchor_at(canvas& document, TNxPoint point)
 {
     return first_in<point_hit>(document, Order::FromBottom,
                                [&](shape& object) { return shape_find_anchor_at(document, object, point); });
 }
 
-std::optional<point_hit> find_point_at(canvas& document, TNxPoint point)
+std::optional<point_hit> find_point_hit(canvas& document, TNxPoint point)
 {
     return first_in<point_hit>(document, Order::FromTop, [&](shape& object) {
         const std::optional<point_hit> anchor = shape_find_anchor_at(document, object, point);
@@ -202,7 +202,7 @@ std::optional<point_hit> find_point_at(canvas& document, TNxPoint point)
     });
 }
 
-std::optional<segment_hit> find_segment_at(canvas& document, TNxPoint point)
+std::optional<segment_hit> find_segment_hit(canvas& document, TNxPoint point)
 {
     const Fixed distance = document.InverseZoom() * theme::scaled(segment_distance);
     return first_in<segment_hit>(document, Order::FromBottom, [&](shape& layer) {

@@ -13,9 +13,9 @@ struct shape;
 
 bool point_in_shape_fill(TNxPoint point, const shape& object); // not in a hole
 bool point_on_shape_stroke(TNxPoint point, const shape& object);
-bool point_near_shape_outline(TNxPoint point, const shape& object); // as near as the preferences tell
+bool shape_outline_hit(TNxPoint point, const shape& object); // as near as the preferences tell
 
-Fixed distance_to_outline(TNxPoint point, const shape& object, Fixed tolerance); // without holes
+Fixed point_shape_distance(TNxPoint point, const shape& object, Fixed tolerance); // without holes
 
 // In both directions less than a few pixels of the screen.
 bool point_near_point(const canvas& document, TNxPoint p, TNxPoint q, int screen_pixels = 5);
@@ -30,8 +30,8 @@ struct point_hit {
     int index = 0;
     PointPart part = PointPart::Anchor;
 };
-std::optional<point_hit> find_anchor_at(canvas& document, TNxPoint point);
-std::optional<point_hit> find_point_at(canvas& document, TNxPoint point); // also control points that are shown
+std::optional<point_hit> picture_find_anchor_at(canvas& document, TNxPoint point);
+std::optional<point_hit> find_point_hit(canvas& document, TNxPoint point); // also control points that are shown
 
 struct segment_hit {
     shape* layer = nullptr;
@@ -39,7 +39,7 @@ struct segment_hit {
     int index = 0;
     Fixed t = 0; // the place on the segment
 };
-std::optional<segment_hit> find_segment_at(canvas& document, TNxPoint point);
+std::optional<segment_hit> find_segment_hit(canvas& document, TNxPoint point);
 
 shape* find_filled_shape_at(canvas& document, TNxPoint point); // the topmost
 

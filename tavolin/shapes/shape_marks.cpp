@@ -95,7 +95,7 @@ private:
 
 } // namespace
 
-void draw_shape_marks(canvas& document)
+void draw_edit_marks_of_picture(canvas& document)
 {
     PenNormal();
     MarkPainter painter(document);

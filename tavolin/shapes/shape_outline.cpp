@@ -263,7 +263,7 @@ void change_shape_points(shape& object, const ShapePointChange& change)
     refresh_shape(object);
 }
 
-void offset_shape(shape& object, Fixed dh, Fixed dv)
+void shape_offset(shape& object, Fixed dh, Fixed dv)
 {
     change_shape_points(object, [=](TNxPoint point) { return moved_point(point, {dh, dv}); });
 }
@@ -310,7 +310,7 @@ void close_path(shape& object)
     last.c2 = object.points.front().anchor;
 }
 
-shape* copy_shape(const shape& original)
+shape* shape_clone(const shape& original)
 {
     auto* const copy = new shape;
     copy->depth = original.depth;
@@ -336,7 +336,7 @@ shape* copy_shape(const shape& original)
     copy->fill_opacity = original.fill_opacity;
     copy->stroke_opacity = original.stroke_opacity;
     for (const shape& child : list_members<shape>(original.children))
-        list_append(&copy->children, copy_shape(child));
+        list_append(&copy->children, shape_clone(child));
     return copy;
 }
 

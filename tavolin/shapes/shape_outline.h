@@ -42,7 +42,7 @@ void shape_set_winding(shape& object, bool clockwise);
 // Every anchor and control point, those of holes too; and the bounds.
 using ShapePointChange = std::function<TNxPoint(TNxPoint)>;
 void change_shape_points(shape& object, const ShapePointChange& change);
-void offset_shape(shape& object, Fixed dh, Fixed dv);
+void shape_offset(shape& object, Fixed dh, Fixed dv);
 
 // Puts an anchor on a segment, at 0 < t < 1.0, which leaves the curve as it is. False: there are too many.
 bool split_segment(shape& object, int index, Fixed t);
@@ -50,7 +50,7 @@ bool split_segment(shape& object, int index, Fixed t);
 void open_path(shape& object);
 void close_path(shape& object); // with a straight line, unless both ends meet
 
-shape* copy_shape(const shape& original);
+shape* shape_clone(const shape& original);
 
 TNxPoint reflected_point(TNxPoint point, TNxPoint centre);
 TNxPoint moved_point(TNxPoint point, TNxPoint delta);

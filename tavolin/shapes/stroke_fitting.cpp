@@ -186,7 +186,7 @@ void add_points_between(TNxPoint from, TNxPoint to, std::vector<TNxPoint>& line)
 
 } // namespace
 
-std::vector<TNxPoint> reduced_stroke(std::span<const TNxPoint> points)
+std::vector<TNxPoint> reduce_stroke_points(std::span<const TNxPoint> points)
 {
     constexpr Fixed sixteenth = 0x1000;
     std::vector<TNxPoint> apart;

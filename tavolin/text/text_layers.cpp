@@ -22,7 +22,7 @@ bool current_text_is_empty(const canvas& document)
     return layer && text_is_empty(*layer->text);
 }
 
-void remove_empty_current_text(canvas& document)
+void remove_empty_text_layer(canvas& document)
 {
     text_cruiser* const layer = current_text_layer(&document);
     if (!layer || !text_is_empty(*layer->text) || layer->flags & cruiser_flag::locked ||

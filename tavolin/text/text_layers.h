@@ -11,7 +11,7 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, // 16.16
                              TextAlignment alignment = TextAlignment::OfTool);
 
 // A text that says nothing goes without a question when the painter turns to something else.
-void remove_empty_current_text(canvas& document);
+void remove_empty_text_layer(canvas& document);
 bool current_text_is_empty(const canvas& document); // false when another layer is current
 
 // After the painter took up or put away the tools that edit texts. Asks what shall become of a text that says nothing.

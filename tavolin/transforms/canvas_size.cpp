@@ -78,7 +78,7 @@ void move_layers(canvas& document, int dh, int dv)
 
 void move_paths(ListLink& paths, int dh, int dv)
 {
-    transform_quad moved = quad_from_rect({0, 0, 1, 1});
+    transform_quad moved = quad_init_from_rect({0, 0, 1, 1});
     for (quad_point& corner : moved.corners)
         corner = corner + quad_point{double(dh), double(dv)};
     reshape_outlines(paths, moved);
@@ -151,7 +151,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
     if (!undo_entry_replace_canvas(document, area))
         return false;
     move_paths(document->friskets, left, above);
-    reshape_removed_selection(*document, quad_from_rect(document->Whole()), area);
+    reshape_removed_selection(*document, quad_init_from_rect(document->Whole()), area);
     undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
     reshape_mosaic(*document, [=](TNxPoint place) {
         return TNxPoint{place.x + left * 65536, place.y + above * 65536};
@@ -219,7 +219,7 @@ Rect area_with_margins(const Rect& area, const canvas_margins& margins)
             to_short(area.bottom + margins.bottom), to_short(area.right + margins.right)};
 }
 
-bool resize_layer(canvas& document, cruiser& target, const canvas_margins& margins)
+bool resize_layer_by_margins(canvas& document, cruiser& target, const canvas_margins& margins)
 {
     constexpr int16_t fixed_by_plug_in = 574, cannot_be_undone = 249;
     auto* const plugin = dynamic_cast<cruiser_plugin*>(&target);
@@ -273,7 +273,7 @@ bool resize_layer(canvas& document, cruiser& target, const canvas_margins& margi
 
 bool apply_canvas_size(canvas& document, const canvas_margins& margins)
 {
-    const bool done = document.current_layer ? resize_layer(document, *document.current_layer, margins)
+    const bool done = document.current_layer ? resize_layer_by_margins(document, *document.current_layer, margins)
                                              : set_canvas_area(&document, area_with_margins(document.Whole(), margins));
     return done;
 }

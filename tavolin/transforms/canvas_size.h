@@ -19,7 +19,7 @@ struct canvas_margins {
 Rect area_with_margins(const Rect& area, const canvas_margins& margins);
 
 // A layer, or all members of a group that have pixels. False: nothing was changed.
-bool resize_layer(canvas& document, cruiser& target, const canvas_margins& margins);
+bool resize_layer_by_margins(canvas& document, cruiser& target, const canvas_margins& margins);
 
 // Changes the current layer, and of a group all that have pixels, or else the document. False: nothing was changed.
 bool apply_canvas_size(canvas& document, const canvas_margins& margins);

@@ -72,12 +72,12 @@ void distort_layer(DistortRecord record, const RectMapping& playback)
         show_alert_message(cannot_be_undone);
         return;
     }
-    transform_quad quad = quad_from_rect(bounds);
+    transform_quad quad = quad_init_from_rect(bounds);
     quad.corners = distortion.corners;
     quad.projected = true;
     const QuadMapping view(quad);
     const auto shape = [&view](const Rect& part) {
-        transform_quad pulled = quad_from_rect(part);
+        transform_quad pulled = quad_init_from_rect(part);
         pulled.projected = true;
         for (quad_point& corner : pulled.corners)
             corner = view.Map(corner);
@@ -87,7 +87,7 @@ void distort_layer(DistortRecord record, const RectMapping& playback)
         return;
     record.before = bounds;
     for (size_t i = 0; i < 4; ++i)
-        distortion.sides[i] = view.Map(quad_side_midpoint(quad_from_rect(bounds), int(i)));
+        distortion.sides[i] = view.Map(quad_side_midpoint(quad_init_from_rect(bounds), int(i)));
     record_distort(record);
 }
 

@@ -307,7 +307,7 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
     owned_cruiser<layer> piece(NewPiece(pulled));
     if (!piece || !Render(quad, *piece, pulled, 1))
         return false;
-    owned_cruiser<layer> made(reshaped_layer(m_document, target, quad_from_rect(target.bounds),
+    owned_cruiser<layer> made(reshaped_layer(m_document, target, quad_init_from_rect(target.bounds),
                                              within_picture_size(united_rects(target.bounds, pulled))));
     if (!made)
         return false;

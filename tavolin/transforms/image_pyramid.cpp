@@ -24,7 +24,7 @@ layer* half_of(const picture& larger)
     if (!made)
         return nullptr;
     made->bounds = {0, 0, to_short(half_height), to_short(half_width)};
-    transform_quad quad = quad_from_rect({0, 0, to_short(height), to_short(width)});
+    transform_quad quad = quad_init_from_rect({0, 0, to_short(height), to_short(width)});
     for (quad_point& corner : quad.corners)
         corner = 0.5 * corner;
     const Point corner = {int16_t(larger.bounds.top - larger.origin_v), int16_t(larger.bounds.left - larger.origin_h)};

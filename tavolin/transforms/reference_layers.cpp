@@ -59,7 +59,7 @@ picture* shared(picture* object)
 
 transform_quad frame_of(const picture& source, const layer_transform& t)
 {
-    transform_quad quad = quad_from_rect(source.bounds);
+    transform_quad quad = quad_init_from_rect(source.bounds);
     constexpr double one = 65536;
     for (quad_point& corner : quad.corners) {
         const double dx = corner.x - t.source_x / one, dy = corner.y - t.source_y / one;

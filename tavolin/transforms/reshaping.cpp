@@ -290,7 +290,7 @@ transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect)
     const quad_point corner = quad.corners[0];
     const quad_point across = 1.0 / rect_width(quad.start) * (quad.corners[1] - corner);
     const quad_point down = 1.0 / rect_height(quad.start) * (quad.corners[3] - corner);
-    transform_quad moved = quad_from_rect(rect);
+    transform_quad moved = quad_init_from_rect(rect);
     for (quad_point& place : moved.corners)
         place = corner + (place.x - quad.start.left) * across + (place.y - quad.start.top) * down;
     return moved;
@@ -304,7 +304,7 @@ void reshape_outlines(ListLink& friskets, const transform_quad& quad)
 // Moved by less than a pixel, so that quarter turns of any size meet the pixels.
 transform_quad turned_quad(const Rect& rect, double angle, quad_point centre)
 {
-    transform_quad quad = quad_from_rect(rect);
+    transform_quad quad = quad_init_from_rect(rect);
     for (quad_point& corner : quad.corners)
         corner = quad_point_turned(corner, centre, angle);
     const auto [left, right] = std::ranges::minmax(quad.corners, {}, &quad_point::x);
@@ -328,14 +328,14 @@ transform_quad scaled_quad(const Rect& rect, double horizontal, double vertical,
     };
     const auto [left, width] = scaled(rect.left, rect_width(rect), horizontal, centre.x);
     const auto [top, height] = scaled(rect.top, rect_height(rect), vertical, centre.y);
-    transform_quad quad = quad_from_rect(rect);
+    transform_quad quad = quad_init_from_rect(rect);
     quad.corners = {{{left, top}, {left + width, top}, {left + width, top + height}, {left, top + height}}};
     return quad;
 }
 
 transform_quad mirrored_quad(const Rect& rect, bool horizontal)
 {
-    transform_quad quad = quad_from_rect(rect);
+    transform_quad quad = quad_init_from_rect(rect);
     auto& [top_left, top_right, bottom_right, bottom_left] = quad.corners;
     std::swap(top_left, horizontal ? top_right : bottom_left);
     std::swap(bottom_right, horizontal ? bottom_left : top_right);

@@ -180,7 +180,7 @@ private:
                       Point to_size)
     {
         const Rect area = {0, 0, to_size.v, to_size.h};
-        transform_quad quad = quad_from_rect(area);
+        transform_quad quad = quad_init_from_rect(area);
         quad.start = {0, 0, from_size.v, from_size.h};
         const bool done = resample_quad(quad, {kind, from, {}, to, {}, from->GetConstValue()}, area);
         resized_rows().Add(to_size.v);

@@ -235,7 +235,7 @@ int handle_of_current_layer(const canvas& document, Point place)
     if (!is_text && count_selected_layers(document) > 1) // the handles do not show
         return -1;
     const std::optional<transform_quad> frame =
-        is_text ? std::optional(quad_from_rect(get_layer_bounds(*current))) : reference_frame(*current);
+        is_text ? std::optional(quad_init_from_rect(get_layer_bounds(*current))) : reference_frame(*current);
     return frame ? handle_at(document, *frame, place) : -1;
 }
 

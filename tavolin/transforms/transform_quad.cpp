@@ -61,7 +61,7 @@ axis_ratios axis_ratios_about(quad_point centre, quad_point from, quad_point to)
             ratio(std::hypot(after.x, after.y), std::hypot(before.x, before.y))};
 }
 
-transform_quad quad_from_rect(const Rect& rect)
+transform_quad quad_init_from_rect(const Rect& rect)
 {
     transform_quad quad;
     quad.start = rect;

@@ -42,7 +42,7 @@ struct transform_quad {
     friend bool operator==(const transform_quad&, const transform_quad&) = default;
 };
 
-transform_quad quad_from_rect(const Rect& rect);
+transform_quad quad_init_from_rect(const Rect& rect);
 void quad_reset_centre(transform_quad& quad); // the corners' average
 void quad_round_corners(transform_quad& quad);
 quad_point quad_side_midpoint(const transform_quad& quad, int side); // a side leads from its corner to the next

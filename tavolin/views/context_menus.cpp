@@ -111,7 +111,7 @@ const ToolMenuItems selection_items = {{"ToolMenus|Select_Nothing", // the comma
 // Of the path that is being drawn; else those that are selected.
 void remove_last_point(canvas& document)
 {
-    if (!delete_path_end(document))
+    if (!delete_back_point(document))
         delete_selected_points(document, false);
 }
 

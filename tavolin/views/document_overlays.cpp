@@ -177,7 +177,7 @@ void draw_document_marks(DbryEditArea& area)
 {
     draw_annotations(*area.GetPicture());
     if (area.GetPicture() == current_document() && is_shape_tool(current_tool_kind()))
-        draw_shape_marks(*area.GetPicture());
+        draw_edit_marks_of_picture(*area.GetPicture());
     PenNormal();
     PenMode(patXor);
     for (const LayerMark& mark : area.MarkedLayers())

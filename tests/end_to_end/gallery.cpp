@@ -102,7 +102,7 @@ constexpr Opening openings[] = {
     {"AveragePoints",
      [](canvas& document) {
          new_shape_from_rect(document, {100, 100, 200, 300}, ShapeKind::Oval);
-         select_all_points(document, *document.current_layer);
+         layer_select_all_points(document, *document.current_layer);
          average_points_command();
      }},
     {"Progress",

@@ -67,7 +67,7 @@ bool PathSnap::Find(canvas& document, TNxPoint point)
 {
     const shape* found = nullptr;
     for_each_shape_in(document, [&](shape& object) {
-        if (can_be_hit(object) && point_near_shape_outline(point, object) && (!found || found != m_recent))
+        if (can_be_hit(object) && shape_outline_hit(point, object) && (!found || found != m_recent))
             found = &object;
     });
     m_shape = found;

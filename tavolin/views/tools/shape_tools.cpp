@@ -170,10 +170,10 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
         }
     }
     shape* target = nullptr;
-    const std::optional<point_hit> anchor = find_anchor_at(document, place);
+    const std::optional<point_hit> anchor = picture_find_anchor_at(document, place);
     if (anchor && whole_shapes)
         target = anchor->layer;
-    else if (const std::optional<segment_hit> segment = find_segment_at(document, place))
+    else if (const std::optional<segment_hit> segment = find_segment_hit(document, place))
         target = whole_shapes ? segment->layer : segment->outline;
     else if (!anchor)
         target = find_filled_shape_at(document, place);
@@ -187,12 +187,12 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
         redraw_shape(document, *anchor->layer);
         drags = point.flags & point_flag::selected;
     } else {
-        if (!toggle && !(target && all_points_selected(*target)))
+        if (!toggle && !(target && shape_all_points_selected(*target)))
             deselect_all_points(document);
         if (target) {
-            pick_all_points(*target, toggle);
+            shape_toggle_all_points(*target, toggle);
             redraw_shape(document, *target);
-            drags = all_points_selected(*target);
+            drags = shape_all_points_selected(*target);
         }
     }
     select_layers_by_points(document);
@@ -208,7 +208,7 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectPointAt(canvas& document, TNxPoin
 {
     if (std::unique_ptr<OutlineDrag> drag = begin_point_drag(document, place, modifiers))
         return drag;
-    return find_anchor_at(document, place) ? nullptr : begin_segment_drag(document, place);
+    return picture_find_anchor_at(document, place) ? nullptr : begin_segment_drag(document, place);
 }
 
 void CShapeTool::EndMarquee(const DocMouseEvent& event)
@@ -221,7 +221,8 @@ void CShapeTool::EndMarquee(const DocMouseEvent& event)
         return;
     TNxRect area;
     area.PtToRect(document.WindowToPictureFixed(from), document.WindowToPictureFixed(to));
-    (m_marquee_takes_shapes ? select_shapes_in : select_points_in)(document, area, event.modifiers & shiftKey);
+    (m_marquee_takes_shapes ? marquee_select_shapes : marquee_select_points)(document, area,
+                                                                             event.modifiers & shiftKey);
     select_layers_by_points(document);
     record_point_selection(document);
 }
@@ -291,13 +292,13 @@ std::unique_ptr<OutlineDrag> CPointTool::BeginDrag(const DocMouseEvent& event)
     const TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
     switch (Kind()) {
     case ToolKind::Scissors:
-        cut_outline_at(document, place);
+        scissors_click(document, place);
         break;
     case ToolKind::AddPoint:
-        add_point_at(document, place);
+        add_point_click(document, place);
         break;
     case ToolKind::RemovePoint:
-        remove_point_at(document, place);
+        remove_point_click(document, place);
         break;
     default:
         return begin_corner_drag(document, place);

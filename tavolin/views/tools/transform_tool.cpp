@@ -171,7 +171,7 @@ void CTransformTool::Begin()
         return;
     }
     m_area = area;
-    m_quad = m_untouched = quad_from_rect(m_transform->Area());
+    m_quad = m_untouched = quad_init_from_rect(m_transform->Area());
     Redraw(MarkedArea());
 }
 

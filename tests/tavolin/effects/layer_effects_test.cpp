@@ -83,7 +83,7 @@ TEST_F(LayerEffects, AlignLayersWithinTheirCommonBounds)
 
 TEST(QuadMapping, SeesProjectedQuadsAsACameraDoes)
 {
-    transform_quad quad = quad_from_rect({0, 0, 100, 100});
+    transform_quad quad = quad_init_from_rect({0, 0, 100, 100});
     quad.corners = {{{0, 0}, {200, 0}, {150, 100}, {50, 100}}};
     quad.projected = true;
     const QuadMapping mapping(quad);

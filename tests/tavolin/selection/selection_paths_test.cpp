@@ -175,11 +175,11 @@ TEST_F(SelectionPaths, AreCopiedAndDeleted)
     Select({100, 100, 150, 200});
     copy_picked_paths(document.get(), Move(0, 100));
     EXPECT_TRUE(IsSelected(150, 120) && IsSelected(150, 220));
-    delete_picked_paths(document.get()); // the copy
+    delete_picked_friskets(document.get()); // the copy
     EXPECT_TRUE(IsSelected(150, 120));
     EXPECT_FALSE(IsSelected(150, 220));
     frisket_list_set_flag(document->friskets, frisket_flag::picked, true);
-    delete_picked_paths(document.get());
+    delete_picked_friskets(document.get());
     EXPECT_FALSE(picture_has_selection(document.get()));
     EXPECT_EQ(MaskAt(150, 120), 255);
     undo_last(false);

@@ -165,13 +165,13 @@ TEST_F(ShapeEditing, OpenHolesOfOlderDocumentsAreNotContinued)
 TEST_F(ShapeEditing, ScissorsOpenAClosedPath)
 {
     shape& pentagon = Polygon({at(0, 0), at(100, 0), at(100, 100), at(50, 150), at(0, 100)});
-    cut_outline_at(*document, at(75, 125)); // between points 2 and 3
+    scissors_click(*document, at(75, 125)); // between points 2 and 3
     EXPECT_TRUE(pentagon.IsOpen());
     ASSERT_EQ(pentagon.points.size(), 7u);
     EXPECT_EQ(pentagon.points.front().anchor, pentagon.points.back().anchor);
     EXPECT_EQ(pentagon.points[1].anchor, at(50, 150));
 
-    cut_outline_at(*document, at(100, 0));
+    scissors_click(*document, at(100, 0));
     ASSERT_EQ(Shapes().size(), 2u);
     EXPECT_EQ(pentagon.points.size() + Shapes()[1]->points.size(), 8u);
 }
@@ -221,7 +221,7 @@ TEST_F(ShapeEditing, ThePenDrawsAndCloses)
     EXPECT_EQ(path.points[1].c1, at(130, 10));
     EXPECT_TRUE(path.flags & shape_flag::stroked);
 
-    ASSERT_TRUE(delete_path_end(*document));
+    ASSERT_TRUE(delete_back_point(*document));
     EXPECT_EQ(path.points.size(), 2u);
     press(at(100, 100), at(100, 100));
     press(at(10, 10), at(10, 10));
@@ -244,8 +244,8 @@ TEST_F(ShapeEditing, ADraggedCurveFollowsThePointer)
     ASSERT_TRUE(drag);
     drag->Move(moved_point(grabbed, at(10, 0)));
     drag->End();
-    EXPECT_LT(distance_to_outline(moved_point(grabbed, at(10, 0)), arch, 0x1000), one / 8);
-    EXPECT_GT(distance_to_outline(grabbed, arch, 0x1000), one);
+    EXPECT_LT(point_shape_distance(moved_point(grabbed, at(10, 0)), arch, 0x1000), one / 8);
+    EXPECT_GT(point_shape_distance(grabbed, arch, 0x1000), one);
 }
 
 TEST_F(ShapeEditing, HandlesScaleTurnAndSlant)
@@ -284,7 +284,7 @@ TEST_F(ShapeEditing, BlendsLieBetween)
     upper.fill_color = 0x804020;
     lower.selected = upper.selected = true;
     ASSERT_TRUE(can_blend_shapes(*document));
-    blend_shapes(*document, {.count = 1, .by_length = false});
+    blend_selected(*document, {.count = 1, .by_length = false});
     ASSERT_EQ(Shapes().size(), 3u);
     const shape& middle = *Shapes()[1];
     EXPECT_EQ(middle.extent, TNxRect(at(50, 0), at(70, 20)));
@@ -294,7 +294,7 @@ TEST_F(ShapeEditing, BlendsLieBetween)
     upper.points.erase(upper.points.begin());
     refresh_shape(upper);
     lower.selected = upper.selected = true;
-    blend_shapes(*document, {.count = 1});
+    blend_selected(*document, {.count = 1});
     ASSERT_EQ(Shapes().size(), 3u);
     EXPECT_NEAR(Shapes()[1]->extent.right, at(70, 0).x, one);
     EXPECT_EQ(lower.points.size(), 4u);
@@ -380,7 +380,7 @@ TEST(QuickCurves, KeepStraightSidesStraight)
                 const TNxPoint from = line.empty() ? at(100, 100) : line.back();
                 line.push_back({from.x + (x * step << 16), from.y + (y * step << 16)});
             }
-        const auto made = fit_stroke(reduced_stroke(line), true);
+        const auto made = fit_stroke(reduce_stroke_points(line), true);
         EXPECT_LT(made.size(), 60u);
         const Owned<shape> outline(new shape);
         outline->points = made;
@@ -397,32 +397,32 @@ TEST_F(ShapeEditing, ScriptsTellWhatIsSelected)
 {
     Polygon({at(0, 0), at(10, 0), at(10, 10)});
     shape& second = Polygon({at(0, 0), at(10, 0), at(10, 10)});
-    EXPECT_EQ(selection_path_text(*document), "~~");
+    EXPECT_EQ(full_selection_path_text(*document), "~~");
     Select(second, {0, 2});
-    EXPECT_EQ(selection_path_text(*document), "(1{101})~~");
+    EXPECT_EQ(full_selection_path_text(*document), "(1{101})~~");
     EXPECT_EQ(layer_selection_path_text(*document), "(1)~");
     EXPECT_EQ(item_path_text(*document, second), "(1)~");
     EXPECT_EQ(find_item_by_path(*document, "(1)~"), &second);
 
-    ASSERT_TRUE(apply_selection_path(*document, "(0{all+})~~"));
-    EXPECT_FALSE(has_point_selection(second));
-    EXPECT_TRUE(all_points_selected(*Shapes()[0]));
+    ASSERT_TRUE(apply_full_selection_path(*document, "(0{all+})~~"));
+    EXPECT_FALSE(shape_has_selection(second));
+    EXPECT_TRUE(shape_all_points_selected(*Shapes()[0]));
     EXPECT_EQ(document->current_layer, Shapes()[0]); // what the commands behind it are for
     const point_place place = {&second, &second, 2, 3};
-    const std::string text = point_path_text(*document, place);
+    const std::string text = control_point_path_text(*document, place);
     EXPECT_EQ(text, "/1;2.3~~");
-    EXPECT_EQ(find_point_by_path(*document, text)->index, 2);
+    EXPECT_EQ(find_control_point_by_path(*document, text)->index, 2);
 }
 
 TEST_F(ShapeEditing, PathsThatLeadNowhereAreRefused)
 {
     Polygon({at(0, 0), at(10, 0), at(10, 10)});
     for (const char* text : {"(5)~", "(0{1111})~", "(0{4})~", "(0", "0)~", "(0{10", "((((("})
-        EXPECT_FALSE(apply_selection_path(*document, text)) << text;
+        EXPECT_FALSE(apply_full_selection_path(*document, text)) << text;
     for (const char* text : {"", "~~", "(9)~", "(0,0)~", "(0*(0))~", "(0"})
         EXPECT_EQ(find_item_by_path(*document, text), nullptr) << text;
     for (const char* text : {"", "/0;3.1~", "/0:0;1.1~", "/7;0.1~", "/0;1", ";0.1~"})
-        EXPECT_FALSE(find_point_by_path(*document, text)) << text;
+        EXPECT_FALSE(find_control_point_by_path(*document, text)) << text;
 }
 
 TEST_F(ShapeEditing, DuplicatesEndTheSelectionUntilUndo)

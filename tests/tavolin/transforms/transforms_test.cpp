@@ -48,7 +48,7 @@ struct Transforms : DocumentTest {
 
 transform_quad moved(const Rect& rect, double dx, double dy)
 {
-    transform_quad quad = quad_from_rect(rect);
+    transform_quad quad = quad_init_from_rect(rect);
     for (quad_point& corner : quad.corners)
         corner = corner + quad_point{dx, dy};
     return quad;
@@ -145,7 +145,7 @@ TEST_F(Transforms, AverageWhatTheyReduceAndSoftenEdges)
 
 TEST_F(Transforms, MapPlacesAsTheyMapPixels)
 {
-    transform_quad quad = quad_from_rect({10, 10, 110, 210});
+    transform_quad quad = quad_init_from_rect({10, 10, 110, 210});
     quad.corners = {{{50, 20}, {150, 40}, {230, 190}, {10, 160}}};
     const QuadMapping mapping(quad);
     for (const quad_point place : {quad_point{10, 10}, {210, 110}, {60, 90}, {150, 20}}) {

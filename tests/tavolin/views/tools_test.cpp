@@ -233,7 +233,7 @@ TEST_F(ToolsInWindow, LeaveNoPointSelectedForToolsThatDoNotShowIt)
 {
     new_tool(ToolKind::ShapeSelection);
     new_shape_from_rect(*document, {100, 100, 200, 400}, ShapeKind::Rectangle);
-    select_all_points(*document, *document);
+    layer_select_all_points(*document, *document);
     new_tool(ToolKind::Scissors);
     EXPECT_EQ(selected_points(*document).size(), 4u);
     new_tool(ToolKind::Brush);

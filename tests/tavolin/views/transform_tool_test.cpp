@@ -148,7 +148,7 @@ TEST_F(TransformTool, RecordsThatItPulledACopy)
 TEST(TransformDragging, DoesWhatItsModeSays)
 {
     using Grip = TransformDrag::Grip;
-    const transform_quad before = quad_from_rect({100, 100, 200, 300});
+    const transform_quad before = quad_init_from_rect({100, 100, 200, 300});
     struct Case {
         const char* what;
         TransformMode mode;
