@@ -131,6 +131,22 @@ std::optional<AttrLibrary::Header> AttrLibrary::HeaderOf(int file)
     return known && header.pages >= 1 ? std::optional(header) : std::nullopt;
 }
 
+int AttrLibrary::FollowPath() const
+{
+    struct stat ours = {}, theirs = {};
+    const std::string name = to_path(path_).string();
+    if (turns_ > 0 || fstat(file_, &ours) != 0 || stat(name.c_str(), &theirs) != 0 ||
+        (ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev))
+        return file_;
+    const int now = open(name.c_str(), (read_only_ ? O_RDONLY : O_RDWR) | O_CLOEXEC);
+    const std::optional<Header> header = HeaderOf(now);
+    if (header && header->type == header_.type)
+        dup3(now, file_, O_CLOEXEC);
+    if (now >= 0)
+        close(now);
+    return file_;
+}
+
 bool AttrLibrary::ReadHeader() const
 {
     const std::optional<Header> header = HeaderOf(file_);
@@ -283,6 +299,7 @@ std::optional<AttrLibrary::Record> AttrLibrary::ReadRecord(Location location) co
 
 std::vector<AttrLibrary::Location> AttrLibrary::FindRecords(OSType type) const
 {
+    FollowPath();
     ReadHeader();
     std::vector<Location> found;
     int32_t page = 0;

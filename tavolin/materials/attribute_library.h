@@ -56,7 +56,7 @@ public:
     class Turn : public FileTurn
     {
     public:
-        explicit Turn(AttrLibrary& library) : FileTurn(library.file_, library.turns_)
+        explicit Turn(AttrLibrary& library) : FileTurn(library.FollowPath(), library.turns_)
         {
             if (IsFirst())
                 library.ReadHeader();
@@ -99,6 +99,7 @@ private:
 
     static std::optional<Header> HeaderOf(int file); // nothing: it is no library
     bool ReadHeader() const;
+    int FollowPath() const; // where another file may lie now, as from a backup; the file
     bool WriteHeader();
     bool Read(int64_t place, std::span<uint8_t> bytes) const;
     bool Write(int64_t place, std::span<const uint8_t> bytes);

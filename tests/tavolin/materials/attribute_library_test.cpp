@@ -89,6 +89,20 @@ TEST_F(AttributeLibrary, IsOneObjectForAFileThatIsOpenedTwice)
     EXPECT_EQ(AttrLibrary::Open((path.parent_path() / "." / path.filename()).wstring()), library);
 }
 
+// As a backup does, or a program that keeps folders of two computers alike.
+TEST_F(AttributeLibrary, GoesOnWithTheFileThatTookItsPlace)
+{
+    const fs::path backup = path.string() + ".backup";
+    fs::copy_file(path, backup);
+    Add(500);
+    fs::rename(backup, path);
+    EXPECT_TRUE(library->FindRecords(record_type).empty());
+    const AttrLibrary::Location added = Add(300, 2);
+    Reopen();
+    EXPECT_TRUE(Holds(added, 300, 2));
+    EXPECT_EQ(library->FindRecords(record_type).size(), 1u);
+}
+
 TEST_F(AttributeLibrary, SurvivesWhatADamagedFileSays)
 {
     const AttrLibrary::Location location = Add(100);
