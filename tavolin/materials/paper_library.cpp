@@ -212,7 +212,12 @@ bool open_last_paper_library()
 {
     if (paper_library_refnum() != -1 || library().Open() == 0)
         return true;
-    return refuse(ContentsManager::GetContentName(ContentName::PaperLibrary));
+    const std::wstring name = ContentsManager::GetContentName(ContentName::PaperLibrary);
+    std::error_code error;
+    if (fs::exists(to_path(library().GetPath()), error))
+        return refuse(name);
+    tell_file_problem(L"File could not be created", name); // at the first start
+    return false;
 }
 
 static bool replace_papers(const std::wstring& path)
