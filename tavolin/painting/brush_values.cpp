@@ -138,7 +138,7 @@ Fixed half_brush_size_range(const BrushVariant& variant)
 void set_half_brush_size_range(float half)
 {
     const float centre = size_centre(brush_in_hand());
-    brush_in_hand().min_radius_fraction = std::exp(-2 * std::max(half, 0.0f));
+    brush_in_hand().min_radius_fraction = as_recorded(std::exp(-2 * std::max(half, 0.0f)));
     set_brush_size_centre(centre);
 }
 
