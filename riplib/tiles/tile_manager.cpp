@@ -3,6 +3,7 @@
 #include "platform/toolbox/paths.h"
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <fstream>
 #include <functional>
 #include <new>
@@ -33,6 +34,17 @@ constexpr int limit_beyond(int budget)
 
 // So many tiles that cannot be written are tried for one request; after them only unchanged ones can leave.
 constexpr size_t most_refusals = 8;
+
+// A cell that found no room is written again for each row of its pixels. Looking for room takes long once there is
+// none, so that these writes wait for somebody to give some back, or for a while. Behind the manager's lock.
+using Clock = std::chrono::steady_clock;
+constexpr auto patience = std::chrono::milliseconds(200);
+Clock::time_point last_refusal;
+
+bool was_refused_just_now(const ITileControl& control)
+{
+    return control.GetFlag(ITileControl::lost) && Clock::now() - last_refusal < patience;
+}
 
 // Changes never take these: what lies on disk can always be read.
 constexpr int kept_for_reading = 96;
@@ -481,6 +493,7 @@ void ITileManager::Detach(ITile& tile)
 
 void ITileManager::ClearCell(ITileControl& control)
 {
+    last_refusal = {};
     if (ITile* tile = control.GetTile())
         Detach(*tile);
     paging_file_->LeaveSlot(control.disk_address_);
@@ -525,9 +538,14 @@ ITile* ITileManager::LockCell(IPictureDatabase& picture, ITileControl& control, 
 {
     StateLock lock(state_);
     ITile* tile = WaitForTile(lock, control);
-    if (for_write && !(tile && tile->dirty_) && !HasRoomForChange(lock)) {
-        NoteFailure(control, ITileControl::lost);
-        return nullptr;
+    if (for_write && !(tile && tile->dirty_)) {
+        if (was_refused_just_now(control))
+            return nullptr;
+        if (!HasRoomForChange(lock)) {
+            last_refusal = Clock::now();
+            NoteFailure(control, ITileControl::lost);
+            return nullptr;
+        }
     }
     tile = WaitForTile(lock, control);
     if (!tile) {
