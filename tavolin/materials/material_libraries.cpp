@@ -2,7 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/base/binding/chosen_file.h"
+#include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/io/file_messages.h"
@@ -23,15 +23,19 @@ struct KindOfLibrary {
     ContentName folder;
     OSType type;
     const char* extension;
-    ChosenFile chosen; // in place of the one that is shipped
 };
 
 const KindOfLibrary& description_of(MaterialKind kind)
 {
-    static constexpr KindOfLibrary patterns = {ContentName::PatternFolder, AttrLibrary::pattern_type, ".patterns",
-                                               ChosenFile("UserLibraries/pattern_file")};
-    static constexpr KindOfLibrary nozzles = {ContentName::NozzleFolder, AttrLibrary::nozzle_type, ".nozzles",
-                                              ChosenFile("UserLibraries/nozzle_file")};
+    static constexpr KindOfLibrary patterns = {ContentName::PatternFolder, AttrLibrary::pattern_type, ".patterns"};
+    static constexpr KindOfLibrary nozzles = {ContentName::NozzleFolder, AttrLibrary::nozzle_type, ".nozzles"};
+    return kind == MaterialKind::Patterns ? patterns : nozzles;
+}
+
+// The usual one is shipped.
+OpenLibrary& base_library(MaterialKind kind)
+{
+    static OpenLibrary patterns("UserLibraries/pattern_file"), nozzles("UserLibraries/nozzle_file");
     return kind == MaterialKind::Patterns ? patterns : nozzles;
 }
 
@@ -41,7 +45,11 @@ std::array<library_pair, 2>& pairs()
     return all;
 }
 
-constexpr ChosenFile chosen_portfolio("UserLibraries/image_port_file"); // in place of the painter's own
+OpenLibrary& open_portfolio()
+{
+    static OpenLibrary library("UserLibraries/image_port_file");
+    return library;
+}
 
 std::shared_ptr<AttrLibrary>& portfolio()
 {
@@ -120,6 +128,7 @@ bool use_default_material_library(MaterialKind kind)
     if (!pair.user)
         return false;
     pair_of(kind) = std::move(pair);
+    base_library(kind).UseUsual();
     return true;
 }
 
@@ -134,7 +143,7 @@ static bool use_material_library(MaterialKind kind, const std::wstring& path)
 
 bool open_material_library(MaterialKind kind, const std::wstring& path)
 {
-    const bool opened = description_of(kind).chosen.Choose(
+    const bool opened = base_library(kind).Choose(
         path, [kind](const std::wstring& chosen) { return use_material_library(kind, chosen); });
     if (!opened)
         tell_file_problem(L"Library could not be opened", path);
@@ -160,7 +169,7 @@ bool open_default_material_library(MaterialKind kind)
 {
     if (!use_default_material_library(kind))
         return false;
-    description_of(kind).chosen.Forget();
+    base_library(kind).ForgetChoice();
     return true;
 }
 
@@ -174,7 +183,7 @@ bool run_open_material_library(MaterialKind kind)
 bool open_last_material_library(MaterialKind kind)
 {
     const bool any = use_default_material_library(kind);
-    return description_of(kind).chosen.UseAgain([kind](const std::wstring& path) {
+    return base_library(kind).UseChosen([kind](const std::wstring& path) {
         return use_material_library(kind, path);
     }) || any;
 }
@@ -238,10 +247,19 @@ void bring_back_material_libraries(MaterialKind kind, const library_pair& pair)
     pair_of(kind) = pair;
 }
 
+static bool open_portfolio_file(const std::wstring& path)
+{
+    std::shared_ptr<AttrLibrary> library = open_of_type(to_path(path), AttrLibrary::portfolio_type);
+    if (!library)
+        return false;
+    portfolio() = std::move(library);
+    return true;
+}
+
 std::shared_ptr<AttrLibrary> portfolio_library()
 {
     if (!portfolio()) {
-        if (chosen_portfolio.UseAgain(use_portfolio_library))
+        if (open_portfolio().UseChosen(open_portfolio_file))
             return portfolio();
         DauberyContents& file = GetContentsManager().Record(ContentName::ImagePortfolio);
         const bool is_there = !file.GetPath().empty() || file.Open() == 0;
@@ -253,14 +271,10 @@ std::shared_ptr<AttrLibrary> portfolio_library()
 
 bool use_portfolio_library(const std::wstring& path)
 {
-    std::shared_ptr<AttrLibrary> library = open_of_type(to_path(path), AttrLibrary::portfolio_type);
-    if (!library)
-        return false;
-    portfolio() = std::move(library);
-    return true;
+    return open_portfolio().Use(path, open_portfolio_file);
 }
 
 bool open_portfolio_library(const std::wstring& path)
 {
-    return chosen_portfolio.Choose(path, use_portfolio_library);
+    return open_portfolio().Choose(path, open_portfolio_file);
 }

@@ -158,7 +158,7 @@ static bool renew_library(ContentName content)
 }
 
 ResourceLibrary::ResourceLibrary(LibraryKind kind, ContentName content, const char* preference)
-    : m_kind(kind), m_content(content), m_chosen(preference)
+    : m_kind(kind), m_content(content), m_library(preference)
 {
     libraries()[kind] = this;
 }
@@ -183,12 +183,11 @@ bool ResourceLibrary::Uses(int16_t file) const
 void ResourceLibrary::CloseOpened()
 {
     const int16_t file = std::exchange(m_opened, int16_t(-1));
-    m_path.clear();
     if (file != -1 && std::ranges::none_of(libraries(), [file](const auto& each) { return each.second->Uses(file); }))
         CloseResFile(file);
 }
 
-bool ResourceLibrary::Use(const std::wstring& path)
+bool ResourceLibrary::OpenFile(const std::wstring& path)
 {
     const int16_t file = open_library_resources(m_kind, path);
     if (file == -1)
@@ -196,23 +195,26 @@ bool ResourceLibrary::Use(const std::wstring& path)
     if (file == m_opened)
         return true;
     CloseOpened();
-    if (file == GetContentsManager().Record(m_content).GetRefNum())
-        return true; // the painter's copy, chosen by its path
-    m_opened = file;
-    m_path = path;
+    if (file != GetContentsManager().Record(m_content).GetRefNum()) // the painter's copy, chosen by its path
+        m_opened = file;
     return true;
+}
+
+bool ResourceLibrary::Use(const std::wstring& path)
+{
+    return m_library.Use(path, [this](const std::wstring& wanted) { return OpenFile(wanted); });
 }
 
 bool ResourceLibrary::OpenLast()
 {
     CloseOpened();
-    return m_chosen.UseAgain([this](const std::wstring& path) { return Use(path); }) ||
+    return m_library.UseChosen([this](const std::wstring& path) { return OpenFile(path); }) ||
            GetContentsManager().Record(m_content).Open() == 0;
 }
 
 bool ResourceLibrary::Open(const std::wstring& path)
 {
-    const bool opened = m_chosen.Choose(path, [this](const std::wstring& chosen) { return Use(chosen); });
+    const bool opened = m_library.Choose(path, [this](const std::wstring& chosen) { return OpenFile(chosen); });
     if (!opened)
         tell_file_problem(L"Library could not be opened", path);
     return opened;
@@ -241,19 +243,19 @@ bool ResourceLibrary::OpenDefault()
         return false;
     }
     CloseOpened();
-    m_chosen.Forget();
+    m_library.ForgetChoice();
     return true;
 }
 
 std::wstring ResourceLibrary::Path() const
 {
-    return m_path.empty() ? GetContentsManager().Record(m_content).GetPath() : m_path;
+    return m_library.Path().empty() ? GetContentsManager().Record(m_content).GetPath() : m_library.Path();
 }
 
 std::string ResourceLibrary::Name() const
 {
-    return wide_to_utf8(m_path.empty() ? ContentsManager::GetContentName(m_content)
-                                       : to_wide(to_path(m_path).filename()));
+    return wide_to_utf8(m_library.Path().empty() ? ContentsManager::GetContentName(m_content)
+                                                 : to_wide(to_path(m_library.Path()).filename()));
 }
 
 bool ResourceLibrary::OpenNamed(const std::string& file_name)
@@ -261,8 +263,8 @@ bool ResourceLibrary::OpenNamed(const std::string& file_name)
     if (file_name == Name())
         return true;
     const std::wstring name = utf8_to_wide(file_name);
-    const fs::path folder =
-        m_path.empty() ? to_path(GetContentsManager().GetFolderPath(FolderKind::User)) : to_path(m_path).parent_path();
+    const fs::path folder = m_library.Path().empty() ? to_path(GetContentsManager().GetFolderPath(FolderKind::User))
+                                                     : to_path(m_library.Path()).parent_path();
     return is_plain_name(name) && Use(to_wide(folder / to_path(name)));
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/base/binding/chosen_file.h"
+#include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/upcalls/library_kinds.h"
 
@@ -52,13 +52,13 @@ public:
 
 private:
     OSType ItemType() const { return library_kind(m_kind).item; }
+    bool OpenFile(const std::wstring& path);
     void CloseOpened();
     bool HasOwnItems() const;
     bool Uses(int16_t file) const;
 
     const LibraryKind m_kind;
     const ContentName m_content;
-    const ChosenFile m_chosen; // in place of the copy
+    OpenLibrary m_library; // the usual one is the painter's copy
     int16_t m_opened = -1;
-    std::wstring m_path;
 };

@@ -5,7 +5,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
-#include "tavolin/base/binding/chosen_file.h"
+#include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/files/file_type_table.h"
@@ -29,15 +29,20 @@ namespace
 {
 
 constexpr OSType script_type = 'RECS', page_type = 'RECC', thumbnail_type = 'SESP';
-constexpr ChosenFile chosen_library("UserLibraries/scripts_file"); // in place of the painter's own
 constexpr uint32_t white = 0xFFFFFF;
 constexpr size_t thumbnail_pixels = size_t(script_thumbnail_side) * script_thumbnail_side;
 constexpr size_t thumbnail_header = 8; // top, left, bottom, right
 
-std::wstring& library_path()
+OpenLibrary& open_library()
 {
-    static std::wstring path;
-    return path;
+    static OpenLibrary library("UserLibraries/scripts_file");
+    return library;
+}
+
+std::wstring painters_own_library()
+{
+    return GetContentsManager().GetFolderPath(FolderKind::User) +
+           ContentsManager::GetContentName(ContentName::ScriptLibrary);
 }
 
 // --- Resource files of older programs
@@ -150,12 +155,11 @@ std::optional<StoredScript> rewrite_resource_script(const StoredScript& script, 
 
 // --- Which library is open
 
-bool use_library(ScriptPlace place, const std::wstring& path)
+bool use_library(ScriptPlace place)
 {
     if (!place.IsOpen())
         return false;
     current_script_place() = std::move(place);
-    library_path() = path;
     refresh_script_selector();
     return true;
 }
@@ -225,9 +229,9 @@ ScriptThumbnail thumbnail_of(canvas& document)
 
 } // namespace
 
-const std::wstring& script_library_path()
+std::wstring script_library_path()
 {
-    return library_path();
+    return open_library().Path().empty() ? painters_own_library() : open_library().Path();
 }
 
 ScriptStorageKind script_storage_kind()
@@ -235,13 +239,15 @@ ScriptStorageKind script_storage_kind()
     return current_script_place().file ? ScriptStorageKind::Resources : ScriptStorageKind::Library;
 }
 
+static bool open_library_file(const std::wstring& path)
+{
+    return use_library(is_resource_file(path) ? open_resource_file(path)
+                                              : ScriptPlace{ScriptLibrary::Open(path), nullptr});
+}
+
 bool open_script_library(const std::wstring& path)
 {
-    return chosen_library.Choose(path, [](const std::wstring& chosen) {
-        return use_library(is_resource_file(chosen) ? open_resource_file(chosen)
-                                                    : ScriptPlace{ScriptLibrary::Open(chosen), nullptr},
-                           chosen);
-    });
+    return open_library().Choose(path, open_library_file);
 }
 
 void close_script_library()
@@ -251,18 +257,17 @@ void close_script_library()
 
 bool open_last_script_library()
 {
-    if (chosen_library.UseAgain([](const std::wstring& path) {
+    if (open_library().UseChosen([](const std::wstring& path) {
             std::error_code error;
-            return std::filesystem::exists(to_path(path), error) && open_script_library(path);
+            return std::filesystem::exists(to_path(path), error) && open_library_file(path);
         }))
         return true;
-    const std::wstring own = GetContentsManager().GetFolderPath(FolderKind::User) +
-                             ContentsManager::GetContentName(ContentName::ScriptLibrary);
+    const std::wstring own = painters_own_library();
     std::shared_ptr<ScriptLibrary> library = ScriptLibrary::Open(own);
     const bool is_damaged = !library && access(wide_to_utf8(own).c_str(), R_OK | W_OK) == 0;
     if (is_damaged && set_damaged_aside(own))
         library = ScriptLibrary::Open(own);
-    return use_library({library, nullptr}, own);
+    return use_library({library, nullptr});
 }
 
 std::string script_time_text(uint32_t seconds)

@@ -13,7 +13,7 @@
 bool open_last_script_library();                    // start-up step
 bool open_script_library(const std::wstring& path); // false, and the present one stays: it cannot be opened
 void close_script_library();
-const std::wstring& script_library_path();
+std::wstring script_library_path();
 ScriptStorageKind script_storage_kind(); // of the open library, and so of new scripts
 
 struct ScriptListItem {

@@ -1,9 +1,15 @@
-#include "tavolin/base/binding/chosen_file.h"
+#include "tavolin/base/binding/open_library.h"
 
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/content/damaged_contents.h"
 
-void ChosenFile::Remember(const std::wstring& path) const
+void OpenLibrary::ForgetChoice()
+{
+    UseUsual();
+    Remember({});
+}
+
+void OpenLibrary::Remember(const std::wstring& path) const
 {
     DataBinding::StringPreference& preference = DataBinding::string_preference(m_preference);
     preference.Set(path);
@@ -11,7 +17,7 @@ void ChosenFile::Remember(const std::wstring& path) const
     DataBinding::DataSourceSerializer::ForFile({}).Write();
 }
 
-bool ChosenFile::Miss(const std::wstring& path)
+bool OpenLibrary::Miss(const std::wstring& path)
 {
     missing_libraries().push_back(path);
     return false;

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "tavolin/base/binding/string_preference.h"
+
+#include <string>
+
+// Knows which library of one kind is open, whatever the kind: the usual one, until another takes its place. What the
+// painter chose comes back at the next start, as long as it can be used; what a script takes lasts until the program
+// ends.
+//
+// `open` takes a path and answers whether that library is open now. False: the one of before stays.
+class OpenLibrary
+{
+public:
+    explicit OpenLibrary(const char* preference) : m_preference(preference) {}
+
+    const std::wstring& Path() const { return m_path; } // empty: the usual one is open
+
+    template <class Open>
+    bool Use(const std::wstring& path, const Open& open)
+    {
+        const std::wstring wanted = path; // which may be that of the present one
+        if (!open(wanted))
+            return false;
+        m_path = wanted;
+        return true;
+    }
+
+    template <class Open>
+    bool Choose(const std::wstring& path, const Open& open)
+    {
+        if (!Use(path, open))
+            return false;
+        Remember(m_path);
+        return true;
+    }
+
+    void UseUsual() { m_path.clear(); } // until the next start
+    void ForgetChoice();                // the usual one from now on
+
+    template <class Open>
+    bool UseChosen(const Open& open) // false: none was chosen, or it cannot be had
+    {
+        UseUsual();
+        const std::wstring path = DataBinding::string_preference(m_preference).Get();
+        return !path.empty() && (Use(path, open) || Miss(path));
+    }
+
+private:
+    void Remember(const std::wstring& path) const; // on the disk, too, however the program ends
+
+    static bool Miss(const std::wstring& path); // false; it is told once the painter can read that
+
+    const char* const m_preference;
+    std::wstring m_path;
+};
