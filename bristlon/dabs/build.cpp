@@ -145,9 +145,9 @@ private:
             return mask;
         }
         case DabType::StaticBristle:
-            return static_bristle_mask(brush_, shape.radius, phase_x / 65536.0, phase_y / 65536.0);
+            return render_static_bristle_mask(brush_, shape.radius, phase_x / 65536.0, phase_y / 65536.0);
         default:
-            return round_mask(shape, phase_x, phase_y);
+            return render_round_mask(shape, phase_x, phase_y);
         }
     }
 

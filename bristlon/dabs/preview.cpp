@@ -129,7 +129,7 @@ DabMask disc_mask(const CapturedDab& captured, Fixed radius, Fixed angle)
         shape.thinness = to_fixed(stand_in->thinness);
         shape.inverse = Ellipse(bearing, 1, stand_in->thinness).Matrix();
     }
-    return round_mask(shape, 0, 0);
+    return render_round_mask(shape, 0, 0);
 }
 
 // A line across, shorter for the softer profiles.
@@ -155,7 +155,7 @@ DabMask rendered_preview_mask(const CapturedDab& captured, Fixed radius, Fixed a
         return mask;
     }
     case DabType::StaticBristle:
-        return static_bristle_mask(variant(), radius, 0, 0);
+        return render_static_bristle_mask(variant(), radius, 0, 0);
     case DabType::Rendered:
         return line_mask(radius);
     default:

@@ -82,7 +82,7 @@ int64_t round_mask_half_side(Fixed radius, Squeeze squeeze, bool has_corners)
     return (has_corners ? reach * diagonal >> 16 : reach) >> 16;
 }
 
-DabMask round_mask(const RoundShape& shape, Fixed phase_x, Fixed phase_y)
+DabMask render_round_mask(const RoundShape& shape, Fixed phase_x, Fixed phase_y)
 {
     const bool has_corners = shape.captured.pixels && shape.angle != 0;
     const int16_t centre = int16_t(round_mask_half_side(shape.radius, shape.squeeze, has_corners) + 2);

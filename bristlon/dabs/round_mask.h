@@ -36,6 +36,6 @@ constexpr int64_t largest_half_side = 16381;
 // The profile that a disc gets: the method may want another than the variant's.
 DabProfile painted_profile(const BrushVariant& brush);
 
-DabMask round_mask(const RoundShape& shape, Fixed phase_x, Fixed phase_y);
+DabMask render_round_mask(const RoundShape& shape, Fixed phase_x, Fixed phase_y);
 
 } // namespace bristlon

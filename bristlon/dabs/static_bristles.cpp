@@ -156,7 +156,7 @@ const BristlePoints& bristle_points()
     return loaded_points;
 }
 
-DabMask static_bristle_mask(const BrushVariant& brush, Fixed radius, double phase_x, double phase_y)
+DabMask render_static_bristle_mask(const BrushVariant& brush, Fixed radius, double phase_x, double phase_y)
 {
     const double pixels = radius / 65536.0;
     const int top = floor_double_to_short(-phase_y - pixels), left = floor_double_to_short(-phase_x - pixels);

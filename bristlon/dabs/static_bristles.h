@@ -21,6 +21,6 @@ bool load_static_bristle_points();
 const BristlePoints& bristle_points();
 
 // A dab of many bristles. The disc stands on a whole pixel; `phase` moves only the pattern inside.
-DabMask static_bristle_mask(const BrushVariant& brush, Fixed radius, double phase_x, double phase_y);
+DabMask render_static_bristle_mask(const BrushVariant& brush, Fixed radius, double phase_x, double phase_y);
 
 } // namespace bristlon

@@ -28,13 +28,14 @@ const DirectionalKernel& kernel_of_stroke()
 {
     static StrokeKernel kernel;
     if (kernel.angle != stroke.angle || kernel.pressure != stroke.pressure)
-        kernel = {stroke.angle, stroke.pressure, directional_kernel(stroke.angle, float(stroke.pressure) / 65536)};
+        kernel = {stroke.angle, stroke.pressure,
+                  build_directional_kernel(stroke.angle, float(stroke.pressure) / 65536)};
     return kernel.weights;
 }
 
 } // namespace
 
-DirectionalKernel directional_kernel(float angle, float amount)
+DirectionalKernel build_directional_kernel(float angle, float amount)
 {
     std::array<double, 9> along;
     double sum = 0;

@@ -12,7 +12,7 @@ namespace bristlon
 
 // Nine weights, row by row, as fractions of 16384.
 using DirectionalKernel = std::array<int16_t, 9>;
-DirectionalKernel directional_kernel(float angle, float amount);
+DirectionalKernel build_directional_kernel(float angle, float amount);
 
 // The output has no border: it is two rows and columns smaller.
 void filter3x3(const DirectionalKernel& kernel, int rows, int columns, const uint8_t* in, uint8_t* out);

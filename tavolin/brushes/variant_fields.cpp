@@ -98,7 +98,7 @@ std::function<void(V&)> set_to(Value V::*field, std::optional<Value> missing)
 VariantField real(Section section, const char* name, float V::*field, int digits,
                   std::optional<float> missing = std::nullopt, double unit = 1)
 {
-    return {section, name, [=](const V& variant) { return format_trimmed(variant.*field / unit, digits); },
+    return {section, name, [=](const V& variant) { return format_number_trimmed(variant.*field / unit, digits); },
             [=](V& variant, const std::string& text) {
                 double value = 0;
                 const Error error = parse_real(text, value);
@@ -134,7 +134,7 @@ VariantField radius_field()
     };
     field.write = [](const V& variant) {
         constexpr float least_shown = 0.005f;
-        return format_trimmed(variant.radius, variant.radius < least_shown ? 6 : 2);
+        return format_number_trimmed(variant.radius, variant.radius < least_shown ? 6 : 2);
     };
     return field;
 }
@@ -554,7 +554,7 @@ std::vector<VariantField> make_fields()
 
 } // namespace
 
-std::string format_trimmed(double value, int digits)
+std::string format_number_trimmed(double value, int digits)
 {
     char buffer[64];
     if (!std::isfinite(value))

@@ -20,4 +20,4 @@ const std::vector<VariantField>& variant_fields();
 const std::vector<const char*>& variant_section_names();
 
 // A number with at most that many digits behind the point, and at least one.
-std::string format_trimmed(double value, int digits);
+std::string format_number_trimmed(double value, int digits);

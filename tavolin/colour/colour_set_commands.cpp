@@ -251,7 +251,7 @@ void take_square(int index)
     set_selected_color_rgb(square.rgb);
 }
 
-void rename_square(int index)
+void rename_color_set_entry(int index)
 {
     ColorSet& set = color_set();
     if (index < 0 || size_t(index) >= set.squares.size() || !may_edit_color_set())

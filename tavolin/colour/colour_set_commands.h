@@ -22,7 +22,7 @@ void add_current_color_to_set();
 void add_mixer_color_to_set();
 void store_square(int index); // the current colour, and how the brush varies it
 void take_square(int index);  // back
-void rename_square(int index);
+void rename_color_set_entry(int index);
 void delete_selected_square();
 
 int selected_square(); // -1: none

@@ -94,7 +94,7 @@ public:
             return store_square(index);
         take_square(index);
         if (second)
-            rename_square(index);
+            rename_color_set_entry(index);
     }
 
     void Scroll(int rows) override

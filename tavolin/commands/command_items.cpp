@@ -151,7 +151,7 @@ private:
     ShortcutCode m_code = 0;
 };
 
-bool read_table_file(CommandItemTables& tables, const wchar_t* name)
+bool load_command_table_file(CommandItemTables& tables, const wchar_t* name)
 {
     TNxStringUTF8 path;
     return find_resource_folder(name, path) && read_command_tables(tables, path);
@@ -211,9 +211,9 @@ bool ReloadCommandTables()
     tables.DeleteAllTables();
     tables.commandBars.clear();
     generations_of_items().emplace_back();
-    const bool items = read_table_file(tables, L"ItemData.xml");
-    const bool bars = read_table_file(tables, L"CommandBars.xml");
-    if (!read_table_file(tables, L"ShortcutKeyTable.xml") || !items || !bars)
+    const bool items = load_command_table_file(tables, L"ItemData.xml");
+    const bool bars = load_command_table_file(tables, L"CommandBars.xml");
+    if (!load_command_table_file(tables, L"ShortcutKeyTable.xml") || !items || !bars)
         return false;
     start_key_sets();
     return true;

@@ -25,7 +25,7 @@ struct ChosenFile {
     std::string name; // without its end
 };
 
-std::optional<ChosenFile> ask_where_to_save(int16_t title, int16_t name, OSType type)
+std::optional<ChosenFile> choose_save_file(int16_t title, int16_t name, OSType type)
 {
     file_choice choice;
     choice.types = {type};
@@ -78,21 +78,21 @@ std::optional<KeySet> save_key_set_as()
     constexpr int16_t title = 38, name = 39;
     if (!has_room_for_a_set())
         return {};
-    const std::optional<ChosenFile> file = ask_where_to_save(title, name, 'MDKS');
+    const std::optional<ChosenFile> file = choose_save_file(title, name, 'MDKS');
     return file && export_to(*file) ? import_file(*file) : std::nullopt;
 }
 
 void export_key_set()
 {
     constexpr int16_t title = 3, name = 40;
-    if (const std::optional<ChosenFile> file = ask_where_to_save(title, name, 'MDKS'))
+    if (const std::optional<ChosenFile> file = choose_save_file(title, name, 'MDKS'))
         export_to(*file);
 }
 
 void write_shortcut_listing(const ShortcutCategories& categories)
 {
     constexpr int16_t title = 4;
-    const std::optional<ChosenFile> chosen = ask_where_to_save(title, title, 'HTML');
+    const std::optional<ChosenFile> chosen = choose_save_file(title, title, 'HTML');
     if (!chosen)
         return;
     const std::string html = shortcut_listing(categories);

@@ -96,7 +96,7 @@ std::wstring layout_grid_menu_text()
     return choose(document && document->layout_grid.shown, L"Hide Layout Grid", L"Show Layout Grid");
 }
 
-std::wstring annotations_menu_text()
+std::wstring show_annotations_menu_text()
 {
     return choose(holds(kAnnotationsShown), L"Hide Annotations", L"Show Annotations");
 }

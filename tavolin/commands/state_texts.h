@@ -16,7 +16,7 @@ std::wstring grid_menu_text();
 std::wstring perspective_grid_menu_text();
 std::wstring divine_proportion_menu_text();
 std::wstring layout_grid_menu_text();
-std::wstring annotations_menu_text();
+std::wstring show_annotations_menu_text();
 
 std::wstring lock_menu_text();
 std::wstring layer_mask_menu_text();

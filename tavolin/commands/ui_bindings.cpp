@@ -88,7 +88,7 @@ constexpr StateText state_texts[] = {
     {kGuidesShown, guides_menu_text},
     {kGridShown, grid_menu_text},
     {kPerspectiveGridShown, perspective_grid_menu_text},
-    {kAnnotationsShown, annotations_menu_text},
+    {kAnnotationsShown, show_annotations_menu_text},
     {kColourDisplayMode, color_display_menu_text},
     {kColourSetAsRgb, color_set_display_menu_text},
     {kHasLayerMask, layer_mask_menu_text},
@@ -102,7 +102,7 @@ std::wstring text_of_state(int16_t condition, int command)
     return found == std::end(state_texts) ? std::wstring() : found->text();
 }
 
-void retitle(const Binding& binding, int16_t condition)
+void retitle_ui_binding(const Binding& binding, int16_t condition)
 {
     const BoundControl& control = binding.control;
     const std::wstring text = text_of_state(condition, binding.command);
@@ -130,7 +130,7 @@ void apply(const Binding& binding, int16_t condition, bool holds)
         check_control(binding.control, holds == (binding.effect == UiEffect::CheckWhen));
         break;
     case UiEffect::Retitle:
-        retitle(binding, condition);
+        retitle_ui_binding(binding, condition);
         break;
     }
 }

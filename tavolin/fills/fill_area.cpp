@@ -15,7 +15,7 @@ namespace
 
 constexpr uint32_t nearly_clear = 0xFA;
 
-int colour_distance(uint32_t a, uint32_t b)
+int color_distance(uint32_t a, uint32_t b)
 {
     int sum = 0;
     for (const int shift : {0, 8, 16})
@@ -64,10 +64,10 @@ std::vector<uint8_t>& FillArea::MarksOf(int y)
 int FillArea::DistanceOf(uint32_t pixel) const
 {
     if (!m_target.HasTransparency())
-        return colour_distance(pixel, m_seed);
+        return color_distance(pixel, m_seed);
     if (m_seed >> 24 >= nearly_clear)
-        return colour_distance(transparency_as_colour(pixel), transparency_as_colour(m_seed));
-    return std::max(colour_distance(pixel, m_seed), std::abs(int(pixel >> 24) - int(m_seed >> 24)));
+        return color_distance(transparency_as_colour(pixel), transparency_as_colour(m_seed));
+    return std::max(color_distance(pixel, m_seed), std::abs(int(pixel >> 24) - int(m_seed >> 24)));
 }
 
 bool FillArea::Inside(int x, int y)

@@ -63,7 +63,7 @@ picture_size tiff_size(std::istream& file)
     return picture ? picture_size{int(picture->height), int(picture->width)} : picture_size();
 }
 
-picture_size psd_size(std::istream& file)
+picture_size read_psd_size(std::istream& file)
 {
     std::array<uint8_t, 26> header;
     if (!file.read(reinterpret_cast<char*>(header.data()), std::streamsize(header.size())))
@@ -74,19 +74,19 @@ picture_size psd_size(std::istream& file)
     return {side(14), side(18)};
 }
 
-picture_size png_size(std::istream& file)
+picture_size read_png_dimensions(std::istream& file)
 {
     png_reader reader(file);
     return size_if(reader.Open(), reader);
 }
 
-picture_size jpeg_size(std::istream& file)
+picture_size jpeg_read_size(std::istream& file)
 {
     jpeg_reader reader(file);
     return size_if(reader.Open() == jpeg_reader::state::sound, reader);
 }
 
-picture_size gif_size(std::istream& file)
+picture_size gif_read_size(std::istream& file)
 {
     gif_reader reader(file);
     return size_if(reader.Open() == gif_reader::state::sound, reader);
@@ -175,13 +175,13 @@ struct preview_row {
 constexpr preview_row rows[] = {
     {file_type_id::riff, native_size, nullptr},
     {file_type_id::tiff, tiff_size, read_tiff_document},
-    {file_type_id::photoshop, psd_size, nullptr},
-    {file_type_id::png, png_size, nullptr},
-    {file_type_id::jpeg, jpeg_size, nullptr},
+    {file_type_id::photoshop, read_psd_size, nullptr},
+    {file_type_id::png, read_png_dimensions, nullptr},
+    {file_type_id::jpeg, jpeg_read_size, nullptr},
     {file_type_id::bmp, plain_size<read_bmp_picture>, read_bmp_document},
     {file_type_id::pcx, plain_size<read_pcx_picture>, read_pcx_document},
     {file_type_id::targa, plain_size<read_targa_picture>, read_targa_document},
-    {file_type_id::gif, gif_size, read_gif_document},
+    {file_type_id::gif, gif_read_size, read_gif_document},
     {file_type_id::pict, nullptr, read_pict_document},
 };
 

@@ -49,7 +49,7 @@ constexpr struct {
     {'QWBL', open_look_library},
     {'Q4SD', open_or_tell<open_script_library>},
     {'QWSE', open_or_tell<open_script_library>},
-    {'PICD', open_image_portfolio},
+    {'PICD', open_portfolio_file},
     {'PATL', open_library_of<MaterialKind::Patterns>},
     {'NOZL', open_library_of<MaterialKind::Nozzles>},
     {'MSWT', open_or_tell<ReadMixerColorsFile>},

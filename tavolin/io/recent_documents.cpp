@@ -58,7 +58,7 @@ std::vector<recent_document>& the_list()
 }
 
 // Entries that are no more are emptied.
-void store_list()
+void save_recent_documents()
 {
     const std::vector<recent_document>& entries = the_list();
     DataBinding::write_preference(value_name("count"), int16_t(entries.size()));
@@ -66,7 +66,7 @@ void store_list()
         store_entry(i, i < entries.size() ? entries[i] : recent_document());
 }
 
-std::vector<recent_document>::iterator find_entry(const std::wstring& path)
+std::vector<recent_document>::iterator find_recent_document(const std::wstring& path)
 {
     return std::ranges::find(the_list(), path, &recent_document::path);
 }
@@ -84,7 +84,7 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
     if (path.empty())
         return;
     std::vector<recent_document>& entries = the_list();
-    const auto known = find_entry(path);
+    const auto known = find_recent_document(path);
     if (known != entries.end() && !bring_to_top) {
         known->open = true;
         known->window_bounds = window_bounds;
@@ -95,27 +95,27 @@ void add_recent_document(const std::wstring& path, const std::wstring& title, co
         if (entries.size() > size_t(entries_wanted()))
             entries.pop_back();
     }
-    store_list();
+    save_recent_documents();
     build_recent_documents_menu();
 }
 
 void set_recent_document_frame(const std::wstring& path, const TNxStringUTF8& window_bounds)
 {
-    const auto known = find_entry(path);
+    const auto known = find_recent_document(path);
     if (known == the_list().end())
         return;
     known->window_bounds = window_bounds;
     if (!is_quitting()) // those that are open then are opened again at the next start
         known->open = false;
-    store_list();
+    save_recent_documents();
 }
 
 void remove_recent_document(const std::wstring& path)
 {
-    const auto known = find_entry(path);
+    const auto known = find_recent_document(path);
     if (known == the_list().end())
         return;
     the_list().erase(known);
-    store_list();
+    save_recent_documents();
     build_recent_documents_menu();
 }

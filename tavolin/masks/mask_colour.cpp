@@ -68,7 +68,7 @@ const ScriptCommands commands = {colour_command, transparent_command};
 
 } // namespace
 
-uint32_t mask_display_colour()
+uint32_t mask_display_color()
 {
     return colour;
 }

@@ -41,7 +41,7 @@ std::unique_ptr<NativeBitmap> draw_texture(const std::string& paper)
     if (!document || !shown.IsSelected())
         return nullptr;
     keep_current_paper(*document);
-    texture_whole_document(*document);
+    surface_texture_on_picture(*document);
     return document->RenderPreview(most_side, most_side);
 }
 
@@ -78,7 +78,7 @@ void AppliedTexturePreviews::ListPapers()
         m_source.SetValue(pictures);
 }
 
-AppliedTexturePreviews& applied_texture_previews()
+AppliedTexturePreviews& get_applied_texture_previews()
 {
     // Like all named sources they end with the program, after everybody who could still ask.
     static auto* const previews = new AppliedTexturePreviews;

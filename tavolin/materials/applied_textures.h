@@ -18,4 +18,4 @@ private:
     DataBinding::DataSource<std::vector<NativePicturePromise>> m_source;
 };
 
-AppliedTexturePreviews& applied_texture_previews();
+AppliedTexturePreviews& get_applied_texture_previews();

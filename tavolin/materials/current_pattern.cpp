@@ -131,7 +131,7 @@ picture* get_current_pattern()
     return pattern().picture.get();
 }
 
-const std::string& current_pattern_name()
+const std::string& get_current_pattern_name()
 {
     return pattern().place.name;
 }
@@ -149,12 +149,12 @@ std::vector<std::string> pattern_names()
     return names;
 }
 
-bool select_pattern(const std::string& name, bool keep_clone_source)
+bool select_pattern_by_name(const std::string& name, bool keep_clone_source)
 {
-    return select_pattern(find_material_item(MaterialKind::Patterns, name), keep_clone_source);
+    return select_pattern_entry(find_material_item(MaterialKind::Patterns, name), keep_clone_source);
 }
 
-bool select_pattern(const library_item_place& item, bool keep_clone_source)
+bool select_pattern_entry(const library_item_place& item, bool keep_clone_source)
 {
     owned_cruiser<layer> tile = load_pattern(item, one);
     if (!tile)
@@ -172,7 +172,7 @@ bool ensure_pattern()
 {
     return get_current_pattern() ||
            std::ranges::any_of(list_material_items(MaterialKind::Patterns),
-                               [](const library_item_place& item) { return select_pattern(item); });
+                               [](const library_item_place& item) { return select_pattern_entry(item); });
 }
 
 void forget_pattern()
@@ -255,7 +255,7 @@ void make_clone_source(picture& source)
     rebuild_window_menu();
 }
 
-void check_out_pattern_command()
+void check_out_pattern_document()
 {
     ensure_pattern();
     const library_item_place item = pattern().place;

@@ -13,15 +13,15 @@ struct picture;
 // The pattern that fills and cloning brushes paint with: an item of the pattern libraries, whose picture repeats in all
 // directions. Choosing one makes it the clone source. Scripts know of every choice and change.
 
-picture* get_current_pattern();            // null: none was chosen yet
-const std::string& current_pattern_name(); // as the library has it
+picture* get_current_pattern();                // null: none was chosen yet
+const std::string& get_current_pattern_name(); // as the library has it
 const library_item_place& current_pattern_place();
 
 std::vector<std::string> pattern_names(); // those of the painter's own library first
 
 // Both libraries may have a pattern of a name: lists tell which one they mean. False: it is not there.
-bool select_pattern(const library_item_place& item, bool keep_clone_source = false);
-bool select_pattern(const std::string& name, bool keep_clone_source = false);
+bool select_pattern_entry(const library_item_place& item, bool keep_clone_source = false);
+bool select_pattern_by_name(const std::string& name, bool keep_clone_source = false);
 bool ensure_pattern();                                 // the one in use, else the first
 void forget_pattern();                                 // when the program ends
 void current_pattern_renamed(const std::string& name); // in its library; empty: it was deleted, the first follows
@@ -43,4 +43,4 @@ void set_wrap_shift(picture& pattern, WrapKind type, Fixed fraction);
 void make_clone_source(picture& source);
 
 // The document that shows the tile of the current pattern, to be painted on.
-void check_out_pattern_command();
+void check_out_pattern_document();

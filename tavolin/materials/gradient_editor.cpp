@@ -306,7 +306,7 @@ private:
 
 } // namespace
 
-void edit_gradient_command()
+void edit_gradation()
 {
     const Gradation before = current_gradation();
     GradientEditor editor;

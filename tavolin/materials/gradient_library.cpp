@@ -34,7 +34,7 @@ Gradients& gradients()
 bool select_first_gradient()
 {
     const std::vector<std::string> names = gradient_names();
-    return !names.empty() && select_gradation(names.front());
+    return !names.empty() && select_gradation_by_name(names.front());
 }
 
 template <class Value>
@@ -54,7 +54,7 @@ std::optional<std::string> ask_for_name(const std::string& proposal)
 
 bool store_gradation(const std::string& name, const Gradation& gradation)
 {
-    return gradients().library.Write(name, write_gradation(gradation)) && select_gradation(name);
+    return gradients().library.Write(name, write_gradation(gradation)) && select_gradation_by_name(name);
 }
 
 // As they are seen, along the longer side of what is selected.
@@ -150,7 +150,7 @@ bool gradation_command(const ScriptCall& call)
 {
     return run_library_item_command(call, selecting, gradation_command, [](const LibraryItemNames& names) {
         gradients().library.OpenNamed(names.library); // if it is there; the present one may have the item, too
-        return select_gradation(names.item) || confirm_missing_library_item(LibraryKind::Gradients, names.item);
+        return select_gradation_by_name(names.item) || confirm_missing_library_item(LibraryKind::Gradients, names.item);
     });
 }
 
@@ -210,7 +210,7 @@ bool play_capture(const std::string& name)
                                                         [&body](const std::string& free_name) {
                                                             return gradients().library.Write(free_name, body);
                                                         }}) &&
-           select_gradation(name_in_library(selecting, names));
+           select_gradation_by_name(name_in_library(selecting, names));
 }
 
 bool capture_command(const ScriptCall& call)
@@ -252,7 +252,7 @@ bool open_last_gradient_library()
     return any;
 }
 
-bool run_open_gradient_library()
+bool open_gradient_library_dialog()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Gradients);
     return path && open_gradient_library(*path);
@@ -279,7 +279,7 @@ std::optional<Gradation> load_gradation(const std::string& name)
     return read_gradation(gradients().library.Read(name));
 }
 
-bool select_gradation(const std::string& name)
+bool select_gradation_by_name(const std::string& name)
 {
     const std::optional<Gradation> gradation = load_gradation(name);
     if (!gradation)
@@ -299,7 +299,7 @@ const std::string& current_gradation_name()
 void gradation_replaced(const std::string& name)
 {
     const FillSource fill = fill_source();
-    if (gradients().name == name && select_gradation(name))
+    if (gradients().name == name && select_gradation_by_name(name))
         set_fill_source(fill);
 }
 
@@ -351,7 +351,7 @@ void record_current_gradation()
     record_gradation_options();
 }
 
-void save_gradient_command()
+void save_gradation_as()
 {
     if (const std::optional<std::string> name = ask_for_name(gradients().name))
         store_gradation(*name, current_gradation());

@@ -187,21 +187,21 @@ bool image_portfolio_has(const std::string& name)
 bool run_open_image_portfolio()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Portfolio);
-    return path && open_image_portfolio(*path);
+    return path && open_portfolio_file(*path);
 }
 
-bool open_image_portfolio(const std::wstring& path)
+bool open_portfolio_file(const std::wstring& path)
 {
     if (!open_portfolio_library(path)) {
         tell_file_problem(L"Library could not be opened", path);
         return false;
     }
-    record_image_portfolio();
+    record_portfolio_change();
     reload_image_list();
     return true;
 }
 
-void record_image_portfolio()
+void record_portfolio_change()
 {
     if (portfolio_library())
         record_script_pstring(change_opcode, portfolio_name());

@@ -13,8 +13,8 @@ struct cruiser;
 std::vector<std::string> image_portfolio_names();
 bool image_portfolio_has(const std::string& name);
 bool run_open_image_portfolio(); // asks which
-bool open_image_portfolio(const std::wstring& path);
-void record_image_portfolio(); // which one is open
+bool open_portfolio_file(const std::wstring& path);
+void record_portfolio_change(); // which one is open
 
 // A new layer or group of the current document around a place of the picture or, without one, in the middle of what the
 // window shows. False: the portfolio does not have it, or there is no memory.

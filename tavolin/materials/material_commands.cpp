@@ -44,7 +44,7 @@ void CCmdSetPaper::Run()
 void CCmdSetPattern::Run()
 {
     look_in_library(MaterialKind::Patterns, library, item);
-    tell_missing(select_pattern(item));
+    tell_missing(select_pattern_by_name(item));
 }
 
 void CCmdSetNozzle::Run()
@@ -60,7 +60,7 @@ void CCmdSetGrad::Run()
     const std::wstring path = utf8_to_w(library);
     if (open && !path.empty() && open->Path() != path)
         open_gradient_library(path);
-    tell_missing(select_gradation(item));
+    tell_missing(select_gradation_by_name(item));
 }
 
 void CCmdSetBrushLook::Run()

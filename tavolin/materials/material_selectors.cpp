@@ -76,7 +76,7 @@ public:
                 cells.push_back(gradient_cell(name, shown_gradation(*gradation)));
         return cells;
     }
-    void Choose(const std::string& name) const override { select_gradation(name); }
+    void Choose(const std::string& name) const override { select_gradation_by_name(name); }
     const char* Kind() const override { return "gradients"; }
     PaletteCommand CommandFor(const std::string& name) const override
     {
@@ -135,7 +135,7 @@ public:
             auto& document = static_cast<canvas&>(*source);
             return {{}, document.file_name, document.RenderPreview(picture_side, picture_side), nullptr};
         }
-        if (current_pattern_name().empty())
+        if (get_current_pattern_name().empty())
             return {{}, selector_text(L"No Pattern"), nullptr, nullptr};
         return cell_of(MaterialKind::Patterns, current_pattern_place());
     }
@@ -144,7 +144,7 @@ public:
     void Choose(const std::string& cell) const override
     {
         if (const std::optional<library_item_place> item = item_of_cell(MaterialKind::Patterns, cell))
-            select_pattern(*item);
+            select_pattern_entry(*item);
     }
     PaletteCommand CommandFor(const std::string& cell) const override
     {

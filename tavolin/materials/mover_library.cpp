@@ -354,7 +354,7 @@ void current_item_replaced(LibraryKind kind, const std::string& name)
     else if (kind == LibraryKind::Weaves && current_weave() == name)
         select_weave(name);
     else if (kind == LibraryKind::Patterns && current_pattern_place() == pattern)
-        select_pattern(pattern, true);
+        select_pattern_entry(pattern, true);
     else if (kind == LibraryKind::Nozzles && current_nozzle_place() == nozzle)
         select_nozzle(nozzle);
 }

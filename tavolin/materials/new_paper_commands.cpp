@@ -190,7 +190,7 @@ void capture_paper_command()
     keep_paper(capture_paper_texture(*document, area, (blend + one / 2) / one), dialog.Name());
 }
 
-void make_paper_command()
+void make_paper()
 {
     static ScreenSettings last;
     if (!library_takes_papers())

@@ -28,4 +28,4 @@ std::optional<PaperTexture> make_paper_texture(ScreenShape shape, float spacing,
 
 // --- Commands
 void capture_paper_command();
-void make_paper_command();
+void make_paper();

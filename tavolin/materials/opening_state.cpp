@@ -69,7 +69,7 @@ using Recorder = void (*)();
 // What brushes paint with.
 constexpr Recorder materials[] = {record_brush,          record_paper,  record_current_gradation, record_current_weave,
                                   record_cloned_picture, record_nozzle, record_layer_options};
-constexpr Recorder others[] = {record_path_library_change, record_image_portfolio, record_current_tool};
+constexpr Recorder others[] = {record_path_library_change, record_portfolio_change, record_current_tool};
 
 void record_all(std::span<const Recorder> parts)
 {
@@ -165,7 +165,7 @@ void bring_back_pattern(const Pattern& kept)
         return;
     if (!kept.place.library)
         return forget_pattern();
-    if (kept.place != current_pattern_place() && !select_pattern(kept.place, true))
+    if (kept.place != current_pattern_place() && !select_pattern_entry(kept.place, true))
         return;
     set_pattern_scale(kept.scale);
     set_pattern_offset(kept.offset);
@@ -198,7 +198,7 @@ void bring_back_painters_state(bool scripts_had_their_own)
         record_nozzle();
     }
     if (!state.gradient.empty())
-        select_gradation(state.gradient);
+        select_gradation_by_name(state.gradient);
     set_current_gradation(state.gradation);
     record_current_gradation();
     state.comes_back = false;

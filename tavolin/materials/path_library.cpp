@@ -198,7 +198,7 @@ bool open_last_path_library()
     return show_library(paths().library.OpenLast());
 }
 
-bool run_open_path_library()
+bool open_path_library_command()
 {
     const std::optional<std::wstring> path = open_library_dialog(LibraryKind::Selections);
     return path && open_path_library(*path);

@@ -14,7 +14,7 @@ struct frisket_list;
 
 // See README.md for the ways to open a library.
 bool open_last_path_library();
-bool run_open_path_library();
+bool open_path_library_command();
 bool open_path_library(const std::wstring& path);
 
 std::vector<std::string> library_path_names();                        // in the order of the library

@@ -248,7 +248,7 @@ bool store_pattern(AttrLibrary& library, const layer& tile, const std::string& n
     if (!save_library_item(library, tile, name))
         return false;
     const ScriptRecordingPause pause; // capturing says it all
-    select_pattern(own_material_item(MaterialKind::Patterns, name));
+    select_pattern_entry(own_material_item(MaterialKind::Patterns, name));
     return true;
 }
 
@@ -363,14 +363,14 @@ bool define_command(const ScriptCall& call)
 
 bool toggle_command(const ScriptCall& call)
 {
-    return run_bare_script_command(call, toggling, toggle_command, toggle_pattern_command);
+    return run_bare_script_command(call, toggling, toggle_command, run_toggle_pattern);
 }
 
 const ScriptCommands commands = {capture_command, define_command, toggle_command};
 
 } // namespace
 
-void capture_pattern_command()
+void run_capture_pattern()
 {
     static PatternSettings last;
     canvas* const document = current_document();
@@ -389,7 +389,7 @@ void capture_pattern_command()
         record_capture(settings);
 }
 
-void toggle_pattern_command()
+void run_toggle_pattern()
 {
     canvas* const document = current_document();
     if (document && document->wrap_on)
@@ -405,5 +405,5 @@ void add_document_to_patterns_command()
     const std::optional<std::string> name =
         library ? ask_item_name(document->name.GetUTF8(), has_pattern, replace_question) : std::nullopt;
     if (name && save_document_as_item(*library, *document, *name))
-        select_pattern(own_material_item(MaterialKind::Patterns, *name));
+        select_pattern_entry(own_material_item(MaterialKind::Patterns, *name));
 }

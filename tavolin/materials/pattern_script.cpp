@@ -33,7 +33,7 @@ bool change_command(const ScriptCall& call)
         const library_item_place item = find_scripted_item(MaterialKind::Patterns, names.library, names.item);
         const picture* const source = clone_points().clone_source;
         const bool in_use = item == current_pattern_place() && source && !source->is_canvas;
-        if (!in_use && !select_pattern(item, keeps_clone_source(call)))
+        if (!in_use && !select_pattern_entry(item, keeps_clone_source(call)))
             return confirm_missing_library_item(LibraryKind::Patterns, names.item);
         if (call.node && call.node->mapping.active)
             set_pattern_scale(call.node->mapping.scale_h);
@@ -45,7 +45,7 @@ constexpr BareScriptCommand checking_out = {"check_out_pattern", 302};
 
 bool check_out_command(const ScriptCall& call)
 {
-    return run_bare_script_command(call, checking_out, check_out_command, check_out_pattern_command);
+    return run_bare_script_command(call, checking_out, check_out_command, check_out_pattern_document);
 }
 
 constexpr SettingsCommand options = {"pattern_options", 253, ScriptNeeds::Nothing};
@@ -92,7 +92,7 @@ const ScriptCommands commands = {change_command, body_command, check_out_command
 void record_pattern_change()
 {
     const LibraryItemNames names = {library_in_scripts(MaterialKind::Patterns, current_pattern_place()),
-                                    current_pattern_name()};
+                                    get_current_pattern_name()};
     carry_library_item(carrying, names, [] { return carried_pattern(current_pattern_place()); });
     record_library_item(changing, names);
 }

@@ -94,7 +94,7 @@ void update_layer_controls(bool notify)
     SetObjectsShortValue(objects::layer_composite_method, blend ? blend->method : int16_t(0), false);
     set_merge_mode_name(blend ? blend->method : int16_t(0));
     SetObjectsShortValue(objects::layer_depth_method, blended ? blended->depth_method : int16_t(0), false);
-    refresh_look_controls();
+    refresh_shape_attribute_controls();
     show_opacity(blend ? blend->opacity : opaque);
     if (notify)
         layers_changed();

@@ -80,7 +80,7 @@ protected:
         const bool second_click = GetState() && event.when - last_click < GetDblTime();
         last_click = event.when;
         if (second_click)
-            double_click_tool(current_tool_kind());
+            tool_double_click(current_tool_kind());
         else
             new_tool(shown);
     }

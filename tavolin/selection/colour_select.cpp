@@ -57,7 +57,7 @@ constexpr RangeKey range_keys[] = {
 
 constexpr int32_t record_length = 38;
 
-void record_range(bool of_mask, ColourRange range, bool inverted)
+void record_color_range(bool of_mask, ColourRange range, bool inverted)
 {
     record_script_header({range_opcode, of_mask, record_length});
     for (const RangeKey& key : range_keys)
@@ -143,7 +143,7 @@ EffectWork show_range(const ColourRange& range, const int16_t& inverted)
 {
     return [&](EffectSurface& surface) {
         const ColourRangeWeights weights(range);
-        const uint32_t protecting = mask_display_colour();
+        const uint32_t protecting = mask_display_color();
         return change_pixels(surface, [&](uint32_t pixel) {
             const uint32_t clear = pixel & 0xFF000000;
             const int value = std::max<int>(value_of(weights, pixel, inverted), clear >> 24);
@@ -178,10 +178,10 @@ bool run_range_dialog(int16_t title, const EffectTarget& target, ColourRange& ra
                          slider_text_percent);
     }
     dialog.AddCheckBox(kInverted, inverted);
-    uint32_t protecting = mask_display_colour();
+    uint32_t protecting = mask_display_color();
     dialog.AddColour(kProtecting, protecting, protecting_prompt);
     dialog.changed = [&] {
-        if (protecting != mask_display_colour())
+        if (protecting != mask_display_color())
             set_mask_display_colour(protecting);
     };
     dialog.AddPicturePlaces(get_cached_color_cursor, [&](Point place) {
@@ -217,7 +217,7 @@ void select_colour_range(const ColourRange& range, bool inverted)
     canvas* const document = current_document();
     const picture* const source = document ? committed_picture(*document) : nullptr;
     if (source && compute_selection(*document, *source, int16_t(range_opcode), values_of(range, inverted)))
-        record_range(false, range, inverted);
+        record_color_range(false, range, inverted);
 }
 
 void mask_colour_range(const ColourRange& range, bool inverted)
@@ -226,7 +226,7 @@ void mask_colour_range(const ColourRange& range, bool inverted)
     const picture* const source = document ? committed_picture(*document) : nullptr;
     if (source &&
         compute_channel(*document, *source, int16_t(range_opcode), ChannelTarget::New, values_of(range, inverted)))
-        record_range(true, range, inverted);
+        record_color_range(true, range, inverted);
 }
 
 void select_colour_range_command()

@@ -102,7 +102,7 @@ private:
     bool m_all_fit = true;
 };
 
-bool has_picked_paths(const canvas* document)
+bool picture_has_picked_frisket(const canvas* document)
 {
     return picture_has_selection(document) && any_selection_path_on(document);
 }
@@ -111,7 +111,7 @@ bool has_picked_paths(const canvas* document)
 
 bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
 {
-    if (!has_picked_paths(document))
+    if (!picture_has_picked_frisket(document))
         return true;
     const busy_cursor busy;
     DocumentChange change(*document);
@@ -123,11 +123,11 @@ bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
     return widths.AllFit();
 }
 
-void change_path_width_command(PathWidth kind)
+void modify_selection_width_command(PathWidth kind)
 {
     static std::array<int, 3> amounts = {10, 10, 10};
     canvas* const document = current_document();
-    if (!has_picked_paths(document))
+    if (!picture_has_picked_frisket(document))
         return;
     int& amount = amounts[size_t(kind)];
     const int most = std::min(document->width, document->height);
@@ -139,9 +139,9 @@ void change_path_width_command(PathWidth kind)
         show_alert_message(no_memory);
 }
 
-void smooth_picked_paths(canvas* document)
+void smooth_picked_friskets(canvas* document)
 {
-    if (!has_picked_paths(document))
+    if (!picture_has_picked_frisket(document))
         return;
     const busy_cursor busy;
     DocumentChange change(*document);
@@ -151,9 +151,9 @@ void smooth_picked_paths(canvas* document)
     finish_path_change(change, document);
 }
 
-void smooth_paths_command()
+void smooth_selection_command()
 {
-    smooth_picked_paths(current_document());
+    smooth_picked_friskets(current_document());
 }
 
 void transform_selection_command()
@@ -173,7 +173,7 @@ Fixed picked_path_feather(const canvas* document)
 
 void set_picked_path_feather(canvas* document, Fixed radius)
 {
-    if (!has_picked_paths(document))
+    if (!picture_has_picked_frisket(document))
         return;
     const busy_cursor busy;
     DocumentChange change(*document);

@@ -157,7 +157,7 @@ void take_default_look(const ShapeLook& look, ShapeAttributeSet which)
     }
     give_look(default_shape(), look, which);
     store_default_shape();
-    refresh_look_controls();
+    refresh_shape_attribute_controls();
 }
 
 constexpr BareScriptCommand fill_record = {"shape_fill_color", 207, ScriptNeeds::Picture};
@@ -175,7 +175,7 @@ void take_default_colour(canvas& document, const BareScriptCommand& record, Shap
             give_look(*object, look_of_shape(default_shape()), only(which));
         }
     }
-    refresh_look_controls();
+    refresh_shape_attribute_controls();
     record_script_opcode(record.opcode);
 }
 
@@ -218,7 +218,7 @@ private:
         canvas* const document = current_document();
         if (tool_changes_default_look()) {
             give_look(default_shape(), m_look, which);
-            refresh_look_controls();
+            refresh_shape_attribute_controls();
         } else if (document && !ColourReturn::IsOn() && !unlocked_selected_shapes(*document).empty()) {
             if (m_changed.none())
                 begin_look_change(*document);
@@ -316,7 +316,7 @@ void set_default_look(const ShapeLook& look)
     record_def_shape_attr(look);
 }
 
-void refresh_look_controls()
+void refresh_shape_attribute_controls()
 {
     canvas* const document = current_document();
     const bool any_shape = document && !unlocked_selected_shapes(*document).empty();

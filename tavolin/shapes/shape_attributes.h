@@ -80,7 +80,7 @@ void take_default_stroke_colour(canvas& document);
 bool tool_changes_default_look();
 ShapeLook shown_look();
 void change_shown_look(const ShapeLook& look, ShapeAttribute which);
-void refresh_look_controls(); // after other shapes were selected, or the tool changed
+void refresh_shape_attribute_controls(); // after other shapes were selected, or the tool changed
 
 // As the current tool begins: in the painter's colours, paths stroked and other shapes filled.
 void reset_default_look();

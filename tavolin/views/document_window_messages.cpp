@@ -40,7 +40,7 @@ bool is_mouse_message(UINT message)
     return message >= WM_MOUSEFIRST && message < WM_MOUSEWHEEL;
 }
 
-LRESULT document_procedure(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
+LRESULT doc_window_proc(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
 {
     auto* const window = reinterpret_cast<DbryDocWindow*>(GetWindowLong(native, document_slot));
     LRESULT answer = 0;
@@ -80,7 +80,7 @@ int whole_notches(int delta)
 WNDPROC DbryDocWindow::TakeMessages()
 {
     SetWindowLong(m_window->native, document_slot, intptr_t(this));
-    return WNDPROC(SetWindowLong(m_window->native, GWL_WNDPROC, intptr_t(document_procedure)));
+    return WNDPROC(SetWindowLong(m_window->native, GWL_WNDPROC, intptr_t(doc_window_proc)));
 }
 
 LRESULT DbryDocWindow::PassOn(UINT message, WPARAM wparam, LPARAM lparam)

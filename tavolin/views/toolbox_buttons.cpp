@@ -116,10 +116,10 @@ std::wstring tool_name_by_index(int16_t button)
 
 void double_click_toolbox_button(int16_t button)
 {
-    double_click_tool(toolbox_tool(button));
+    tool_double_click(toolbox_tool(button));
 }
 
-void double_click_tool(ToolKind kind)
+void tool_double_click(ToolKind kind)
 {
     const auto found = std::ranges::find(double_clicks, kind, &DoubleClick::kind);
     if (found != std::end(double_clicks))

@@ -14,5 +14,5 @@ int16_t tool_index_by_name(const std::wstring& name);
 std::wstring tool_name_by_index(int16_t button);
 
 // A double click is the short way to what a tool is mostly used for, such as showing the whole picture.
-void double_click_tool(ToolKind kind);
+void tool_double_click(ToolKind kind);
 void create_double_click_responders(); // start-up step: for the layouts that name them

@@ -62,7 +62,7 @@ TEST(CapturedDab, TurnsAndKeepsItsCorners)
     shape.thinness = fixed_one;
     shape.captured = {left_half, 1, 2};
     const auto value = [&](int h, int v) {
-        const DabMask mask = round_mask(shape, 0, 0);
+        const DabMask mask = render_round_mask(shape, 0, 0);
         return int(mask.row(mask.centre_row + v)[mask.centre_column + h]);
     };
     EXPECT_GT(value(-7, 0), 200);

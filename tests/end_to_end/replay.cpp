@@ -305,7 +305,7 @@ private:
              << "\ncolours " << current_colors().main.rgb << ' ' << current_colors().additional.rgb << "\npaper "
              << grain.name << ' ' << grain.scale << ' ' << grain.contrast << ' ' << grain.brightness << ' '
              << grain.inverted << "\ngradient " << current_gradation_name() << " weave " << current_weave()
-             << "\npattern " << current_pattern_name() << ' ' << get_pattern_scale() << ' '
+             << "\npattern " << get_current_pattern_name() << ' ' << get_pattern_scale() << ' '
              << get_pattern_offset_fraction() << " source " << (clone_points().clone_source != nullptr) << ' '
              << (clone_points().clone_source == get_current_pattern()) << "\nnozzle " << current_nozzle_name() << ' '
              << get_nozzle_scale() << "\nfill " << int(fill_source()) << " tool " << int(current_tool_kind())
@@ -364,14 +364,14 @@ private:
         case 4: {
             const std::vector<std::string> names = gradient_names();
             Say("gradient");
-            select_gradation(Below(2) && has_own ? gradient : AnyOf(names, Below(1000)));
+            select_gradation_by_name(Below(2) && has_own ? gradient : AnyOf(names, Below(1000)));
             break;
         }
         case 5: {
             const std::vector<library_item_place> items = list_material_items(MaterialKind::Patterns);
             const library_item_place& item = AnyOf(items, Below(1000));
             Say("pattern " + item.name);
-            select_pattern(item);
+            select_pattern_entry(item);
             break;
         }
         case 6: {

@@ -54,7 +54,7 @@ bool build_library_files()
 {
     rebuild_paper_icons();
     const bool paper = select_start_paper();
-    applied_texture_previews();
+    get_applied_texture_previews();
     return select_start_brush() && paper;
 }
 

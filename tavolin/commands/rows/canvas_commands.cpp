@@ -74,7 +74,7 @@ constexpr CommandTableRow rows[] = {
 
     {"MenuAnnotations|Annotate", 16, run<run_annotate_dialog>, when(kDocumentOpen)},
     {"MenuAnnotations|Show_Annotations", 519, run<toggle_show_annotations>,
-     when(kDocumentOpen).titled(annotations_menu_text)},
+     when(kDocumentOpen).titled(show_annotations_menu_text)},
 
     {"MenuMovie|Add_Frames", 6, run<add_movie_frames>, when(kDocumentOpen, kDocumentIsMovie)},
     {"MenuMovie|Apply_Script_To_Movie", 21, run<apply_script_to_movie>, when(kDocumentOpen, kDocumentIsMovie)},

@@ -78,13 +78,13 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|Stroke_Selection", 513, run<stroke_selection>, when(kCanPaint, kSelectionCanFloat, !kTransformTool)},
     {"MenuSelect|Transform_Selection", 74, run<transform_selection_command>, when(kHasSelection, kSelectionIsPixels)},
 
-    {"MenuModify|Border", 31, run<change_path_width_command, PathWidth::Border>,
+    {"MenuModify|Border", 31, run<modify_selection_width_command, PathWidth::Border>,
      when(kDocumentOpen, kHasSelection, kSelectionHasPath, !kTransformTool)},
-    {"MenuModify|Contract", 73, run<change_path_width_command, PathWidth::Contract>,
+    {"MenuModify|Contract", 73, run<modify_selection_width_command, PathWidth::Contract>,
      when(kDocumentOpen, kHasSelection, kSelectionHasPath, !kTransformTool)},
-    {"MenuModify|Smooth", 508, run<smooth_paths_command>,
+    {"MenuModify|Smooth", 508, run<smooth_selection_command>,
      when(kDocumentOpen, kHasSelection, kSelectionHasPath, !kTransformTool)},
-    {"MenuModify|Widen", 617, run<change_path_width_command, PathWidth::Widen>,
+    {"MenuModify|Widen", 617, run<modify_selection_width_command, PathWidth::Widen>,
      when(kDocumentOpen, kHasSelection, kSelectionHasPath, !kTransformTool)},
 
     {"MenuOrientation|Commit", 841, run<commit_transform>, when(kDocumentOpen, kTransformPending)},

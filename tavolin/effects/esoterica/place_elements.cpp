@@ -111,7 +111,7 @@ std::vector<Element> elements_of(const std::vector<uint8_t>& bytes)
     return elements;
 }
 
-void record_elements(Settings settings, const std::vector<Element>& elements)
+void record_place_elements(Settings settings, const std::vector<Element>& elements)
 {
     const std::vector<uint8_t> bytes = bytes_of(elements);
     if (bytes.size() > size_t(longest_record - settings_length))
@@ -272,7 +272,7 @@ void paint_elements(const Settings& settings, std::vector<Element> elements)
             return;
     }
     painting.Finish();
-    record_elements(settings, elements);
+    record_place_elements(settings, elements);
 }
 
 bool elements_script(const ScriptCall& call)

@@ -73,5 +73,5 @@ Mosaic& mosaic_of(const canvas& document);
 void reshape_mosaic(canvas& document, const std::function<TNxPoint(TNxPoint place)>& moved, double scale = 1);
 
 // As native files keep it; empty without tiles.
-std::vector<uint8_t> mosaic_block(canvas& document);
-void read_mosaic_block(canvas& document, const std::vector<uint8_t>& bytes);
+std::vector<uint8_t> mosaic_write_block(canvas& document);
+void mosaic_read_block(canvas& document, const std::vector<uint8_t>& bytes);

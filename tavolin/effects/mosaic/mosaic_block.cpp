@@ -61,7 +61,7 @@ void add_polygon(big_endian_writer& out, const TilePolygon& polygon)
 
 } // namespace
 
-std::vector<uint8_t> mosaic_block(canvas& document)
+std::vector<uint8_t> mosaic_write_block(canvas& document)
 {
     const Mosaic& mosaic = mosaic_of(document);
     if (!mosaic.TileCount())
@@ -88,7 +88,7 @@ std::vector<uint8_t> mosaic_block(canvas& document)
     return out.bytes();
 }
 
-void read_mosaic_block(canvas& document, const std::vector<uint8_t>& bytes)
+void mosaic_read_block(canvas& document, const std::vector<uint8_t>& bytes)
 {
     constexpr int16_t out_of_memory = 11, unreadable = 558;
     big_endian_reader in(bytes);

@@ -132,7 +132,7 @@ private:
         Mosaic& mosaic = mosaic_of(m_document);
         mosaic.RemoveEdge(); // which a script may have left
         if (mosaic.Tiles().empty())
-            start_mosaic(m_document, grout_colour_of(m_document));
+            mosaic_start_canvas(m_document, grout_colour_of(m_document));
         else
             record_script_opcode(uint16_t(MosaicCommand::AllocFd));
         m_grout = grout_colour_of(m_document);
@@ -154,9 +154,9 @@ private:
         EnableControl(kTracingPaper, tracing_paper_available());
         AddButton(kClear, [this] { Clear(); });
         AddButton(kRender, [this] { rerender_mosaic(m_document); });
-        AddButton(kMakeChannel, [this] { render_mosaic_into_mask(m_document); });
-        AddButton(kAlongSelection, [this] { lay_tiles_along_selection(m_document); });
-        AddButton(kFillSelection, [this] { fill_selection_with_tiles(m_document); });
+        AddButton(kMakeChannel, [this] { mosaic_render_tiles_into_mask(m_document); });
+        AddButton(kAlongSelection, [this] { mosaic_tiles_along_selection(m_document); });
+        AddButton(kFillSelection, [this] { mosaic_fill_selection_rows(m_document); });
         for (const int16_t button : {int16_t(kAlongSelection), int16_t(kFillSelection)})
             EnableControl(button, picture_has_selection(&m_document));
         changed = [this] { TakeSettings(); };
@@ -284,7 +284,7 @@ private:
             InvertOutlines(&MosaicTile::outline);
             return true;
         case '%':
-            repair_outlines(m_document);
+            mosaic_repair_outlines(m_document);
             return true;
         default:
             return false;

@@ -40,7 +40,7 @@ void fill_with_grout(canvas& document, const Rect& area)
         document.pixels->pb_put_nomask(v, area.left, int(row.size()), row.data());
 }
 
-void draw_tile(canvas& document, const MosaicTile& tile, const Rect& area)
+void mosaic_render_tile(canvas& document, const MosaicTile& tile, const Rect& area)
 {
     const uint32_t grout = grout_colour_of(document);
     std::vector<uint32_t> row;
@@ -120,17 +120,17 @@ void render_tile(canvas& document, const MosaicTile& tile)
     const Rect area = common_rect(pixels_around(tile.shape.Bounds()), document.Whole());
     if (is_empty_rect(area))
         return;
-    draw_tile(document, tile, area);
+    mosaic_render_tile(document, tile, area);
     document.RefreshViewRect(area);
 }
 
-void render_mosaic(canvas& document, const Rect& wanted)
+void mosaic_render_rect(canvas& document, const Rect& wanted)
 {
     const Rect area = common_rect(wanted, document.Whole());
     if (is_empty_rect(area))
         return;
     fill_with_grout(document, area);
-    use_tiles_in(mosaic_of(document), area, [&](const MosaicTile& tile) { draw_tile(document, tile, area); });
+    use_tiles_in(mosaic_of(document), area, [&](const MosaicTile& tile) { mosaic_render_tile(document, tile, area); });
     document.RefreshViewRect(area);
 }
 
@@ -142,7 +142,7 @@ void render_whole_mosaic(canvas& document)
         TileProgress progress(title, mosaic_of(document));
         fill_with_grout(document, area);
         use_tiles_in(mosaic_of(document), area, [&](const MosaicTile& tile) {
-            draw_tile(document, tile, area);
+            mosaic_render_tile(document, tile, area);
             progress.Step();
         });
     }

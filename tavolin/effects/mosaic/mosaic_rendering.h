@@ -14,7 +14,7 @@ Rect pixels_around(const TNxRect& bounds); // of 16.16 places
 void render_tile(canvas& document, const MosaicTile& tile);
 
 // Grout, and all tiles that reach into the rectangle.
-void render_mosaic(canvas& document, const Rect& area);
+void mosaic_render_rect(canvas& document, const Rect& area);
 void render_whole_mosaic(canvas& document); // with a progress dialog
 
 void paint_grout(canvas& document); // everywhere; the tiles are hidden then

@@ -363,7 +363,7 @@ bool init_mosaic_script(const ScriptCall& call)
     uint32_t colour = 0;
     return run_settings_command(call, {"init_mosaic", opcode_of(MosaicCommand::InitMosaic)}, init_mosaic_script,
                                 {colour_setting("", colour).After("grout_color")},
-                                [&] { start_mosaic(*current_document(), colour); });
+                                [&] { mosaic_start_canvas(*current_document(), colour); });
 }
 
 bool grout_colour_script(const ScriptCall& call)
@@ -403,7 +403,7 @@ bool rerender_script(const ScriptCall& call)
 bool render_into_mask_script(const ScriptCall& call)
 {
     return run_bare_script_command(call, bare<MosaicCommand::RenderTilesIntoMask>("render_tiles_into_mask"),
-                                   render_into_mask_script, [] { render_mosaic_into_mask(*current_document()); });
+                                   render_into_mask_script, [] { mosaic_render_tiles_into_mask(*current_document()); });
 }
 
 // What older versions needed before they went on with a mosaic.

@@ -101,7 +101,7 @@ bool MosaicStep::Erase(const OwnedTile& tile)
         return false;
     m_tiles.push_back(tile);
     mosaic_of(m_document).Remove(tile);
-    render_mosaic(m_document, pixels_around(m_tiles.back()->shape.Bounds()));
+    mosaic_render_rect(m_document, pixels_around(m_tiles.back()->shape.Bounds()));
     return true;
 }
 
@@ -111,7 +111,7 @@ bool MosaicStep::Colour(const OwnedTile& tile, uint32_t colour)
         return false;
     m_tiles.push_back(tile);
     m_old_colours.push_back(std::exchange(tile->colour, colour & 0xFFFFFF));
-    render_mosaic(m_document, pixels_around(tile->shape.Bounds()));
+    mosaic_render_rect(m_document, pixels_around(tile->shape.Bounds()));
     return true;
 }
 
@@ -131,7 +131,7 @@ MosaicStep::~MosaicStep()
     m_change->Finish();
 }
 
-void start_mosaic(canvas& document, uint32_t grout)
+void mosaic_start_canvas(canvas& document, uint32_t grout)
 {
     DocumentChange change(document);
     if (!begin_mosaic_step(document, MosaicCommand::InitMosaic))
@@ -183,7 +183,7 @@ void rerender_mosaic(canvas& document)
     record_script_opcode(uint16_t(MosaicCommand::RerenderMosaic));
 }
 
-void render_mosaic_into_mask(canvas& document)
+void mosaic_render_tiles_into_mask(canvas& document)
 {
     if (render_tiles_into_mask(document, int16_t(MosaicCommand::RenderTilesIntoMask)))
         record_script_opcode(uint16_t(MosaicCommand::RenderTilesIntoMask));
@@ -207,7 +207,7 @@ bool respect_edge(canvas& document, bool on)
         auto tile = std::make_shared<MosaicTile>();
         tile->is_edge = true;
         tile->shape = TilePolygon({strip.TopLeft(), strip.TopRight(), strip.BottomRight(), strip.BottomLeft()});
-        tile->outline = grown_polygon(tile->shape, mosaic_tool().settings.grout).value_or(tile->shape);
+        tile->outline = tile_polygon_outline(tile->shape, mosaic_tool().settings.grout).value_or(tile->shape);
         mosaic.Add(std::move(tile));
     }
     record_script_header({uint16_t(MosaicCommand::RespectEdge), 0, 10});

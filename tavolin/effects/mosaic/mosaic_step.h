@@ -55,11 +55,11 @@ private:
 // An undo step for a change of any pixels of the canvas. False: after a message.
 bool begin_mosaic_step(canvas& document, MosaicCommand command);
 
-void start_mosaic(canvas& document, uint32_t grout); // paints the canvas
-void reset_mosaic(canvas& document);                 // erases all tiles
+void mosaic_start_canvas(canvas& document, uint32_t grout); // paints the canvas
+void reset_mosaic(canvas& document);                        // erases all tiles
 void change_grout_colour(canvas& document, uint32_t colour);
 void rerender_mosaic(canvas& document);
-void render_mosaic_into_mask(canvas& document);
+void mosaic_render_tiles_into_mask(canvas& document);
 
 // Four tiles around the picture, so that others keep their distance from its edges. False: there are tiles already.
 bool respect_edge(canvas& document, bool on);

@@ -190,7 +190,7 @@ TilePolygon moved(const TilePolygon& polygon, int32_t by)
 
 } // namespace
 
-std::vector<TilePolygon> polygon_difference(const TilePolygon& polygon, const TilePolygon& without)
+std::vector<TilePolygon> tile_polygon_subtract(const TilePolygon& polygon, const TilePolygon& without)
 {
     const TilePolygon first = polygon.Clockwise(), second = without.Clockwise();
     // Hardly visible moves part outlines that lie too close together to be told apart.

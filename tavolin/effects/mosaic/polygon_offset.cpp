@@ -164,7 +164,7 @@ bool drop_short_sides(std::vector<Side>& sides)
 
 } // namespace
 
-std::optional<TilePolygon> grown_polygon(const TilePolygon& polygon, Fixed by)
+std::optional<TilePolygon> tile_polygon_outline(const TilePolygon& polygon, Fixed by)
 {
     const Corners corners = distinct_corners(polygon);
     if (corners.size() < fewest_corners)
@@ -190,7 +190,7 @@ std::optional<TilePolygon> grown_polygon(const TilePolygon& polygon, Fixed by)
     return polygon_of(without_loops(std::move(moved), Box(corners)));
 }
 
-std::optional<TilePolygon> shrunk_polygon(const TilePolygon& polygon, Fixed by)
+std::optional<TilePolygon> tile_polygon_inset(const TilePolygon& polygon, Fixed by)
 {
     const Corners corners = distinct_corners(polygon);
     std::vector<Side> sides;

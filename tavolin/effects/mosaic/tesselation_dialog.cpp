@@ -8,10 +8,10 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/picture_sampling.h"
-#include "tavolin/effects/pen_way.h"
 #include "tavolin/effects/mosaic/picture_dialog.h"
 #include "tavolin/effects/mosaic/tesselation.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
+#include "tavolin/effects/pen_way.h"
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -40,8 +40,8 @@ OwnedTile tile_of(const Tesselation::Part& part, Mosaic& mosaic)
     TileSettings settings;
     settings.grout = mosaic_tool().settings.grout;
     const auto colour = tile_colour_at(to_point(part.middle));
-    const auto shape = shrunk_polygon(TilePolygon(std::move(corners)), settings.grout / 2);
-    const auto outline = shape && colour ? grown_polygon(*shape, settings.grout) : std::nullopt;
+    const auto shape = tile_polygon_inset(TilePolygon(std::move(corners)), settings.grout / 2);
+    const auto outline = shape && colour ? tile_polygon_outline(*shape, settings.grout) : std::nullopt;
     if (!outline)
         return nullptr;
     auto tile = std::make_shared<MosaicTile>();

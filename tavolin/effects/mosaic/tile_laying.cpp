@@ -32,7 +32,7 @@ TNxPoint to_point(plane_vector place)
 // What is left of a tile beside another one with its grout: the largest piece.
 TilePolygon cut_by(const TilePolygon& shape, const TilePolygon& outline)
 {
-    const std::vector<TilePolygon> pieces = polygon_difference(shape, outline);
+    const std::vector<TilePolygon> pieces = tile_polygon_subtract(shape, outline);
     const auto size = [](const TilePolygon& piece) {
         const TNxRect& bounds = piece.Bounds();
         return (double(bounds.right) - bounds.left) * (double(bounds.bottom) - bounds.top);
@@ -82,7 +82,7 @@ void lay_cut_tile(MosaicStep& step, TilePolygon shape, uint32_t colour)
             return;
     }
     const TileSettings& settings = mosaic_tool().settings;
-    const auto outline = grown_polygon(shape, settings.grout);
+    const auto outline = tile_polygon_outline(shape, settings.grout);
     if (!outline)
         return;
     auto tile = std::make_shared<MosaicTile>();
@@ -158,7 +158,7 @@ void TileStroke::Lay(const End& start, const End& end)
     lay_cut_tile(m_step, TilePolygon(std::move(points)), *colour);
 }
 
-void repair_outlines(canvas& document)
+void mosaic_repair_outlines(canvas& document)
 {
     const Fixed grout = mosaic_tool().settings.grout;
     const auto suits = [grout](const MosaicTile& tile) {
@@ -171,6 +171,6 @@ void repair_outlines(canvas& document)
     };
     for (const OwnedTile& tile : mosaic_of(document).Tiles())
         if (!suits(*tile))
-            if (const auto outline = grown_polygon(tile->shape, grout))
+            if (const auto outline = tile_polygon_outline(tile->shape, grout))
                 tile->outline = *outline;
 }

@@ -44,8 +44,8 @@ private:
 void lay_cut_tile(MosaicStep& step, TilePolygon shape, uint32_t colour);
 
 // --- Along the selection of a document
-void lay_tiles_along_selection(canvas& document);
-void fill_selection_with_tiles(canvas& document); // row within row
+void mosaic_tiles_along_selection(canvas& document);
+void mosaic_fill_selection_rows(canvas& document); // row within row
 
 // Outlines that no longer suit their tiles.
-void repair_outlines(canvas& document);
+void mosaic_repair_outlines(canvas& document);

@@ -36,11 +36,11 @@ private:
 bool bounds_meet(const TNxRect& a, const TNxRect& b);
 
 // All sides moved outwards by so much; very sharp corners are cut off. Nothing: no polygon is left.
-std::optional<TilePolygon> grown_polygon(const TilePolygon& polygon, Fixed by);
+std::optional<TilePolygon> tile_polygon_outline(const TilePolygon& polygon, Fixed by);
 
 // All sides moved inwards. Sides that become too short for it disappear.
-std::optional<TilePolygon> shrunk_polygon(const TilePolygon& polygon, Fixed by);
+std::optional<TilePolygon> tile_polygon_inset(const TilePolygon& polygon, Fixed by);
 
 // What is left of a polygon without another one: any number of pieces. There are no holes: another one that lies wholly
 // inside of it changes nothing.
-std::vector<TilePolygon> polygon_difference(const TilePolygon& polygon, const TilePolygon& without);
+std::vector<TilePolygon> tile_polygon_subtract(const TilePolygon& polygon, const TilePolygon& without);

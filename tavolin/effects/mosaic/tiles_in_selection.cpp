@@ -44,14 +44,14 @@ void lay_around(MosaicStep& step, const std::vector<TNxPoint>& points, double st
     }
 }
 
-void lay_around_path(MosaicStep& step, const frisket& path, Fixed start)
+void mosaic_stroke_path(MosaicStep& step, const frisket& path, Fixed start)
 {
     std::vector<TNxPoint> points = path.points;
     for (TNxPoint& point : points) // tiles stand between pixels
         point = {point.x - half, point.y - half};
     lay_around(step, points, start);
     for (const frisket& hole : list_members<frisket>(path.children))
-        lay_around_path(step, hole, start);
+        mosaic_stroke_path(step, hole, start);
 }
 
 using UsePath = std::function<void(const frisket& path)>;
@@ -102,7 +102,7 @@ void fill_path(MosaicStep& step, const frisket& path)
         if (widen_frisket(*ring, -inwards) != WidenResult::Done || !frisket_compute_bounds(*ring) ||
             !holds(before, ring->bounds))
             return;
-        lay_around_path(step, *ring, row % 2 ? settings.length / 2 : 0);
+        mosaic_stroke_path(step, *ring, row % 2 ? settings.length / 2 : 0);
         inwards = settings.width + settings.grout;
     }
 }
@@ -117,12 +117,12 @@ void lay_by_selection(canvas& document, void (*lay)(MosaicStep& step, const fris
 
 } // namespace
 
-void lay_tiles_along_selection(canvas& document)
+void mosaic_tiles_along_selection(canvas& document)
 {
-    lay_by_selection(document, [](MosaicStep& step, const frisket& path) { lay_around_path(step, path, 0); });
+    lay_by_selection(document, [](MosaicStep& step, const frisket& path) { mosaic_stroke_path(step, path, 0); });
 }
 
-void fill_selection_with_tiles(canvas& document)
+void mosaic_fill_selection_rows(canvas& document)
 {
     lay_by_selection(document, fill_path);
 }

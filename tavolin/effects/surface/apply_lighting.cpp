@@ -74,6 +74,6 @@ const ScriptCommands commands = {apply_lighting_script};
 
 void apply_lighting_command()
 {
-    if (const std::optional<Lighting> lighting = ask_for_lighting())
+    if (const std::optional<Lighting> lighting = apply_lighting_dialog())
         run_apply_lighting(*lighting);
 }

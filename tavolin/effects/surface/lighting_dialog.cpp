@@ -166,7 +166,7 @@ private:
     {
         std::vector<PresetGrid::Preset> presets;
         for (const std::string& name : lighting_names())
-            if (const std::optional<Lighting> lighting = load_lighting(name))
+            if (const std::optional<Lighting> lighting = load_lighting_preset(name))
                 presets.push_back({name, bitmap_of(*m_small, *lighting)});
         return presets;
     }
@@ -189,7 +189,7 @@ private:
             return;
         m_preset = last_preset() = preset->name;
         SetItemText(kPresetName, PascalName(m_preset).text);
-        if (const std::optional<Lighting> lighting = load_lighting(m_preset)) {
+        if (const std::optional<Lighting> lighting = load_lighting_preset(m_preset)) {
             m_lighting = *lighting;
             m_chosen = 0;
             ShowLighting();
@@ -198,8 +198,8 @@ private:
 
     void SavePreset()
     {
-        const std::optional<std::string> name = ask_for_lighting_name(m_preset);
-        if (name && save_lighting(*name, m_lighting, bitmap_of(*m_small, m_lighting)))
+        const std::optional<std::string> name = ask_preset_name(m_preset);
+        if (name && save_lighting_preset(*name, m_lighting, bitmap_of(*m_small, m_lighting)))
             ListPresets(*name);
     }
 
@@ -423,7 +423,7 @@ private:
 
 } // namespace
 
-std::optional<Lighting> ask_for_lighting()
+std::optional<Lighting> apply_lighting_dialog()
 {
     LightingDialog dialog;
     return dialog.IsReady() ? dialog.Ask() : std::nullopt;

@@ -5,4 +5,4 @@
 #include <optional>
 
 // Lets the painter place lights over a small copy of the picture, or take a lighting that was kept. Nothing: cancelled.
-std::optional<Lighting> ask_for_lighting();
+std::optional<Lighting> apply_lighting_dialog();

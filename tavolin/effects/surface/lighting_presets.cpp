@@ -39,18 +39,18 @@ std::vector<std::string> lighting_names()
     return library().ItemNames();
 }
 
-std::optional<Lighting> load_lighting(const std::string& name)
+std::optional<Lighting> load_lighting_preset(const std::string& name)
 {
     return read_lighting(library().Read(name));
 }
 
-std::optional<std::string> ask_for_lighting_name(const std::string& proposed)
+std::optional<std::string> ask_preset_name(const std::string& proposed)
 {
     const auto is_taken = [](const std::string& name) { return std::ranges::count(lighting_names(), name) > 0; };
     return ask_item_name(proposed, is_taken, "Replace Lighting");
 }
 
-bool save_lighting(const std::string& name, const Lighting& lighting, const NativeBitmap& picture)
+bool save_lighting_preset(const std::string& name, const Lighting& lighting, const NativeBitmap& picture)
 {
     return library().Write(name, write_lighting(lighting)) && library().WritePicture(name, 'LITP', picture);
 }

@@ -152,7 +152,7 @@ private:
     PlanePoint ShownSource(PlanePoint place) const
     {
         constexpr double last = 0.9999;
-        const PlanePoint source = quick_warp_source(m_warp, place);
+        const PlanePoint source = quick_warp_map(m_warp, place);
         return {std::clamp(source.x, 0.0, last), std::clamp(source.y, 0.0, last)};
     }
 
@@ -185,7 +185,7 @@ private:
 
 } // namespace
 
-PlanePoint quick_warp_source(const QuickWarp& warp, PlanePoint place)
+PlanePoint quick_warp_map(const QuickWarp& warp, PlanePoint place)
 {
     const PlanePoint from_middle = {2 * place.x - 1, 2 * place.y - 1};
     const double power = warp.power / 65536.0, amount = warp.amount / 65536.0;
@@ -206,7 +206,7 @@ EffectWork warp_quickly(const QuickWarp& warp)
         const PixelSampler sampler(copy);
         return make_rows(surface, [&](const EffectRow& row) {
             for (int i = 0; i < width; ++i) {
-                const PlanePoint from = quick_warp_source(warp, {(i + 0.5) / width, (row.v - area.top + 0.5) / height});
+                const PlanePoint from = quick_warp_map(warp, {(i + 0.5) / width, (row.v - area.top + 0.5) / height});
                 const uint32_t found = sampler.Between(area.left + from.x * width, area.top + from.y * height);
                 row.pixels[size_t(i)] = (found & ~kept) | (copy.At(row.v, row.h + i) & kept);
             }

@@ -16,7 +16,7 @@ struct QuickWarp {
 };
 
 // Where a place takes its colour from. Places go from 0 to 1 in both directions.
-PlanePoint quick_warp_source(const QuickWarp& warp, PlanePoint place);
+PlanePoint quick_warp_map(const QuickWarp& warp, PlanePoint place);
 
 EffectWork warp_quickly(const QuickWarp& warp);
 

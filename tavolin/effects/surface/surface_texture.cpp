@@ -150,7 +150,7 @@ void surface_texture_command()
     }
 }
 
-void texture_whole_document(canvas& document)
+void surface_texture_on_picture(canvas& document)
 {
     LitTexture& last = last_texture();
     SurfaceTexture texture = last.texture;

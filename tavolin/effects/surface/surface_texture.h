@@ -11,7 +11,7 @@ struct canvas;
 void surface_texture_command();
 
 // The current paper as it was set last, on all of a document, without undo or record. For pictures of papers.
-void texture_whole_document(canvas& document);
+void surface_texture_on_picture(canvas& document);
 
 // What the command changes a picture by. Its lights are kept for the next time.
 struct LitTexture {

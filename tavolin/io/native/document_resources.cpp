@@ -369,7 +369,7 @@ constexpr document_block paper_blocks[] = {
 
 constexpr document_block setting_blocks[] = {
     {resource_type("WRAP"), "", wrap_block, read_wrap},
-    {resource_type("MOSA"), "", mosaic_block, read_mosaic_block},
+    {resource_type("MOSA"), "", mosaic_write_block, mosaic_read_block},
     {resource_type("NZCL"), "", nozzle_block, read_nozzle_block},
     {resource_type("RULR"), "", ruler_block, read_rulers},
     {resource_type("GUID"), "", guides_block, read_guides},

@@ -74,7 +74,7 @@ private:
 } // namespace
 
 // The mail program may read the copy when it likes, so that stays until this one ends.
-bool mail_copy(canvas& document, const EmailAttachment& attachment)
+bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment)
 {
     const TNxStringUTF8 folder = make_temp_folder_path();
     if (folder.Length() == 0)
@@ -112,6 +112,6 @@ void send_current_picture_by_email()
             return;
     }
     last = attachment;
-    if (!mail_copy(*document, attachment))
+    if (!save_copy_and_mail(*document, attachment))
         message_box_by_key("Email Not Sent");
 }

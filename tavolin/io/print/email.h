@@ -16,7 +16,7 @@ struct EmailAttachment {
 
 // Hands a copy of a document over as the attachment of a new message. The document itself stays as it is, and so do its
 // name and type. False: there is no mail program, or the copy could not be made.
-bool mail_copy(canvas& document, const EmailAttachment& attachment);
+bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment);
 
 // The current document, after a dialog. The user is told when it fails.
 void send_current_picture_by_email();

@@ -121,7 +121,7 @@ void CShapeTool::CancelStroke()
 
 void CShapeTool::Activate(ToolKind)
 {
-    refresh_look_controls();
+    refresh_shape_attribute_controls();
 }
 
 void CShapeTool::ResetTool()

@@ -26,13 +26,13 @@ TEST_F(LightDialogs, PlaceLightsOnThePicture)
     Type(VK_BACK);
     Click(300, 180);
     Type(VK_RETURN);
-    const std::optional<Lighting> lighting = ask_for_lighting();
+    const std::optional<Lighting> lighting = apply_lighting_dialog();
     ASSERT_TRUE(lighting);
     ASSERT_EQ(lighting->lights.size(), 2u);
     EXPECT_GT(lighting->lights[1].x, lighting->lights[0].x);
 
     Type(VK_ESCAPE);
-    EXPECT_FALSE(ask_for_lighting());
+    EXPECT_FALSE(apply_lighting_dialog());
 }
 
 TEST_F(LightDialogs, AddALightToATextureAndTurnIt)

@@ -97,12 +97,12 @@ TEST(QuickWarp, KeepsPlacesOutsideOfTheCircle)
 {
     for (int16_t kind = 1; kind <= 3; ++kind) {
         const QuickWarp warp = {kind, 0, 0x10000};
-        const PlanePoint corner = quick_warp_source(warp, {0.05, 0.1}), inside = quick_warp_source(warp, {0.3, 0.5});
+        const PlanePoint corner = quick_warp_map(warp, {0.05, 0.1}), inside = quick_warp_map(warp, {0.3, 0.5});
         EXPECT_DOUBLE_EQ(corner.x, 0.05);
         EXPECT_DOUBLE_EQ(corner.y, 0.1);
         EXPECT_GT(std::hypot(inside.x - 0.3, inside.y - 0.5), 0.01) << kind;
     }
-    const PlanePoint middle = quick_warp_source({int16_t(QuickWarpKind::Twist), 0, 0x10000}, {0.5, 0.5});
+    const PlanePoint middle = quick_warp_map({int16_t(QuickWarpKind::Twist), 0, 0x10000}, {0.5, 0.5});
     EXPECT_DOUBLE_EQ(middle.x, 0.5);
 }
 

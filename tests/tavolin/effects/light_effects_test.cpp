@@ -204,11 +204,11 @@ TEST_F(LightingLibrary, KeepsLightsByName)
     lighting.lights[1].colour = 0x123456;
     lighting.lights[1].x = 0.25f;
     const NativeBitmap picture(4, 3);
-    ASSERT_TRUE(save_lighting("Dusk", {}, picture));
-    ASSERT_TRUE(save_lighting("Dusk", lighting, picture));
+    ASSERT_TRUE(save_lighting_preset("Dusk", {}, picture));
+    ASSERT_TRUE(save_lighting_preset("Dusk", lighting, picture));
     EXPECT_EQ(lighting_names(), std::vector<std::string>{"Dusk"});
     GetContentsManager().CloseAll();
     ASSERT_TRUE(open_last_lighting_library());
-    EXPECT_EQ(load_lighting("Dusk"), lighting);
-    EXPECT_FALSE(load_lighting("Dawn"));
+    EXPECT_EQ(load_lighting_preset("Dusk"), lighting);
+    EXPECT_FALSE(load_lighting_preset("Dawn"));
 }

@@ -27,7 +27,7 @@ struct MosaicTest : DocumentTest {
         mosaic_tool() = {};
         TileSettings& even = mosaic_tool().settings;
         even.cut_variation = even.length_variation = even.width_variation = even.grout_variation = 0;
-        start_mosaic(*document, grout);
+        mosaic_start_canvas(*document, grout);
     }
     ~MosaicTest() override { mosaic_tool() = {}; }
 
@@ -122,12 +122,12 @@ TEST_F(MosaicTest, KeepsTilesAwayFromTheEdgeWhenAsked)
 TEST_F(MosaicTest, FillsSelectionsRingByRing)
 {
     select_oval(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
-    lay_tiles_along_selection(*document);
+    mosaic_tiles_along_selection(*document);
     const int along = mosaic.TileCount();
     EXPECT_NEAR(along, 63, 3); // of 10 pixels each
     undo_last(false);
     EXPECT_EQ(mosaic.TileCount(), 0) << "one step";
-    fill_selection_with_tiles(*document);
+    mosaic_fill_selection_rows(*document);
     EXPECT_GT(mosaic.TileCount(), 3 * along);
     for (const OwnedTile& tile : mosaic.Tiles()) {
         EXPECT_GT(tile->shape.Bounds().left, 98 * one);
@@ -135,7 +135,7 @@ TEST_F(MosaicTest, FillsSelectionsRingByRing)
     }
     undo_last(false);
     select_shape(document.get(), Path().Ellipse({100, 100, 200, 200}), SelectionMode::Replace);
-    lay_tiles_along_selection(*document);
+    mosaic_tiles_along_selection(*document);
     EXPECT_NEAR(mosaic.TileCount(), along, 10) << "without paths";
 }
 
@@ -182,9 +182,9 @@ TEST_F(MosaicTest, ReadsAndPlaysItsScripts)
 TEST_F(MosaicTest, ComesBackFromItsBlock)
 {
     LayRow(10, 112, 50);
-    std::vector<uint8_t> block = mosaic_block(*document);
+    std::vector<uint8_t> block = mosaic_write_block(*document);
     const Owned<canvas> read(new_document(400, 600, "", 0x123456, false));
-    read_mosaic_block(*read, block);
+    mosaic_read_block(*read, block);
     const Mosaic& copy = mosaic_of(*read);
     ASSERT_EQ(copy.TileCount(), 10);
     EXPECT_EQ(copy.Tiles()[4]->shape.Points(), Tile(4).shape.Points());
@@ -194,7 +194,7 @@ TEST_F(MosaicTest, ComesBackFromItsBlock)
 
     block.resize(block.size() - 5);
     const Owned<canvas> cut(new_document(400, 600, "", 0, false));
-    read_mosaic_block(*cut, block);
+    mosaic_read_block(*cut, block);
     EXPECT_EQ(mosaic_of(*cut).TileCount(), 9) << "those before the end";
 }
 

@@ -35,26 +35,26 @@ double total_area(const std::vector<TilePolygon>& pieces)
 
 TEST(TilePolygon, GrowsWithPointedCornersAndCutsOffVerySharpOnes)
 {
-    const auto grown = grown_polygon(square(10, 10, 20, 20), 2 * one);
+    const auto grown = tile_polygon_outline(square(10, 10, 20, 20), 2 * one);
     ASSERT_TRUE(grown);
     EXPECT_EQ(grown->Bounds(), TNxRect(8 * one, 8 * one, 22 * one, 22 * one));
     EXPECT_EQ(grown->Points().size(), 4u);
-    const auto wedge = grown_polygon(polygon({{0, 0}, {40, 2}, {0, 4}}), 2 * one);
+    const auto wedge = tile_polygon_outline(polygon({{0, 0}, {40, 2}, {0, 4}}), 2 * one);
     ASSERT_TRUE(wedge);
     EXPECT_EQ(wedge->Points().size(), 6u);
     EXPECT_LT(wedge->Bounds().right, 43 * one);
-    EXPECT_FALSE(grown_polygon(polygon({{0, 0}, {0.001, 0}, {5, 5}}), one));
+    EXPECT_FALSE(tile_polygon_outline(polygon({{0, 0}, {0.001, 0}, {5, 5}}), one));
 }
 
 TEST(TilePolygon, ShrinksUntilNothingIsLeft)
 {
     const TilePolygon house = polygon({{0, 0}, {20, 0}, {20, 20}, {10, 21}, {0, 20}});
-    const auto shrunk = shrunk_polygon(house, 3 * one);
+    const auto shrunk = tile_polygon_inset(house, 3 * one);
     ASSERT_TRUE(shrunk);
     EXPECT_EQ(shrunk->Bounds().left, 3 * one);
     EXPECT_TRUE(std::ranges::all_of(shrunk->Points(), [&](TNxPoint corner) { return house.Contains(corner); }));
-    EXPECT_FALSE(shrunk_polygon(square(0, 0, 40, 2), 2 * one));
-    EXPECT_FALSE(shrunk_polygon(house, 30 * one));
+    EXPECT_FALSE(tile_polygon_inset(square(0, 0, 40, 2), 2 * one));
+    EXPECT_FALSE(tile_polygon_inset(house, 30 * one));
 }
 
 TEST(TilePolygon, LosesWhatAnotherOneCovers)
@@ -70,7 +70,7 @@ TEST(TilePolygon, LosesWhatAnotherOneCovers)
                  {square(5, 5, 15, 15), 1, 75},   {square(0, 2, 3, 8), 1, 82},
                  {square(3, 3, 7, 7), 1, 100},    {polygon({{5, 0}, {10, 5}, {5, 10}, {0, 5}}), 4, 50}};
     for (const auto& [without, pieces, area] : cases) {
-        const std::vector<TilePolygon> left = polygon_difference(tile, without);
+        const std::vector<TilePolygon> left = tile_polygon_subtract(tile, without);
         EXPECT_EQ(left.size(), pieces) << without.Bounds().left / one << ' ' << without.Bounds().top / one;
         EXPECT_NEAR(total_area(left), area, 0.01);
     }
@@ -88,7 +88,8 @@ TEST(TilePolygon, LosesTheSameWhicheverWayTheyLie)
         const TilePolygon a = triangle(), b = triangle();
         if (a.Area() < 1 || b.Area() < 1)
             continue;
-        const double a_without = total_area(polygon_difference(a, b)), b_without = total_area(polygon_difference(b, a));
+        const double a_without = total_area(tile_polygon_subtract(a, b)),
+                     b_without = total_area(tile_polygon_subtract(b, a));
         if (a_without == 0 || b_without == 0)
             continue; // one lies inside the other
         EXPECT_NEAR(a.Area() - a_without, b.Area() - b_without, 0.05) << i;

@@ -41,7 +41,7 @@ struct Email : DocumentTest {
 TEST_F(Email, CarriesACopyAndLeavesTheDocumentAlone)
 {
     document->modified = true;
-    ASSERT_TRUE(mail_copy(*document, {L"../the sea", file_type_id::png}));
+    ASSERT_TRUE(save_copy_and_mail(*document, {L"../the sea", file_type_id::png}));
     EXPECT_TRUE(Arrives("..-the sea.png"));
     EXPECT_EQ(document->GetFilePath(), L"/pictures/sea.psd");
     EXPECT_EQ(save_format_of(*document).format, file_type_id::photoshop);
@@ -51,5 +51,5 @@ TEST_F(Email, CarriesACopyAndLeavesTheDocumentAlone)
 TEST_F(Email, TellsThatThereIsNoMailProgram)
 {
     setenv("PATH", "/nowhere", 1);
-    EXPECT_FALSE(mail_copy(*document, {L"sea", file_type_id::png}));
+    EXPECT_FALSE(save_copy_and_mail(*document, {L"sea", file_type_id::png}));
 }

@@ -53,11 +53,11 @@ TEST_F(GradientLibrary, ScriptsBringAGradientAsItWasEdited)
     record_current_gradation();
     recorded->live = false;
 
-    ASSERT_TRUE(select_gradation("Sky"));
+    ASSERT_TRUE(select_gradation_by_name("Sky"));
     EXPECT_EQ(current_gradation().colours.front(), 0x336699u);
     ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
     EXPECT_EQ(current_gradation().colours.front(), 0x112233u);
-    ASSERT_TRUE(select_gradation("Sky"));
+    ASSERT_TRUE(select_gradation_by_name("Sky"));
     EXPECT_EQ(current_gradation().colours.front(), 0x336699u) << "the painter's own stays";
 }
 
@@ -71,7 +71,7 @@ TEST_F(GradientLibrary, ScriptsThatCaptureLeaveWhatHasTheName)
         EXPECT_EQ(current_gradation().colours.front(), 0x112233u);
     }
     EXPECT_EQ(gradient_names().size(), 2u);
-    ASSERT_TRUE(select_gradation("Sky"));
+    ASSERT_TRUE(select_gradation_by_name("Sky"));
     EXPECT_EQ(current_gradation().colours.front(), 0x336699u);
 }
 

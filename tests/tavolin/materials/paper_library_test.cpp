@@ -223,7 +223,7 @@ TEST_F(PaperLibrary, GoesOnWithAPaperUnderItsNewNameAlsoAtTheNextStart)
 TEST_F(PaperLibrary, ShowsPapersAsTextures)
 {
     ASSERT_TRUE(select_paper("Rough"));
-    std::vector<NativePicturePromise> papers = applied_texture_previews().All();
+    std::vector<NativePicturePromise> papers = get_applied_texture_previews().All();
     ASSERT_EQ(papers.size(), 2u);
     EXPECT_EQ(papers[0].GetDisplayName(), L"Smooth");
     const NativePicture* const picture = papers[0].Get();

@@ -43,8 +43,8 @@ struct Patterns : Contents {
 
 TEST_F(Patterns, BecomeTheCloneSourceAndKeepTheirShiftAtEverySize)
 {
-    EXPECT_FALSE(select_pattern("Wood"));
-    ASSERT_TRUE(select_pattern("Stone"));
+    EXPECT_FALSE(select_pattern_by_name("Wood"));
+    ASSERT_TRUE(select_pattern_by_name("Stone"));
     EXPECT_EQ(clone_points().clone_source, get_current_pattern());
     EXPECT_EQ(fill_source(), FillSource::CloneSource);
     EXPECT_EQ(get_pattern_offset_fraction(), 0x4000);
@@ -70,7 +70,7 @@ TEST_F(Patterns, AreCapturedFromTheSelection)
     select_rectangle(document.get(), {100, 100, 140, 220}, SelectionMode::Replace);
     play_text("capture_pattern wrap_around 1 half_drop_offset 0.5 name \"Flag\"");
     EXPECT_EQ(pattern_names(), (std::vector<std::string>{"Flag", "Stone"}));
-    ASSERT_EQ(current_pattern_name(), "Flag");
+    ASSERT_EQ(get_current_pattern_name(), "Flag");
     const picture& flag = *get_current_pattern();
     EXPECT_EQ(flag.width, 120);
     EXPECT_EQ(flag.height, 40);
@@ -89,7 +89,7 @@ TEST_F(Patterns, OfOneNameInTwoLibrariesAreToldApart)
     Owned<layer> tile(new_layer(10, 10, 0x00112233));
     tile->bounds = {0, 0, 10, 10};
     ASSERT_TRUE(save_library_item(*material_libraries(MaterialKind::Patterns).user, *tile, "Stone"));
-    ASSERT_TRUE(select_pattern(own_material_item(MaterialKind::Patterns, "Stone")));
+    ASSERT_TRUE(select_pattern_entry(own_material_item(MaterialKind::Patterns, "Stone")));
     const std::unique_ptr<MoverLibrary> mover = current_mover_library(LibraryKind::Patterns);
     const std::vector<MoverItem> items = mover->Items();
     ASSERT_EQ(items.size(), 2u);
@@ -106,18 +106,18 @@ TEST_F(Patterns, OfOneNamePlayAsTheyWereRecorded)
     const library_item_place own = own_material_item(MaterialKind::Patterns, "Stone");
     const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     recorded->live = true;
-    ASSERT_TRUE(select_pattern("Stone"));
+    ASSERT_TRUE(select_pattern_by_name("Stone"));
     Owned<layer> tile(new_layer(10, 10, 0x00112233));
     tile->bounds = {0, 0, 10, 10};
     ASSERT_TRUE(save_library_item(*own.library, *tile, "Stone"));
-    ASSERT_TRUE(select_pattern(own));
+    ASSERT_TRUE(select_pattern_entry(own));
     recorded->live = false;
 
-    ASSERT_TRUE(select_pattern("Stone"));
+    ASSERT_TRUE(select_pattern_by_name("Stone"));
     ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
     EXPECT_EQ(get_current_pattern()->width, 10);
     delete_item_by_name(*own.library, "Stone"); // as on another computer
-    ASSERT_TRUE(select_pattern("Stone"));
+    ASSERT_TRUE(select_pattern_by_name("Stone"));
     ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
     EXPECT_EQ(get_current_pattern()->width, 10);
 }
@@ -131,8 +131,8 @@ TEST_F(Patterns, OfThePaintersOwnGoAlongWithScripts)
     ASSERT_TRUE(save_library_item(own, *tile, "Brick"));
     const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     recorded->live = true;
-    ASSERT_TRUE(select_pattern("Stone") && select_pattern("Brick") && select_pattern("Stone") &&
-                select_pattern("Brick"));
+    ASSERT_TRUE(select_pattern_by_name("Stone") && select_pattern_by_name("Brick") && select_pattern_by_name("Stone") &&
+                select_pattern_by_name("Brick"));
     recorded->live = false;
     const std::string text = text_of(*session_reopen(*recorded));
     const size_t body = text.find("\"Brick\" size ");
@@ -141,14 +141,14 @@ TEST_F(Patterns, OfThePaintersOwnGoAlongWithScripts)
     EXPECT_NE(text.find("\"Stone\" size 0"), text.npos) << "it ships";
 
     const auto play = [&recorded] {
-        ASSERT_TRUE(select_pattern("Stone"));
+        ASSERT_TRUE(select_pattern_by_name("Stone"));
         ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
         EXPECT_EQ(get_current_pattern()->wrap_shift, 10);
         EXPECT_EQ(get_current_pattern()->pixels->GetPixel(5, 5) & 0xFFFFFF, 0x112233u);
     };
     delete_item_by_name(own, "Brick");
     play();
-    EXPECT_EQ(current_pattern_name(), "Brick");
+    EXPECT_EQ(get_current_pattern_name(), "Brick");
 
     fill_picture_rect(tile.get(), tile->Whole(), 0x00445566, true, false); // another painter's
     ASSERT_TRUE(save_library_item(own, *tile, "Brick"));

@@ -234,7 +234,7 @@ TEST_F(SelectionPaths, AreWidenedToBordersAndRounded)
     EXPECT_FALSE(IsSelected(96, 150) || IsSelected(150, 150));
     undo_last(false);
     EXPECT_TRUE(IsSelected(150, 150) && IsSelected(95, 95));
-    smooth_picked_paths(document.get());
+    smooth_picked_friskets(document.get());
     EXPECT_FALSE(IsSelected(95, 95));
     EXPECT_TRUE(IsSelected(95, 150));
 }
