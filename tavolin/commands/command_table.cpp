@@ -47,7 +47,7 @@ public:
     ~EnteredScope()
     {
         if (m_entered)
-            CommandScope::Leave();
+            show_within_memory(CommandScope::Leave);
     }
     EnteredScope(const EnteredScope&) = delete;
     explicit operator bool() const { return m_entered; }

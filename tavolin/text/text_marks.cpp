@@ -9,6 +9,7 @@
 #include "tavolin/shapes/outline_filler.h"
 #include "tavolin/shapes/segment_drawer.h"
 #include "tavolin/text/text_object.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/current_tool.h"
 
 namespace
@@ -299,7 +300,7 @@ TextRedraw::~TextRedraw()
     m_before.Add(text_damage_bounds(m_text));
     const Rect area = m_before.Pixels(); // marks lie beside the picture, too
     if (m_text.document && !is_empty_rect(area))
-        canvas_render_rect(m_text.document, &area);
+        show_within_memory([&] { canvas_render_rect(m_text.document, &area); });
 }
 
 void restart_caret_blink(text_block& text)

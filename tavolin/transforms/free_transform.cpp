@@ -141,6 +141,7 @@ bool FreeTransform::CopyPlanes()
                        !new_database_ref_like(m_saved_relief, nullptr, width, height, m_target.depth_plane)))
         return false;
     std::vector<uint32_t> words(static_cast<size_t>(width)), selection(words.size());
+    m_row.resize(words.size());
     for (int row = m_area.top; row < m_area.bottom; ++row) {
         CopyColours(row, words, selection);
         if (has_relief)
@@ -156,15 +157,14 @@ void FreeTransform::EraseSource(picture& target) const
                         m_has_selection ? ErasedPart::Selected : ErasedPart::WholeRectangle);
 }
 
-void FreeTransform::PutBack() const
+void FreeTransform::PutBack()
 {
     const int width = rect_width(m_area);
-    std::vector<uint32_t> words(static_cast<size_t>(width));
     const auto put = [&](const picture_database& saved, const picture_database& target) {
         const int left = m_area.left - m_target.origin_h;
         for (int row = m_area.top; row < m_area.bottom; ++row) {
-            saved->pb_get(row - m_area.top, 0, width, words.data());
-            target->pb_put(row - m_target.origin_v, left, width, words.data());
+            saved->pb_get(row - m_area.top, 0, width, m_row.data());
+            target->pb_put(row - m_target.origin_v, left, width, m_row.data());
         }
     };
     put(m_saved_colours, m_target.pixels);

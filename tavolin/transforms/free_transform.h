@@ -36,7 +36,7 @@ private:
     bool CopyPlanes();
     void CopyColours(int row, std::vector<uint32_t>& colours, std::vector<uint32_t>& selection) const;
     void CopyRelief(int row, std::vector<uint32_t>& relief, std::vector<uint32_t>& selection) const;
-    void PutBack() const;
+    void PutBack();
     layer* NewPiece(const Rect& area) const;
     bool Render(const transform_quad& quad, layer& piece, const Rect& area, int step) const;
 
@@ -55,6 +55,7 @@ private:
     // While it is shown. As large as the area: what is pulled, and what the target held there.
     picture_database m_colours, m_relief;
     picture_database m_saved_colours, m_saved_relief;
-    layer* m_shown = nullptr; // above the target, in no list of layers
+    std::vector<uint32_t> m_row; // to put it back also when memory has run out
+    layer* m_shown = nullptr;    // above the target, in no list of layers
     Rect m_shown_area = {};
 };

@@ -3,6 +3,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 #include <new>
@@ -39,6 +40,8 @@ void take_back(const PlaceInHistory& before)
 {
     memory_ran_out() = true;
     try {
+        if (current_tool_kind() == ToolKind::Transform) // it holds layers that may go now
+            new_tool(ToolKind::LayerAdjuster);
         before.Return();
     } catch (const std::exception&) {
         // What is left is a step like others.

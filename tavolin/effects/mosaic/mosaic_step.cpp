@@ -7,6 +7,7 @@
 #include "tavolin/effects/mosaic/mosaic_rendering.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -120,11 +121,12 @@ MosaicStep::~MosaicStep()
     if (!m_change)
         return;
     if (m_command == MosaicCommand::ColorTiles) {
-        record_color_tiles(m_tiles);
+        show_within_memory([this] { record_color_tiles(m_tiles); });
         undo_entry_add_change(std::make_unique<TileColoursChange>(std::move(m_tiles), std::move(m_old_colours)));
     } else {
         const bool laid = m_command == MosaicCommand::LayTiles;
-        laid ? record_lay_tiles(mosaic_of(m_document), m_tiles) : record_erase_tiles(m_tiles);
+        show_within_memory(
+            [&] { laid ? record_lay_tiles(mosaic_of(m_document), m_tiles) : record_erase_tiles(m_tiles); });
         undo_entry_add_change(std::make_unique<TilesChange>(m_document, std::move(m_tiles), laid));
     }
     m_change->IsDrawn();

@@ -20,6 +20,7 @@
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -172,7 +173,7 @@ void CTransformTool::Begin()
     }
     m_area = area;
     m_quad = m_untouched = quad_init_from_rect(m_transform->Area());
-    Redraw(MarkedArea());
+    show_within_memory([this] { Redraw(MarkedArea()); });
 }
 
 bool CTransformTool::TellObstacle() const
@@ -197,7 +198,7 @@ void CTransformTool::End()
     PutBack();
     const Rect marked = MarkedArea();
     m_transform = nullptr;
-    Redraw(marked);
+    show_within_memory([&] { Redraw(marked); });
     m_area = nullptr;
     set_ui_state(kReferencePointMoved, 0);
 }
