@@ -55,7 +55,7 @@ public:
           phase_x_(phase_x),
           phase_y_(phase_y),
           cell_(cell_size(std::pow(radius / brush.radius, double(brush.scale_size)) * brush.speckle_scale *
-                          bristle_points().count_root)),
+                          (brush.use_feature_map ? feature_size_by_radius(brush) : 1) * bristle_points().count_root)),
           reach_(radius / cell_)
     {
     }
@@ -133,6 +133,13 @@ private:
 };
 
 } // namespace
+
+float feature_size_by_radius(const BrushVariant& brush)
+{
+    const float from = brush.min_feature_rad, to = brush.max_feature_rad;
+    const float place = from < to ? (brush.radius - from) / (to - from) : 0;
+    return brush.min_feature_map + std::max(0.0f, place * (brush.max_feature_map - brush.min_feature_map));
+}
 
 bool load_static_bristle_points()
 {

@@ -20,6 +20,9 @@ struct BristlePoints {
 bool load_static_bristle_points();
 const BristlePoints& bristle_points();
 
+// What `use_feature_map` makes of the brush's size: a large brush has thicker hairs, farther apart.
+float feature_size_by_radius(const BrushVariant& brush);
+
 // A dab of many bristles. The disc stands on a whole pixel; `phase` moves only the pattern inside.
 DabMask render_static_bristle_mask(const BrushVariant& brush, Fixed radius, double phase_x, double phase_y);
 

@@ -9,21 +9,23 @@ using enum PaintMethod;
 inline const ShippedBrush oils[] = {
     {"Bristle Round", 13,
      [](BrushVariant& b) {
-         bristles(b, 0.45f, 4);
-         b.opacity = 0.45f;
+         bristles(b, 0.45f, 3);
+         thicken_hairs(b);
+         b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.04f;
+         b.advance = 0.025f;
          b.resat = 0.45f;
          b.bleed = 0.35f;
          swell(b, 0.6f);
      }},
     {"Dry Brush", 18,
      [](BrushVariant& b) {
-         bristles(b, 0.4f, 6);
+         bristles(b, 0.4f, 4.2f);
+         thicken_hairs(b);
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.5f;
+         b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.08f;
+         b.advance = 0.04f;
          b.tapering_resat = true;
          b.resat_taper_dist = 260;
          catch_grain(b, 0.9f);
@@ -79,10 +81,12 @@ inline const ShippedBrush oils[] = {
          b.dab_type = DabType::BlendFlat; // its blade turns about its middle, so it does not lie over itself in curves
          step_by_way(b);
          grow_hairs(b);
-         b.min_feature_map = 1.3f;
+         b.min_feature_map = 2;
+         b.max_feature_map = 14;
          lie_across(b);
          b.min_radius_fraction = 0.06f;
-         b.oil_load = 0.35f;
+         b.oil_load = 0.35f; // so little that the ground shows where it scrapes
+         b.oil_wetness = 0;
          b.oil_viscosity = 0.1f;
          b.oil_blend = 0.03f;
          b.oil_clumpiness = 1; // where it presses the paint aside
@@ -93,7 +97,8 @@ inline const ShippedBrush oils[] = {
      }},
     {"Thick Impasto", 13,
      [](BrushVariant& b) {
-         bristles(b, 0.5f, 5);
+         bristles(b, 0.5f, 3.8f);
+         thicken_hairs(b);
          b.advance = 0.018f;
          stand_out(b, 0.85f);
          b.smoothing = 1; // less, and slanted ridges glitter
@@ -108,7 +113,8 @@ inline const ShippedBrush oils[] = {
 inline const ShippedBrush acrylics[] = {
     {"Opaque Round", 12,
      [](BrushVariant& b) {
-         bristles(b, 1, 2.5f);
+         bristles(b, 1, 2);
+         thicken_hairs(b);
          b.opacity = 0.9f;
          b.advance = 0.05f;
          b.resat = 0.8f;
@@ -127,11 +133,12 @@ inline const ShippedBrush acrylics[] = {
      }},
     {"Scumble", 20,
      [](BrushVariant& b) {
-         bristles(b, 0.5f, 3);
+         bristles(b, 0.5f, 2.4f);
+         thicken_hairs(b);
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.4f;
+         b.opacity = 0.18f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.1f;
+         b.advance = 0.035f;
          catch_grain(b, 0.9f);
      }},
     {"Rake Brush", 1.6f,
@@ -210,11 +217,11 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::WaterColor;
-         b.opacity = 0.08f;
+         b.opacity = 0.13f; // less, and both ends of a stroke by mouse are pale
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
          dry_with_rim(b);
-         catch_grain(b, 0.3f);
+         catch_grain(b, 0.6f);
          swell(b, 0.35f);
      }},
     {"Fine Wash", 6,
@@ -253,7 +260,7 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = DigitalWetRemoveDensity;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.3f;
+         b.opacity = 0.14f; // a stain stays
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          dry_with_rim(b);

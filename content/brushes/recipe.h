@@ -149,6 +149,15 @@ inline void grow_hairs(BrushVariant& brush)
     brush.max_feature_rad = 500;
 }
 
+// The hairs of a prebuilt dab, which `bristles` scales, too; a large brush would look like felt.
+inline void thicken_hairs(BrushVariant& brush)
+{
+    brush.use_feature_map = true;
+    brush.min_feature_map = 1;
+    brush.max_feature_map = 14;
+    brush.max_feature_rad = 500;
+}
+
 // Paint runs out by the way and not by the samples, of which a slow hand gives many.
 inline void step_by_way(BrushVariant& brush)
 {

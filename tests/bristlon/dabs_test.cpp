@@ -5,6 +5,7 @@
 #include "bristlon/dabs/preview.h"
 #include "bristlon/dabs/profiles.h"
 #include "bristlon/dabs/round_mask.h"
+#include "bristlon/dabs/static_bristles.h"
 #include "bristlon/dabs/turned_cell.h"
 #include "bristlon/engine/plugin_suite.h"
 #include "bristlon/shared/fixed_math.h"
@@ -75,6 +76,31 @@ TEST(CapturedDab, TurnsAndKeepsItsCorners)
     shape.angle = fixed_two_pi / 8;
     shape.inverse = {diagonal, -diagonal, diagonal, diagonal};
     EXPECT_GT(value(-12, 0) + value(0, 12), 200); // a corner
+}
+
+TEST(StaticBristles, ThickenWithTheBrushThatWantsIt)
+{
+    const SmallHost host(100, 100);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.radius = 100;
+    brush.speckle_scale = 4;
+    brush.factor = 0.4f;
+    const auto hairs_across = [&] {
+        const DabMask mask = static_bristle_mask(brush, 100 << 16, 0, 0);
+        int hairs = 0;
+        for (int row = 0; row < mask.rows; ++row)
+            for (int column = 1; column < mask.columns; ++column)
+                hairs += mask.row(row)[column - 1] == 0 && mask.row(row)[column] != 0;
+        return hairs;
+    };
+    const int thin = hairs_across();
+    brush.min_feature_map = 1;
+    brush.max_feature_map = 5;
+    brush.min_feature_rad = 1;
+    brush.max_feature_rad = 100;
+    EXPECT_EQ(hairs_across(), thin);
+    brush.use_feature_map = true;
+    EXPECT_LT(hairs_across(), thin / 3);
 }
 
 TEST(Preview, DrawsTheDabOverItsBackground)

@@ -85,12 +85,7 @@ struct BristleDisc {
 float bristle_spacing()
 {
     const BrushVariant& brush = variant();
-    float size = brush.feature_size;
-    if (brush.use_feature_map) {
-        const float from = brush.min_feature_rad, to = brush.max_feature_rad;
-        const float place = from < to ? (brush.radius - from) / (to - from) : 0;
-        size = brush.min_feature_map + std::max(0.0f, place * (brush.max_feature_map - brush.min_feature_map));
-    }
+    const float size = brush.use_feature_map ? feature_size_by_radius(brush) : brush.feature_size;
     constexpr float usual = 0.1f, smallest = 0.001f;
     return size > 0 ? std::max(size, smallest) : usual;
 }
