@@ -21,7 +21,7 @@ struct BucketOptions {
 };
 const BucketOptions& bucket_options();
 void set_bucket_options(const BucketOptions& options); // also where the interface shows them
-void bucket_options_dialog();
+void paint_bucket_options_dialog();
 
 // A point of the document; the fill stays in a rectangle of it, if one is given. One undo step, recorded in scripts.
 void fill_from_point(canvas* document, Point point, const std::optional<Rect>& limit = {});

@@ -79,7 +79,7 @@ private:
 
 } // namespace
 
-void bucket_options_dialog()
+void paint_bucket_options_dialog()
 {
     constexpr uint16_t threshold_control = 50;
     BucketOptionsDialog dialog;

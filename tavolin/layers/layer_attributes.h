@@ -39,7 +39,7 @@ void show_layer(canvas& document, cruiser& object, bool shown);
 void lock_layer(canvas& document, cruiser& object, bool locked);
 void open_group(canvas& document, cruiser& group, bool open);
 
-void set_layer_name_and_move(canvas& document, cruiser& object, const std::wstring& name, int dh, int dv);
+void set_layer_name_and_position(canvas& document, cruiser& object, const std::wstring& name, int dh, int dv);
 
 // Asks for the name and the place of a layer or group, and what belongs to liquid ink; false when
 // the painter gives up.

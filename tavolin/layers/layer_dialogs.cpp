@@ -285,7 +285,7 @@ void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, 
     }
     change.IsDrawn();
     change.Finish();
-    record_layer_name_and_move(object, wanted.dh, wanted.dv);
+    record_floating_name_and_options(object, wanted.dh, wanted.dv);
 }
 
 void apply_attributes(canvas& document, cruiser& object, const WantedAttributes& wanted)
@@ -328,7 +328,7 @@ bool edit_liquid_ink_attributes(canvas& document, liquid_ink_layer& ink)
     apply_attributes(document, ink, dialog.Wanted());
     if (dialog.Surface() != ink.surface) {
         set_ink_surface(document, ink, dialog.Surface());
-        record_ink_surface(ink);
+        record_liquid_ink_options(ink);
     }
     return true;
 }
@@ -379,7 +379,7 @@ private:
 
 } // namespace
 
-void set_layer_name_and_move(canvas& document, cruiser& object, const std::wstring& name, int dh, int dv)
+void set_layer_name_and_position(canvas& document, cruiser& object, const std::wstring& name, int dh, int dv)
 {
     DocumentChange change(document);
     const bool has_step = prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);

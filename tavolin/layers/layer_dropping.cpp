@@ -158,7 +158,7 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
 
 bool drop_command(const ScriptCall& call)
 {
-    return run_bare_script_command(call, drop_record, drop_command, drop_layers_command);
+    return run_bare_script_command(call, drop_record, drop_command, drop_and_record);
 }
 
 bool drop_everything_command(const ScriptCall& call)
@@ -219,7 +219,7 @@ void drop_all_layers(canvas* document, bool undoable)
                            HiddenLayers::LeftOut);
 }
 
-void drop_layers_command()
+void drop_and_record()
 {
     canvas* const document = current_document();
     if (!document || !document->current_layer)
@@ -230,9 +230,9 @@ void drop_layers_command()
 
 void drop_and_select_command()
 {
-    set_drops_select(true);
-    drop_layers_command();
-    set_drops_select(false);
+    set_drop_with_mask(true);
+    drop_and_record();
+    set_drop_with_mask(false);
 }
 
 void drop_all_command()

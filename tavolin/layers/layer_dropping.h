@@ -14,6 +14,6 @@ void drop_selected_layers(canvas* document, bool undoable);
 void drop_all_layers(canvas* document, bool undoable); // hidden ones go without a trace
 
 // As menus call them: recorded in scripts.
-void drop_layers_command();
+void drop_and_record();
 void drop_and_select_command(); // what was dropped is selected then
 void drop_all_command();        // unless a layer is locked

@@ -34,7 +34,7 @@ struct LayerOption {
 constexpr LayerOption options[] = {
     {127, "preserve_transparency", play_preserve_transparency},
     {129, "pick_up_underlying_color", set_pick_up_underlying_color},
-    {66, "drop_with_mask", set_drops_select},
+    {66, "drop_with_mask", set_drop_with_mask},
     {65, "show_selection_marquee", set_layer_indicators},
     {126, "auto_select_layer", set_auto_select_layer},
 };
@@ -118,7 +118,7 @@ bool drops_select()
     return dropped_is_selected;
 }
 
-void set_drops_select(bool on)
+void set_drop_with_mask(bool on)
 {
     dropped_is_selected = on;
     record_control_short(options[2].control, on);

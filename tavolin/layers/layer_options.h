@@ -8,6 +8,6 @@ bool drops_select();              // what is dropped becomes the selection
 bool auto_select_layer();         // the layer adjuster takes what lies under the pointer, else the current layer
 void set_preserve_transparency(bool on);
 void set_pick_up_underlying_color(bool on);
-void set_drops_select(bool on);
+void set_drop_with_mask(bool on);
 void set_auto_select_layer(bool on);
 void record_layer_options(); // those that brushes go by

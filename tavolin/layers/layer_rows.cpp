@@ -96,7 +96,7 @@ bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
         !can_hold_levels(document, *to, container_levels(moved)))
         return false;
     DocumentChange change(document);
-    record_layer_move(document, moved, below);
+    record_floater_move_layers(document, moved, below);
     if (prepare_undo_kind(&document, UndoKind::LayerOrder, move_opcode, false))
         undo_entry_add_layer_move(&moved);
     list_remove(&moved);

@@ -234,7 +234,7 @@ void play_choice(const std::string& text)
         select_points_with_layer(document, *chosen);
     }
     if (chosen || text.empty())
-        record_layer_choice(document, chosen);
+        record_floating_select(document, chosen);
 }
 
 bool choice_command(const ScriptCall& call)
@@ -369,7 +369,7 @@ void play_name(const NameRecord& record)
     canvas& document = *current_document();
     cruiser& object = *document.current_layer;
     const auto [down, right, method] = record.values;
-    set_layer_name_and_move(document, object, TNxStringUTF8(record.name.c_str()).GetWide(), right, down);
+    set_layer_name_and_position(document, object, TNxStringUTF8(record.name.c_str()).GetWide(), right, down);
     const layer* const blended = as_blended_layer(&object);
     if (blended && blended->composite_method != method && method >= 0)
         set_selected_layers_method(document, method);
@@ -441,7 +441,7 @@ cruiser* layer_from_path_text(canvas& document, const std::string& path)
     return is_whole && item != &document ? item : nullptr;
 }
 
-void record_layer_choice(canvas& document, const cruiser* chosen)
+void record_floating_select(canvas& document, const cruiser* chosen)
 {
     if (is_script_recording())
         record_script_pstring(select_opcode, chosen && !chosen->is_canvas ? layer_path_text(document, chosen) : "");
@@ -452,10 +452,10 @@ void record_chosen_layers(canvas& document)
     if (count_selected_layers(document) > 1)
         record_item_selection_path(document, false);
     else
-        record_layer_choice(document, document.current_layer);
+        record_floating_select(document, document.current_layer);
 }
 
-void record_layer_name_and_move(const cruiser& item, int dh, int dv)
+void record_floating_name_and_options(const cruiser& item, int dh, int dv)
 {
     NameRecord record = {{int16_t(dv), int16_t(dh), 0}, std::string(item.name)};
     if (const layer* const blended = as_blended_layer(const_cast<cruiser*>(&item)))
@@ -463,7 +463,7 @@ void record_layer_name_and_move(const cruiser& item, int dh, int dv)
     record_with([&](ScriptSession& session) { put_name(session, record); });
 }
 
-void record_ink_surface(const liquid_ink_layer& ink)
+void record_liquid_ink_options(const liquid_ink_layer& ink)
 {
     record_with([&](ScriptSession& session) { put_surface(session, ink.surface); });
 }
@@ -480,7 +480,7 @@ void record_layer_list_attributes(canvas& document, const cruiser& item)
     record_script_bytes(path.data(), int32_t(path.size()), ScriptValueType::Bytes);
 }
 
-void record_layer_move(canvas& document, const cruiser& moved, const cruiser* below)
+void record_floater_move_layers(canvas& document, const cruiser& moved, const cruiser* below)
 {
     const std::string from = item_path_text(document, moved);
     const std::string to = below ? item_path_text(document, *below) : std::string(bottom_mark);

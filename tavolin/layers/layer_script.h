@@ -16,11 +16,11 @@ std::string layer_path_text(canvas& document, const cruiser* item);
 cruiser* layer_from_path_text(canvas& document, const std::string& path);
 
 // After the painter chose another layer; null: none.
-void record_layer_choice(canvas& document, const cruiser* chosen);
-void record_chosen_layers(canvas& document);                          // all that are selected
-void record_layer_name_and_move(const cruiser& item, int dh, int dv); // of the current layer
-void record_ink_surface(const liquid_ink_layer& ink);
+void record_floating_select(canvas& document, const cruiser* chosen);
+void record_chosen_layers(canvas& document);                                // all that are selected
+void record_floating_name_and_options(const cruiser& item, int dh, int dv); // of the current layer
+void record_liquid_ink_options(const liquid_ink_layer& ink);
 void record_layer_list_attributes(canvas& document, const cruiser& item); // open and visible
 
 // Before the item is put above another one; null: at the bottom of the document's stack.
-void record_layer_move(canvas& document, const cruiser& moved, const cruiser* below);
+void record_floater_move_layers(canvas& document, const cruiser& moved, const cruiser* below);

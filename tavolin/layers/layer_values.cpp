@@ -33,7 +33,7 @@ void unlock_layer(const palette_obj&)
 }
 
 const ValueCommands values = {
-    {116, nullptr, [](const palette_obj&) { drop_layers_command(); }},
+    {116, nullptr, [](const palette_obj&) { drop_and_record(); }},
     {404, holds_short, set_masking},
     {405, holds_fixed, set_layer_opacity},
     {522, holds_state, [](const palette_obj& sender) { set_auto_select_layer(sender.GetState()); }},

@@ -65,7 +65,7 @@ void put_new_layer(canvas& document, cruiser& made, bool above_current, const Re
     record();
     if (place == top)
         return;
-    record_layer_move(document, made, static_cast<cruiser*>(place));
+    record_floater_move_layers(document, made, static_cast<cruiser*>(place));
     list_remove(&made);
     list_insert_after(place, &made);
 }

@@ -329,7 +329,7 @@ void load_selection_from_channel(canvas* document, channel_item* item, Selection
     DocumentChange change(*document);
     begin_selection_load(*document, operation);
     if (item->kind == ChannelKind::LayerMask)
-        layer_mask_to_selection(*document, static_cast<const layer_mask_channel&>(channel), operation);
+        copy_layer_mask_to_selection(*document, static_cast<const layer_mask_channel&>(channel), operation);
     else
         channel_to_mask(*document, channel, operation);
     end_selection_load(change, *document);

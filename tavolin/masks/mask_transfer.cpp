@@ -103,7 +103,7 @@ bool channel_to_mask(picture& document, const mask_channel& channel, SelectionMo
     return true;
 }
 
-void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, SelectionMode operation)
+void copy_layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, SelectionMode operation)
 {
     combine_selection(document, operation, [&](int v, std::vector<uint8_t>& selected) {
         read_layer_mask_block(mask, {int16_t(v), 0, int16_t(v + 1), document.width}, selected.data());

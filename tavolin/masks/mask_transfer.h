@@ -20,7 +20,7 @@ bool mask_to_channel(const picture& document, mask_channel& channel, const Rect&
 bool channel_to_mask(picture& document, const mask_channel& channel, SelectionMode operation);
 
 // What a layer's mask shows is what is selected, and the reverse.
-void layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, SelectionMode operation);
+void copy_layer_mask_to_selection(canvas& document, const layer_mask_channel& mask, SelectionMode operation);
 void selection_to_layer_mask(const canvas& document, layer_mask_channel& mask, SelectionMode operation);
 
 // What a layer covers.

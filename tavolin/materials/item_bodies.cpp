@@ -215,7 +215,7 @@ ItemBody body_of_pattern(const layer& tile)
 
 ItemBody unlisted_nozzle()
 {
-    const layer* const picture = current_nozzle_name().empty() ? current_nozzle_picture() : nullptr;
+    const layer* const picture = get_current_nozzle_name().empty() ? current_nozzle_picture() : nullptr;
     return picture ? make_nozzle_body(*picture, current_nozzle_cells()) : ItemBody();
 }
 

@@ -178,7 +178,7 @@ public:
     void Choose(const std::string& cell) const override
     {
         if (const std::optional<library_item_place> item = item_of_cell(MaterialKind::Nozzles, cell))
-            select_nozzle(*item);
+            select_nozzle_entry(*item);
         else
             make_nozzle_from_layers();
     }

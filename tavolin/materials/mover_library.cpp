@@ -356,5 +356,5 @@ void current_item_replaced(LibraryKind kind, const std::string& name)
     else if (kind == LibraryKind::Patterns && current_pattern_place() == pattern)
         select_pattern_entry(pattern, true);
     else if (kind == LibraryKind::Nozzles && current_nozzle_place() == nozzle)
-        select_nozzle(nozzle);
+        select_nozzle_entry(nozzle);
 }

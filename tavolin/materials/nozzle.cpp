@@ -76,7 +76,7 @@ void restart_nozzle()
         *counter = 0;
 }
 
-const std::string& current_nozzle_name()
+const std::string& get_current_nozzle_name()
 {
     return nozzle().name;
 }
@@ -114,7 +114,7 @@ void current_nozzle_renamed(const std::string& name)
         return record_nozzle_change();
     }
     const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
-    if (std::ranges::none_of(items, select_nozzle)) { // it goes on without a place
+    if (std::ranges::none_of(items, select_nozzle_entry)) { // it goes on without a place
         nozzle().name.clear();
         nozzle().place = {};
     }
@@ -122,10 +122,10 @@ void current_nozzle_renamed(const std::string& name)
 
 bool select_nozzle_by_name(const std::string& name)
 {
-    return select_nozzle(find_material_item(MaterialKind::Nozzles, name));
+    return select_nozzle_entry(find_material_item(MaterialKind::Nozzles, name));
 }
 
-bool select_nozzle(const library_item_place& item)
+bool select_nozzle_entry(const library_item_place& item)
 {
     if (!item.library)
         return false;
@@ -143,7 +143,7 @@ bool ensure_nozzle()
     if (current_nozzle().nozzle)
         return true;
     const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
-    return std::ranges::any_of(items, select_nozzle);
+    return std::ranges::any_of(items, select_nozzle_entry);
 }
 
 void forget_nozzle()

@@ -12,7 +12,7 @@ struct library_item_place;
 // The image hose sprays the cells of a picture, the nozzle. Without one it paints nothing. Scripts know of every choice
 // and change.
 StructuredCloneParams& current_nozzle();
-const std::string& current_nozzle_name();            // empty for one that no library has
+const std::string& get_current_nozzle_name();        // empty for one that no library has
 const layer* current_nozzle_picture();               // at its own size; null: there is none
 const StructuredCloneParams& current_nozzle_cells(); // of that picture
 void restart_nozzle(); // cells that follow each other begin with the first one, as they do when a script is played
@@ -22,7 +22,7 @@ void restart_nozzle(); // cells that follow each other begin with the first one,
 bool use_nozzle(layer* picture, const StructuredCloneParams& cells, const std::string& name = {});
 
 // From the nozzle libraries, which may both have one of a name. False: it is not there.
-bool select_nozzle(const library_item_place& item);
+bool select_nozzle_entry(const library_item_place& item);
 bool select_nozzle_by_name(const std::string& name);
 const library_item_place& current_nozzle_place();
 void current_nozzle_renamed(const std::string& name); // in its library; empty: it was deleted, the first follows
@@ -56,6 +56,6 @@ void put_nozzle_row(const canvas& document, int v, int h, int count, const uint3
 bool make_nozzle_from_layers();
 
 // --- Commands
-void check_out_nozzle_command();        // as a document, at a size that the painter tells
+void check_out_nozzle_document();       // as a document, at a size that the painter tells
 void add_document_to_nozzles_command(); // to the painter's own library
 bool check_out_nozzle(Fixed scale = 0x10000);

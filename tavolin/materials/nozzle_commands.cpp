@@ -128,7 +128,7 @@ void put_nozzle_row(const canvas& document, int v, int h, int count, const uint3
     picture.pixels->pb_put(v - picture.origin_v, h - picture.origin_h, count, pixels);
 }
 
-void check_out_nozzle_command()
+void check_out_nozzle_document()
 {
     static int percent = 100;
     if (!ensure_nozzle())
@@ -186,5 +186,5 @@ void add_document_to_nozzles_command()
     const StructuredCloneParams cells = nozzle_cells_of(*document).value_or(
         cells_of_document(document->name, document->height, document->width)); // of files that do not keep them
     if (save_document_as_item(*library, *document, *name, &cells))
-        select_nozzle(own_material_item(MaterialKind::Nozzles, *name));
+        select_nozzle_entry(own_material_item(MaterialKind::Nozzles, *name));
 }

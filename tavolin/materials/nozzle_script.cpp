@@ -20,7 +20,7 @@ bool change_command(const ScriptCall& call)
         const library_item_place item = find_scripted_item(MaterialKind::Nozzles, names.library, names.item);
         if (item.library && item == current_nozzle_place())
             record_nozzle_change();
-        else if (!select_nozzle(item))
+        else if (!select_nozzle_entry(item))
             return confirm_missing_library_item(LibraryKind::Nozzles, names.item);
         if (call.node && call.node->mapping.active)
             set_nozzle_scale(call.node->mapping.scale_h);
@@ -63,10 +63,10 @@ void record_nozzle_change()
     restart_nozzle();
     if (const ItemBody body = unlisted_nozzle(); !body.empty())
         record_unlisted_item(carrying, changing, {own_library_in_scripts, name_of_unlisted_item("Nozzle", body)}, body);
-    if (current_nozzle_name().empty())
+    if (get_current_nozzle_name().empty())
         return;
     const LibraryItemNames names = {library_in_scripts(MaterialKind::Nozzles, current_nozzle_place()),
-                                    current_nozzle_name()};
+                                    get_current_nozzle_name()};
     carry_library_item(carrying, names, [] { return carried_nozzle(current_nozzle_place()); });
     record_library_item(changing, names);
 }

@@ -242,7 +242,7 @@ static bool replace_papers(const std::wstring& path)
     if (error)
         return refuse(path);
     save_grain_states();
-    if (is_changed() && !keep_library_in_documents(library().GetPath(), utf8_to_wide(paper_library_name()))) {
+    if (is_changed() && !keep_library_in_documents(library().GetPath(), utf8_to_wide(get_paper_library_name()))) {
         fs::remove(copy, error);
         show_alert_message(not_saved);
         return false;
@@ -267,7 +267,7 @@ static bool replace_papers(const std::wstring& path)
     return true;
 }
 
-std::string paper_library_name()
+std::string get_paper_library_name()
 {
     return paper_library().Name();
 }

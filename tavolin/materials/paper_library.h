@@ -15,8 +15,8 @@ bool open_last_paper_library();
 bool run_open_paper_library();
 bool open_paper_library(const std::wstring& path);
 bool open_default_paper_library();
-int16_t paper_library_refnum();   // -1: none is open
-std::string paper_library_name(); // of the file that was opened
+int16_t paper_library_refnum();       // -1: none is open
+std::string get_paper_library_name(); // of the file that was opened
 
 std::vector<std::string> paper_names(); // in the order of the library
 std::optional<PaperTexture> load_paper_texture(const std::string& name);

@@ -262,13 +262,13 @@ void record_paper_selection()
 {
     const PaperRecord& paper = get_current_paper();
     if (!paper.name.empty()) {
-        const LibraryItemNames names = {paper_library_name(), paper.name};
+        const LibraryItemNames names = {get_paper_library_name(), paper.name};
         carry_library_item(carrying, names, [&paper] { return carried_paper(paper.name); });
         record_library_item(texture, names);
     } else if (paper.not_listed) {
         const std::vector<uint8_t> body = paper_body(*paper.not_listed);
         const std::string kind = wide_to_utf8(StringTable::Instance().Lookup(L"Papers Palette", L"Not Listed"));
-        record_unlisted_item(carrying, texture, {paper_library_name(), name_of_unlisted_item(kind, body)}, body);
+        record_unlisted_item(carrying, texture, {get_paper_library_name(), name_of_unlisted_item(kind, body)}, body);
     }
 }
 

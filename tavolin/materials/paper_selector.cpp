@@ -77,7 +77,7 @@ protected:
     void SelectionChanged(const CellInfo& chosen) override { select_paper(chosen.name); }
     PaletteCommand MakeCommand(const CellInfo& cell) const override
     {
-        return std::make_unique<Mivex::Daubery::Commands::CCmdSetPaper>(paper_library_name(), cell.name, cell.name);
+        return std::make_unique<Mivex::Daubery::Commands::CCmdSetPaper>(get_paper_library_name(), cell.name, cell.name);
     }
     CellOrder Order() const override { return {"papers", {}}; }
 

@@ -19,7 +19,7 @@ bool ensure_impasto_map(canvas* document);
 // Whether a document shows its relief in its lights.
 void show_impasto(canvas& document, bool shown);
 void toggle_impasto_display(); // of the current document
-void record_impasto_display(bool shown);
+void record_impasto_toggle(bool shown);
 
 // Flattens the relief of the current layer, or of the canvas.
 void clear_impasto();

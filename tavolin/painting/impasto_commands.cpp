@@ -62,7 +62,7 @@ bool display_command(const ScriptCall& call)
             return false;
         if ((shown != 0) != current_document()->impasto_display) {
             show_impasto(*current_document(), shown != 0);
-            record_impasto_display(shown != 0);
+            record_impasto_toggle(shown != 0);
         }
         return true;
     case ScriptMode::Describe:
@@ -285,10 +285,10 @@ void toggle_impasto_display()
     if (!document || !ensure_impasto_map(document))
         return;
     show_impasto(*document, !document->impasto_display);
-    record_impasto_display(document->impasto_display);
+    record_impasto_toggle(document->impasto_display);
 }
 
-void record_impasto_display(bool shown)
+void record_impasto_toggle(bool shown)
 {
     record_with([=](ScriptSession& session) {
         session_put_header(session, {display_opcode, 0, 10});

@@ -47,7 +47,7 @@ void record_selected_content(canvas& document, const std::vector<Covering>& laye
     const bool all_chosen = layers.size() == 1 && layers.front().item == document.current_layer;
     for (const Covering& one : layers) {
         if (!all_chosen)
-            record_layer_choice(document, one.item);
+            record_floating_select(document, one.item);
         record_load_selection_from_layer(mode);
         mode = mode == SelectionMode::Replace ? SelectionMode::Add : mode;
     }

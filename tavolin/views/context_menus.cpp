@@ -125,7 +125,7 @@ const ToolMenuItems bucket_items = {
     {"ToolMenus|Fill_With_Color", fill_with<FillSource::Colour>},
     {"ToolMenus|Fill_With_Gradient", fill_with<FillSource::Gradation>},
     {"ToolMenus|Fill_With_Clone", fill_with<FillSource::CloneSource>},
-    {"ToolMenus|Bucket_Options", [](const DocMouseEvent&) { bucket_options_dialog(); }}};
+    {"ToolMenus|Bucket_Options", [](const DocMouseEvent&) { paint_bucket_options_dialog(); }}};
 
 bool has_crop_rect(const canvas& document)
 {

@@ -83,7 +83,7 @@ constexpr DoubleClick double_clicks[] = {
     {ToolKind::Magnifier, "onMagnifyDoubleClick", show_actual_size},
     {ToolKind::Hand, "onPanDoubleClick", show_whole_picture},
     {ToolKind::RotatePage, "onRotateDoubleClick", turn_back},
-    {ToolKind::PaintBucket, "onBucketDoubleClick", bucket_options_dialog},
+    {ToolKind::PaintBucket, "onBucketDoubleClick", paint_bucket_options_dialog},
 };
 
 class DoubleClickResponder : public DataBinding::EventResponder

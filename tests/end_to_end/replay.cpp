@@ -307,8 +307,8 @@ private:
              << grain.inverted << "\ngradient " << current_gradation_name() << " weave " << current_weave()
              << "\npattern " << get_current_pattern_name() << ' ' << get_pattern_scale() << ' '
              << get_pattern_offset_fraction() << " source " << (clone_points().clone_source != nullptr) << ' '
-             << (clone_points().clone_source == get_current_pattern()) << "\nnozzle " << current_nozzle_name() << ' '
-             << get_nozzle_scale() << "\nfill " << int(fill_source()) << " tool " << int(current_tool_kind())
+             << (clone_points().clone_source == get_current_pattern()) << "\nnozzle " << get_current_nozzle_name()
+             << ' ' << get_nozzle_scale() << "\nfill " << int(fill_source()) << " tool " << int(current_tool_kind())
              << "\nportfolio " << to_narrow(portfolio_library()->GetPath()) << " selections " << path_library_name()
              << " gradients " << ResourceLibrary::Find(LibraryKind::Gradients)->Name() << " weaves "
              << ResourceLibrary::Find(LibraryKind::Weaves)->Name() << " categories";
@@ -378,7 +378,7 @@ private:
             const std::vector<library_item_place> items = list_material_items(MaterialKind::Nozzles);
             const library_item_place item = AnyOf(items, Below(1000));
             Say("nozzle " + item.name);
-            select_nozzle(item);
+            select_nozzle_entry(item);
             break;
         }
         case 7: {

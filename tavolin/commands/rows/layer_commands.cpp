@@ -60,7 +60,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Delete_Layer_Mask", 688, run<delete_layer_mask>, when(!kNoLayerMask)},
     {"MenuLayers|Deselect", 104, run<deselect_all_layers>, when(kHasCurrentLayer, !kTransformTool)},
     {"MenuLayers|Diffuse_Digital_WC", 719, run<diffuse_digital_wet>, when(kDocumentOpen, kPaintIsWet)},
-    {"MenuLayers|Drop", 113, run<drop_layers_command>,
+    {"MenuLayers|Drop", 113, run<drop_and_record>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kSelectedGroupsClosed, !kTransformTool)},
     {"MenuLayers|Drop_All", 114, run<drop_all_command>,
      when(kDocumentOpen, kAllLayersUnlocked, kHasLayers, !kTransformTool)},

@@ -45,7 +45,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Add_Color_to_Color_Set", 5, run<add_current_color_to_set>, when(!kColourSetLocked)},
     {"MenuOther|Add_Nozzle_To_Library", 8, run<add_document_to_nozzles_command>, when(kDocumentOpen)},
     {"MenuOther|CancelTransformation", 842, run<cancel_transform>, when(kDocumentOpen, kTransformPending)},
-    {"MenuOther|Check_Out_Nozzle", no_number, run<check_out_nozzle_command>},
+    {"MenuOther|Check_Out_Nozzle", no_number, run<check_out_nozzle_document>},
     {"MenuOther|Clone_Forwarding", no_number, run<clone_forwarding_command>, when(kDocumentOpen)},
     {"MenuOther|Close_All_Windows", no_number, run<close_all_documents, true>, when(kDocumentOpen)},
     {"MenuOther|CreateReference", no_number, run<free_transform_current_layer>,

@@ -133,7 +133,7 @@ void surface_lighting_dialog()
         return;
     record_impasto_lighting(*document->impasto_map);
     if (dialog.TurnsRelief())
-        record_impasto_display(document->impasto_display);
+        record_impasto_toggle(document->impasto_display);
     render_document_liquid_ink_layers();
     DocumentChange(*document).Finish();
 }
