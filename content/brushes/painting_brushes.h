@@ -217,11 +217,11 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::WaterColor;
-         b.opacity = 0.13f; // less, and both ends of a stroke by mouse are pale
+         b.opacity = 0.09f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.1f;
+         b.advance = 0.05f; // more, and both ends of a stroke by mouse are pale
          dry_with_rim(b);
-         catch_grain(b, 0.6f);
+         catch_grain(b, 0.5f);
          swell(b, 0.35f);
      }},
     {"Fine Wash", 6,
