@@ -178,7 +178,7 @@ void recompute_selection_marquee(const Rect* changed)
     invalidate_marquee_bitmap();
 }
 
-void trace_marquee(canvas& document)
+void trace_marquee_outline(canvas& document)
 {
     MarqueeTracer tracer(document, document.Whole());
     tracer.Trace(std::move(document.marquee->outline));

@@ -26,7 +26,7 @@ struct selection_marquee {
 void recompute_selection_marquee(const Rect* changed);
 
 // The outline and the bounds of any document's mask, whatever the selection is made of.
-void trace_marquee(canvas& document);
+void trace_marquee_outline(canvas& document);
 
 void set_marquee_visible(DocumentView* view, bool show);
 void set_marquee_visible_recorded(DocumentView* view, bool show);

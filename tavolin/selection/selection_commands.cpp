@@ -46,7 +46,7 @@ void select_all()
     canvas* const document = current_document();
     if (!document || select_all_edited_text())
         return;
-    select_rectangle(document, document->Whole(), SelectionMode::Replace);
+    make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
 }
 
 void select_visible_area()
@@ -56,7 +56,7 @@ void select_visible_area()
         return;
     const Rect shown = common_rect(document->WindowToPictureRect(document->view_state.visible_rect), document->Whole());
     if (!is_empty_rect(shown))
-        select_rectangle(document, shown, SelectionMode::Replace);
+        make_rectangle_selection(document, shown, SelectionMode::Replace);
 }
 
 void deselect()

@@ -95,7 +95,7 @@ bool rectangle_command(const ScriptCall& call)
             return false;
         set_selection_edges_smooth(record.smooth);
         rect_mapping_map_rect(playback_mapping(call), record.area);
-        select_rectangle(current_document(), record.area, mode_of(record.mode));
+        make_rectangle_selection(current_document(), record.area, mode_of(record.mode));
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

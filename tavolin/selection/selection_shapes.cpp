@@ -142,7 +142,7 @@ void select_nothing(canvas* document)
     change.Finish();
 }
 
-void select_rectangle(canvas* document, const Rect& area, SelectionMode mode)
+void make_rectangle_selection(canvas* document, const Rect& area, SelectionMode mode)
 {
     const auto fixed = [](int v, int h) { return TNxPoint{h * 65536, v * 65536}; };
     const TNxPoint corner = fixed(area.top, area.left);
@@ -155,7 +155,7 @@ void select_rectangle(canvas* document, const Rect& area, SelectionMode mode)
     record_rectangle_selection(area, mode);
 }
 
-void select_oval(canvas* document, const Rect& area, SelectionMode mode)
+void make_oval_selection(canvas* document, const Rect& area, SelectionMode mode)
 {
     // Four arcs; control points this far along the tangents keep them round.
     constexpr double arm = 0.5522847498;

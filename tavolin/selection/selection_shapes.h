@@ -24,8 +24,8 @@ void select_nothing(canvas* document);
 void show_new_selection(canvas* document);
 
 // These make selection paths, and are recorded in scripts. Outlines are polygons of 16.16 points of the document.
-void select_rectangle(canvas* document, const Rect& area, SelectionMode mode);
-void select_oval(canvas* document, const Rect& area, SelectionMode mode);
+void make_rectangle_selection(canvas* document, const Rect& area, SelectionMode mode);
+void make_oval_selection(canvas* document, const Rect& area, SelectionMode mode);
 void select_outline(canvas* document, std::span<const TNxPoint> corners, SelectionMode mode,
                     PathStep step = PathStep::Lasso);
 

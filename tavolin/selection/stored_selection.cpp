@@ -49,7 +49,7 @@ void take_stored_selection(canvas& document)
     document.selection_is_mask = false;
     document.path_mode = document.path_mode_alt = true;
     document.marquee_shown = true;
-    trace_marquee(document);
+    trace_marquee_outline(document);
     const auto& first = static_cast<const frisket&>(*document.friskets.next);
     document.selection_is_rect = list_count(&document.friskets) == 1 && is_plain_rectangle(first);
     if (document.selection_is_rect)
@@ -61,5 +61,5 @@ void take_stored_mask(canvas& document)
     document.selection_active = document.selection_is_mask = true;
     document.path_mode = document.path_mode_alt = true;
     document.marquee_shown = true;
-    trace_marquee(document);
+    trace_marquee_outline(document);
 }

@@ -112,7 +112,7 @@ void drop_layers_outside_canvas(canvas& document)
 // A selection that was cut off would let nobody paint.
 void keep_selection_inside(canvas& document)
 {
-    trace_marquee(document);
+    trace_marquee_outline(document);
     if (is_empty_rect(document.mask_bounds)) {
         const ScriptRecordingPause pause;
         clear_selection(&document);

@@ -207,7 +207,7 @@ void flip(bool horizontal, const BareScriptCommand& record, const char* key)
         DocumentChange change(*document);
         if (!flip_target(*document, horizontal, int16_t(record.opcode)))
             return;
-        trace_marquee(*document);
+        trace_marquee_outline(*document);
         change.Finish();
     }
     store_last_effect(key);
@@ -225,7 +225,7 @@ void flip_canvas(bool horizontal, const BareScriptCommand& record)
         DocumentChange change(*document);
         if (!flip_document(*document, horizontal, int16_t(record.opcode)))
             return;
-        trace_marquee(*document);
+        trace_marquee_outline(*document);
         change.Finish();
     }
     record_script_opcode(record.opcode);

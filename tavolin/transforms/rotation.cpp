@@ -271,7 +271,7 @@ void rotate_canvas(double angle)
         DocumentChange change(*document);
         if (!turn_document(*document, angle))
             return;
-        trace_marquee(*document);
+        trace_marquee_outline(*document);
         clear_current_layer(document, false);
         change.Finish();
     }

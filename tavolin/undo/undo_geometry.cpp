@@ -165,7 +165,7 @@ void GeometryChange::Swap(bool, Rect& changed)
     frisket_list_copy(friskets, current);
     frisket_list_dispose(current);
 
-    trace_marquee(*document);
+    trace_marquee_outline(*document);
     update_divine_proportion_controls(false);
     update_layout_grid_controls(false);
     document->UpdateView();

@@ -60,7 +60,7 @@ void add_layer(canvas&)
 constexpr Scene scenes[] = {
     {"selection",
      [](canvas& document) {
-         select_rectangle(&document, {100, 100, 300, 400}, SelectionMode::Replace);
+         make_rectangle_selection(&document, {100, 100, 300, 400}, SelectionMode::Replace);
      }},
     {"picture", [](canvas&) {}},
     {"layer", add_layer},

@@ -150,7 +150,7 @@ void forget_history(canvas& document)
 void show_selection_of_frame(canvas& document)
 {
     clear_picture_friskets(&document);
-    trace_marquee(document);
+    trace_marquee_outline(document);
     document.selection_from_paths = false;
     document.selection_is_mask = !is_empty_rect(document.mask_bounds);
     if (document.selection_active && !document.selection_is_rect && !document.selection_is_mask)

@@ -114,7 +114,7 @@ void apply_script_to_movie()
     const auto select = [&](const Rect& area) {
         const ScriptRecordingPause pause;
         if (on_rectangle)
-            select_rectangle(document, area, SelectionMode::Replace);
+            make_rectangle_selection(document, area, SelectionMode::Replace);
     };
     {
         const document_progress progress(progress_title, shown->FrameCount());

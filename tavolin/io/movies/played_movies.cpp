@@ -42,7 +42,7 @@ bool go_on_in_next_frame(ScriptPlaybackNode& node)
     if (node.mapping.active) {
         const ScriptRecordingPause pause;
         canvas* const document = current_document();
-        select_rectangle(document, document->Whole(), SelectionMode::Replace);
+        make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
     }
     node.last_frame_ticks = TickCount();
     node.painted_ticks = 0;

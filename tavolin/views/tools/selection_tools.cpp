@@ -388,7 +388,7 @@ void CSelectionTool::Select(canvas& document, SelectionMode mode) const
             select_nothing(&document);
     } else {
         const Rect area = {int16_t(box.y), int16_t(box.x), int16_t(box.y + box.height), int16_t(box.x + box.width)};
-        (Kind() == ToolKind::OvalSelection ? select_oval : select_rectangle)(&document, area, mode);
+        (Kind() == ToolKind::OvalSelection ? make_oval_selection : make_rectangle_selection)(&document, area, mode);
     }
 }
 

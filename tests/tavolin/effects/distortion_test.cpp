@@ -77,7 +77,7 @@ TEST_F(Distortions, LeaveLayersClearWhereNothingComesFrom)
 
 TEST_F(Distortions, WarpTheWholePictureWhateverIsSelected)
 {
-    select_rectangle(document.get(), {0, 0, 10, 10}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {0, 0, 10, 10}, SelectionMode::Replace);
     play_text("quick_warp type 0 power 2 angle_factor 2\n"); // the corners show the middle
     fill(*document, {190, 290, 210, 310}, red);
     play_text("quick_warp type 0 power 2 angle_factor 2\n");

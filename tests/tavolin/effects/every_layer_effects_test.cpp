@@ -33,7 +33,8 @@ struct EveryLayerEffects : EveryLayer {
 TEST_F(EveryLayerEffects, ChangeItAndCanBeUndone)
 {
     session_init();
-    const char* const effects[] = {"negative\n", "super_soften radius 8 wraps 0\n", "quick_warp type 0 power 2 angle_factor 2\n"};
+    const char* const effects[] = {"negative\n", "super_soften radius 8 wraps 0\n",
+                                   "quick_warp type 0 power 2 angle_factor 2\n"};
     const int count = list_count(&document->members);
     for (const bool selected : {false, true})
         for (int index = 0; index < count; ++index)
@@ -42,7 +43,7 @@ TEST_F(EveryLayerEffects, ChangeItAndCanBeUndone)
                              std::to_string(int(Item(index)->type)));
                 set_current_layer(document, Item(index));
                 if (selected)
-                    select_rectangle(document, {30, 30, 150, 250}, SelectionMode::Replace);
+                    make_rectangle_selection(document, {30, 30, 150, 250}, SelectionMode::Replace);
                 const std::vector<uint32_t> before = Look();
                 const size_t steps = document->history.undo.size();
                 play_text(effect);

@@ -121,7 +121,7 @@ TEST_F(MosaicTest, KeepsTilesAwayFromTheEdgeWhenAsked)
 
 TEST_F(MosaicTest, FillsSelectionsRingByRing)
 {
-    select_oval(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
+    make_oval_selection(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
     mosaic_tiles_along_selection(*document);
     const int along = mosaic.TileCount();
     EXPECT_NEAR(along, 63, 3); // of 10 pixels each

@@ -54,7 +54,7 @@ struct Filling : DocumentTest {
 
 TEST_F(Filling, CoversWhatIsSelectedAsFarAsItIs)
 {
-    select_rectangle(document.get(), {100, 100, 200, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {100, 100, 200, 300}, SelectionMode::Replace);
     set_fill_opacity(0.5);
     fill_selection();
     EXPECT_NEAR(At(150, 150) & 0xFF, 128, 1);
@@ -73,7 +73,7 @@ TEST_F(Filling, CoversWhatIsSelectedAsFarAsItIs)
 TEST_F(Filling, RunsAGradientOverTheSelectionAndNotOverTheRectangleAroundThePicture)
 {
     UseGradientOfGreys(GradationType::Linear);
-    select_rectangle(document.get(), {100, 200, 200, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {100, 200, 200, 300}, SelectionMode::Replace);
     fill_selection();
     EXPECT_LT(At(200, 150) & 0xFF, 4u);
     EXPECT_NEAR(At(250, 150) & 0xFF, 127, 3);
@@ -96,7 +96,7 @@ TEST_F(Filling, CoversTransparentPixelsOfALayer)
 TEST_F(Filling, FillsTheSelectionThatIsClickedOrAllAroundIt)
 {
     fill(*document, {0, 0, 200, 600}, 0x808080); // a colour alone would stop there
-    select_rectangle(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
     fill_from_point(document.get(), {150, 150});
     EXPECT_EQ(At(150, 150), red);
     EXPECT_EQ(At(150, 250), red);
@@ -110,7 +110,7 @@ TEST_F(Filling, FillsTheSelectionThatIsClickedOrAllAroundIt)
 TEST_F(Filling, TurnsAGradientAroundTheClickInASelection)
 {
     UseGradientOfGreys(GradationType::Radial);
-    select_rectangle(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {100, 100, 300, 300}, SelectionMode::Replace);
     fill_from_point(document.get(), {120, 130});
     EXPECT_LT(At(130, 120) & 0xFF, 4u);
     EXPECT_GT(At(298, 298) & 0xFF, 250u);

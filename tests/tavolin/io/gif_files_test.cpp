@@ -99,7 +99,7 @@ TEST_F(GifFiles, AreTransparentOutsideTheSelection)
     const Owned<canvas> without = Open(read_gif_document, Save(write_gif_document));
     EXPECT_FALSE(picture_has_selection(without.get()));
 
-    select_rectangle(document.get(), {20, 30, 60, 90}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {20, 30, 60, 90}, SelectionMode::Replace);
     const Owned<canvas> read = Open(read_gif_document, Save(write_gif_document));
     ASSERT_TRUE(read);
     EXPECT_TRUE(picture_has_selection(read.get()));

@@ -245,7 +245,7 @@ TEST_F(NativeDocuments, KeepWhatIsSelected)
     };
     set_current_document(document.get());
     bool is_rect = false;
-    select_rectangle(document.get(), {10, 20, 90, 80}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {10, 20, 90, 80}, SelectionMode::Replace);
     Owned<canvas> read = SaveAndOpen();
     EXPECT_EQ(selected(*read), (std::vector{true, false, false}));
     EXPECT_TRUE(picture_has_selection(read.get(), &is_rect) && is_rect);

@@ -140,7 +140,7 @@ TEST_F(LayerDragging, LockedLayersStayWhereverTheyAreToGo)
 
     const std::vector<uint32_t> before = Pixels(*moved);
     set_current_layer(document.get(), moved);
-    select_rectangle(document.get(), {30, 30, 60, 60}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {30, 30, 60, 60}, SelectionMode::Replace);
     delete_selection();
     clear_selection_contents();
     EXPECT_FALSE(float_selection_to_layer(document.get(), moved, {.rectangular = true}));

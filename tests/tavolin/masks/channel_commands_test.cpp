@@ -33,7 +33,7 @@ protected:
     }
     ~ChannelCommands() override { set_current_document(nullptr); }
 
-    void Select(const Rect& area) const { select_rectangle(document.get(), area, SelectionMode::Replace); }
+    void Select(const Rect& area) const { make_rectangle_selection(document.get(), area, SelectionMode::Replace); }
     int MaskAt(int h, int v) const { return int(document->pixels->GetPixel(v, h) >> 24); }
     int ChannelAt(int h, int v) const { return int(Channel().database->GetMaskPixel(v, h) >> 24); }
     mask_channel& Channel() const { return *static_cast<mask_channel*>(document->mask_channels.prev); }

@@ -25,7 +25,7 @@ protected:
         open_last_gradient_library();
         document.reset(new_document(20, 4, L"", 0x00336699, false));
         set_current_document(document.get());
-        select_rectangle(document.get(), {0, 0, 4, 20}, SelectionMode::Replace);
+        make_rectangle_selection(document.get(), {0, 0, 4, 20}, SelectionMode::Replace);
         play_text("capture_gradation \"Sky\"");
         ASSERT_EQ(current_gradation_name(), "Sky");
     }
@@ -65,7 +65,7 @@ TEST_F(GradientLibrary, ScriptsThatCaptureLeaveWhatHasTheName)
 {
     document.reset(new_document(20, 4, L"", 0x00112233, false));
     set_current_document(document.get());
-    select_rectangle(document.get(), {0, 0, 4, 20}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {0, 0, 4, 20}, SelectionMode::Replace);
     for (int time = 0; time < 2; ++time) {
         play_text("capture_gradation \"Sky\"");
         EXPECT_EQ(current_gradation().colours.front(), 0x112233u);

@@ -48,7 +48,7 @@ protected:
 
 TEST_F(PathLibrary, PathsBecomeTheSelection)
 {
-    select_rectangle(document.get(), {200, 300, 250, 350}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {200, 300, 250, 350}, SelectionMode::Replace);
     EXPECT_FALSE(place_library_path(document.get(), "Missing", {0, 0}));
     EXPECT_TRUE(IsSelected(310, 210));
     ASSERT_TRUE(place_library_path(document.get(), "Corner", {50 * one, 20 * one}));

@@ -67,7 +67,7 @@ TEST_F(Patterns, AreCapturedFromTheSelection)
     set_current_document(document.get());
     const ShownPixels view(*document);
     fill_picture_rect(document.get(), {100, 100, 140, 160}, 0x00FF0000, true, false);
-    select_rectangle(document.get(), {100, 100, 140, 220}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {100, 100, 140, 220}, SelectionMode::Replace);
     play_text("capture_pattern wrap_around 1 half_drop_offset 0.5 name \"Flag\"");
     EXPECT_EQ(pattern_names(), (std::vector<std::string>{"Flag", "Stone"}));
     ASSERT_EQ(get_current_pattern_name(), "Flag");

@@ -54,7 +54,7 @@ std::unique_ptr<NativeBitmap> picture_for_others()
 TEST_F(Clipboard, PastesWhatWasCopiedAsOftenAsWanted)
 {
     fill(*document, {100, 100, 120, 140}, 0x00FF0000);
-    select_rectangle(document.get(), {100, 100, 120, 140}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {100, 100, 120, 140}, SelectionMode::Replace);
     ASSERT_TRUE(copy_selection());
     ASSERT_TRUE(paste_in_place());
     layer* const first = Current();
@@ -78,7 +78,7 @@ TEST_F(Clipboard, TakesOnlyWhatIsSelected)
 {
     layer* const source = add_layer({0, 0, 100, 100}, 0x400000FF);
     MakeCurrent(source);
-    select_oval(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    make_oval_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
     ASSERT_TRUE(copy_selection());
     const auto* copied = dynamic_cast<layer*>(get_clipboard_contents().item);
     ASSERT_TRUE(copied);
@@ -91,7 +91,7 @@ TEST_F(Clipboard, CutsOutOfALayerWhatItPastesBack)
     layer* const source = add_layer({0, 0, 100, 100}, 0x000000FF);
     MakeCurrent(source);
     EXPECT_FALSE(cut_selection()); // nothing is selected
-    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
     ASSERT_TRUE(cut_selection());
     EXPECT_EQ(PixelOf(*source, 30, 30) >> 24, 0xFFu);
     EXPECT_EQ(PixelOf(*source, 60, 60), 0x000000FFu);
@@ -107,7 +107,7 @@ TEST_F(Clipboard, MergesWhatIsSeen)
 {
     fill(*document, {0, 0, 100, 100}, 0x0000FF00);
     add_layer({0, 0, 50, 100}, 0x000000FF);
-    select_rectangle(document.get(), {40, 10, 60, 50}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {40, 10, 60, 50}, SelectionMode::Replace);
     ASSERT_TRUE(copy_merged());
     const auto& copied = *dynamic_cast<layer*>(get_clipboard_contents().item);
     EXPECT_EQ(PixelOf(copied, 20, 45), 0x000000FFu);
@@ -124,7 +124,7 @@ TEST_F(Clipboard, KeepsWatercolourWet)
     source.Pigment()->pb_put(20 - source.origin_v, 20 - source.origin_h, 1, &pigment);
     source.Pigment()->pb_put(80 - source.origin_v, 20 - source.origin_h, 1, &pigment);
     source.RenderDensity(nullptr, false);
-    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
     ASSERT_TRUE(copy_selection());
     const water_color_layer* const copied = as_water_color(get_clipboard_contents().item);
     ASSERT_TRUE(copied);
@@ -136,7 +136,7 @@ TEST_F(Clipboard, TakesTheTurnOfAFloater)
 {
     layer* const holder = add_layer({0, 0, 100, 100}, 0x000000FF);
     MakeCurrent(holder);
-    select_rectangle(document.get(), {10, 10, 30, 30}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {10, 10, 30, 30}, SelectionMode::Replace);
     ASSERT_TRUE(copy_selection());
     ASSERT_TRUE(float_selection_to_layer(document.get(), holder, {.rectangular = true}));
     ASSERT_EQ(Current()->prev, &holder->members);
@@ -149,7 +149,7 @@ TEST_F(Clipboard, TakesTheTurnOfAFloater)
 TEST_F(Clipboard, FillsLayersOfLargerDocuments)
 {
     const Owned<canvas> larger(new_document(2000, 3000, "", white, false));
-    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
     ASSERT_TRUE(copy_selection());
     set_current_document(larger.get());
     {
@@ -165,7 +165,7 @@ TEST_F(Clipboard, FillsLayersOfLargerDocuments)
 
 TEST_F(Clipboard, ForgetsADocumentThatIsClosed)
 {
-    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
     ASSERT_TRUE(copy_selection());
     EXPECT_EQ(get_clipboard_contents().source_document, document.get());
     forget_copied_document(document.get());

@@ -36,7 +36,7 @@ struct SelectionPaths : DocumentTest {
     bool IsSelected(int16_t h, int16_t v) const { return point_in_selection(document.get(), {v, h}); }
     void Select(const Rect& area, SelectionMode mode = SelectionMode::Replace)
     {
-        select_rectangle(document.get(), area, mode);
+        make_rectangle_selection(document.get(), area, mode);
     }
     void SelectTriangle(SelectionMode mode)
     {

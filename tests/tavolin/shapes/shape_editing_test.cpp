@@ -428,7 +428,7 @@ TEST_F(ShapeEditing, PathsThatLeadNowhereAreRefused)
 TEST_F(ShapeEditing, DuplicatesEndTheSelectionUntilUndo)
 {
     select_layer(document.get(), &Polygon({at(10, 10), at(50, 10), at(50, 50)}));
-    select_rectangle(document.get(), {20, 20, 40, 40}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {20, 20, 40, 40}, SelectionMode::Replace);
     duplicate_shapes(*document);
     EXPECT_FALSE(picture_has_selection(document.get()));
     undo_last(false);
@@ -510,7 +510,7 @@ TEST_F(ShapeEditing, PointsAreSelectedWithTheirLayers)
 
 TEST_F(ShapeEditing, DrawingEndsASelectionThatUndoBringsBack)
 {
-    select_rectangle(&*document, {10, 10, 40, 40}, SelectionMode::Replace);
+    make_rectangle_selection(&*document, {10, 10, 40, 40}, SelectionMode::Replace);
     ASSERT_TRUE(picture_has_selection(&*document));
     new_shape_from_rect(*document, {5, 5, 20, 20}, ShapeKind::Oval);
     EXPECT_FALSE(picture_has_selection(&*document));

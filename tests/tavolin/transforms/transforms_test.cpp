@@ -200,7 +200,7 @@ TEST_F(Transforms, PullWhatIsSelectedAndTheSelection)
     ShownPixels shown(*document);
     shown.Show(0x10000);
     fill(*document, {50, 50, 100, 100}, green);
-    select_rectangle(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
     {
         FreeTransform transform(*document, false);
         EXPECT_EQ(transform.Area().right, 75);
@@ -221,7 +221,7 @@ TEST_F(Transforms, BringBackTheOutlineOfTheSelection)
     ShownPixels shown(*document);
     shown.Show(0x10000);
     Choose(add_layer({50, 50, 100, 100}, red));
-    select_rectangle(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
     const auto outline_left = [this] {
         Fixed left = INT32_MAX;
         for (const marquee_segment& segment : document->marquee->outline)
@@ -315,7 +315,7 @@ TEST_F(Transforms, FlipLayersInTheirPlaceAndDocumentsAsAWhole)
     // Selected colours change places; the selection does not.
     Choose(nullptr);
     fill(*document, {10, 10, 20, 20}, green);
-    select_rectangle(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
     flip_vertical();
     EXPECT_EQ(At(*document, 15, 45) & 0xFFFFFF, green);
     EXPECT_EQ(At(*document, 15, 15) & 0xFFFFFF, white);

@@ -156,7 +156,7 @@ TEST_F(EditingTools, StampWhatStandsElsewhere)
 TEST_F(EditingTools, DeleteWhatIsSelected)
 {
     Drag({100, 100}, {100, 400});
-    select_rectangle(document, {50, 200, 150, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document, {50, 200, 150, 300}, SelectionMode::Replace);
     EXPECT_EQ(Recorded(delete_selection), "delete\n");
     EXPECT_EQ(Pixel(250, 100), 0xFFFFFFu);
     EXPECT_EQ(Pixel(350, 100), 0u);
@@ -168,7 +168,7 @@ TEST_F(EditingTools, DeleteWhatIsSelected)
 
 TEST_F(EditingTools, MoveTheOutlineOfASelection)
 {
-    select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document, {50, 200, 100, 300}, SelectionMode::Replace);
     EXPECT_TRUE(translate_selection(document, 60, -20));
     EXPECT_TRUE(IsSelected(260, 30) && IsSelected(359, 79));
     EXPECT_FALSE(IsSelected(259, 30) || IsSelected(300, 80));
@@ -180,7 +180,7 @@ TEST_F(EditingTools, MoveTheOutlineOfASelection)
 
 TEST_F(EditingTools, UndoTheFirstSelection)
 {
-    select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document, {50, 200, 100, 300}, SelectionMode::Replace);
     undo_last(false);
     EXPECT_FALSE(picture_has_selection(document));
 }
@@ -213,7 +213,7 @@ TEST_F(EditingTools, AreRecordedWithWhatTheySelect)
 
 TEST_F(EditingTools, PaintOutsideASelectionOnlyWhereThereIsOne)
 {
-    select_rectangle(document, {10, 10, 60, 60}, SelectionMode::Replace);
+    make_rectangle_selection(document, {10, 10, 60, 60}, SelectionMode::Replace);
     EXPECT_EQ(Recorded([] { set_and_record_frisket_draw_mode(1); }), "frisket_draw_mode 1\n");
     EXPECT_TRUE(document->path_mode);
     clear_selection(document);
@@ -299,7 +299,7 @@ TEST_F(EditingTools, FillAndClearTheMaskThatIsEdited)
     EXPECT_EQ(value(200, 200), 0);
     EXPECT_EQ(Pixel(100, 100), 0xFFFFFFu) << "the picture stays";
 
-    select_rectangle(document, {90, 90, 110, 110}, SelectionMode::Replace);
+    make_rectangle_selection(document, {90, 90, 110, 110}, SelectionMode::Replace);
     delete_selection();
     EXPECT_EQ(value(100, 100), 255);
     EXPECT_EQ(value(60, 60), 0x80);
@@ -315,7 +315,7 @@ TEST_F(EditingTools, FillAndClearTheMaskThatIsEdited)
 struct SelectionAdjuster : EditingTools {
     SelectionAdjuster()
     {
-        select_rectangle(document, {100, 100, 150, 200}, SelectionMode::Replace);
+        make_rectangle_selection(document, {100, 100, 150, 200}, SelectionMode::Replace);
         new_tool(ToolKind::PathAdjuster);
     }
 
@@ -357,7 +357,7 @@ TEST_F(SelectionAdjuster, TurnsByACornerWithCommand)
 
 TEST_F(SelectionAdjuster, PicksWithARectangle)
 {
-    select_rectangle(document, {200, 400, 220, 420}, SelectionMode::Add);
+    make_rectangle_selection(document, {200, 400, 220, 420}, SelectionMode::Add);
     Click({250, 250});
     EXPECT_FALSE(any_selection_path_on(document));
     Drag({180, 380}, {230, 430});
@@ -378,8 +378,8 @@ TEST_F(SelectionAdjuster, IsThereForTheOutlineInOtherTools)
 TEST_F(EditingTools, KeepPathsInTheTextOfScripts)
 {
     const std::string script = Recorded([this] {
-        select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
-        select_oval(document, {60, 210, 90, 240}, SelectionMode::Subtract);
+        make_rectangle_selection(document, {50, 200, 100, 300}, SelectionMode::Replace);
+        make_oval_selection(document, {60, 210, 90, 240}, SelectionMode::Subtract);
         new_tool(ToolKind::PathAdjuster);
         Drag({75, 280}, {175, 380});
     });
@@ -394,7 +394,9 @@ TEST_F(EditingTools, KeepPathsInTheTextOfScripts)
     Play(script);
     EXPECT_EQ(selected(), before);
 
-    const std::string with_step = Recorded([this] { select_oval(document, {60, 210, 90, 240}, SelectionMode::Add); });
+    const std::string with_step = Recorded([this] {
+        make_oval_selection(document, {60, 210, 90, 240}, SelectionMode::Add);
+    });
     std::string without_step = with_step;
     without_step.replace(with_step.find(" create_undo"), std::strlen(" create_undo"), "");
     const undo_stack_entry* const newest = newest_undo_entry(document);
@@ -407,7 +409,7 @@ TEST_F(EditingTools, KeepPathsInTheTextOfScripts)
 
 TEST_F(EditingTools, PlayTheLastOfSeveralPathSelectionsInARow)
 {
-    select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document, {50, 200, 100, 300}, SelectionMode::Replace);
     std::string script;
     for (int i = 0; i < 3; ++i)
         script += Recorded([this] {
@@ -424,9 +426,9 @@ TEST_F(EditingTools, PlayTheLastOfSeveralPathSelectionsInARow)
 
 TEST_F(EditingTools, RecordWhatSelectionsShare)
 {
-    select_rectangle(document, {50, 200, 100, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document, {50, 200, 100, 300}, SelectionMode::Replace);
     const std::string script = Recorded([this] {
-        select_rectangle(document, {0, 0, 300, 250}, SelectionMode::Intersect);
+        make_rectangle_selection(document, {0, 0, 300, 250}, SelectionMode::Intersect);
     });
     EXPECT_FALSE(IsSelected(260, 75));
     undo_last(false);

@@ -98,7 +98,7 @@ TEST_F(LettingGo, AnyToolSurvivesItsDocumentAndUndo)
 TEST_F(LettingGo, TheWandBeginsAnewInAnotherDocument)
 {
     session_init();
-    select_rectangle(below, {20, 20, 60, 60}, SelectionMode::Replace);
+    make_rectangle_selection(below, {20, 20, 60, 60}, SelectionMode::Replace);
     new_tool(ToolKind::MagicWand);
     const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     session->live = true;

@@ -218,7 +218,7 @@ TEST_F(ToolsInWindow, LeaveNoLineWhereAFrameWasBeforeARedraw)
 
 TEST_F(ToolsInWindow, ChangeNothingBeforeTheyAreUsed)
 {
-    select_rectangle(document, {50, 200, 150, 300}, SelectionMode::Replace);
+    make_rectangle_selection(document, {50, 200, 150, 300}, SelectionMode::Replace);
     document->modified = false;
     const DataBinding::DataSource<int32_t> presses("painting-focus-count", 0);
     for (const ToolKind kind : {ToolKind::MagicWand, ToolKind::DivineProportion, ToolKind::LayoutGrid, ToolKind::Hand})
