@@ -16,6 +16,8 @@
 #include "tavolin/effects/strength_map.h"
 #include "tavolin/effects/tonal/adjust_colours.h"
 #include "tavolin/effects/tonal/brightness_contrast.h"
+#include "tavolin/scripts/held_records.h"
+#include "tavolin/scripts/number_commands.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/ui_conditions.h"
@@ -23,6 +25,8 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
+#include <utility>
+#include <vector>
 
 namespace
 {
@@ -33,8 +37,9 @@ bool take_colours(EffectSurface& surface, const Underpainting& wanted)
 {
     const ColourStatistics now =
         measure_colours(surface.Area(), [&](int v, int h, std::span<uint32_t> pixels) { surface.Read(v, h, pixels); });
-    const ColourTransfer transfer(now, wanted.model ? measure_document(*wanted.model)
-                                                    : in_colour_scheme(now, wanted.scheme));
+    const ColourTransfer transfer(now, wanted.model_colours ? *wanted.model_colours
+                                       : wanted.model       ? measure_document(*wanted.model)
+                                                            : in_colour_scheme(now, wanted.scheme));
     return change_pixels(surface, [&](uint32_t pixel) { return transfer.Of(pixel); });
 }
 
@@ -56,7 +61,8 @@ bool adjust(EffectSurface& surface, const UnderpaintingValues& values)
 
 bool change_colours(EffectSurface& surface, const Underpainting& wanted)
 {
-    return ((wanted.scheme == 0 && !wanted.model) || take_colours(surface, wanted)) && adjust(surface, wanted.values);
+    return ((wanted.scheme == 0 && !wanted.model && !wanted.model_colours) || take_colours(surface, wanted)) &&
+           adjust(surface, wanted.values);
 }
 
 // Where something is selected, that is the outline.
@@ -83,6 +89,121 @@ int hundredths(double value)
     return int(std::lround(value * 100));
 }
 
+// --- In scripts. Painters try many values: only the last try is written, once they go on.
+
+constexpr ScriptNumberField fields[] = {
+    {"brightness", ScriptNumber::Value, 0, 100},
+    {"contrast", ScriptNumber::Value, 0, 100},
+    {"hue", ScriptNumber::Value, -0.5, 0.5},
+    {"saturation", ScriptNumber::Value, -2, 2},
+    {"value", ScriptNumber::Value, -2, 2},
+    {"smart_blur", ScriptNumber::Value, 0, 1},
+    {"edge_amount", ScriptNumber::Value, 0, 1},
+    {"edge", ScriptNumber::Long, 0, int(FadedEdge::Jagged)},
+    {"scheme", ScriptNumber::Long, 0, colour_scheme_count},
+    {"model", ScriptNumber::Long, 0, 1}, // whether the colours of another picture follow
+    {"brightness_mean", ScriptNumber::Value, -255, 255},
+    {"brightness_deviation", ScriptNumber::Value, -255, 255},
+    {"blue_mean", ScriptNumber::Value, -255, 255},
+    {"blue_deviation", ScriptNumber::Value, -255, 255},
+    {"red_mean", ScriptNumber::Value, -255, 255},
+    {"red_deviation", ScriptNumber::Value, -255, 255},
+};
+// 341, which names the step, belongs to another command.
+constexpr NumberScriptCommand script_record = {"underpainting", 292, ScriptNeeds::Picture, fields};
+
+using ScriptRecord = std::vector<int32_t>;
+
+ScriptRecord record_of(const Underpainting& wanted)
+{
+    const auto fixed = [](double value) { return int32_t(std::lround(value * 65536)); };
+    const bool has_model = wanted.model || wanted.model_colours;
+    const ColourStatistics model =
+        wanted.model ? measure_document(*wanted.model) : wanted.model_colours.value_or(ColourStatistics{});
+    const UnderpaintingValues& values = wanted.values;
+    return {fixed(values.brightness),
+            fixed(values.contrast),
+            fixed(values.hue),
+            fixed(values.saturation),
+            fixed(values.value),
+            fixed(values.smart_blur),
+            fixed(wanted.edge_amount),
+            int32_t(wanted.edge),
+            wanted.scheme,
+            has_model,
+            fixed(model.brightness.mean),
+            fixed(model.brightness.deviation),
+            fixed(model.blue.mean),
+            fixed(model.blue.deviation),
+            fixed(model.red.mean),
+            fixed(model.red.deviation)};
+}
+
+Underpainting told_by(ScriptNumbers record)
+{
+    size_t at = 0;
+    const auto next = [&] {
+        const ScriptNumberField& field = fields[at];
+        const double number = record[at++] / (field.kind == ScriptNumber::Long ? 1.0 : 65536.0);
+        return std::clamp(number, field.least, field.most);
+    };
+    Underpainting told;
+    for (double* const number :
+         {&told.values.brightness, &told.values.contrast, &told.values.hue, &told.values.saturation, &told.values.value,
+          &told.values.smart_blur, &told.edge_amount})
+        *number = next();
+    told.edge = FadedEdge(int16_t(next()));
+    told.scheme = int16_t(next());
+    const bool has_model = next() != 0;
+    ColourStatistics model;
+    for (ChannelStatistics* const channel : {&model.brightness, &model.blue, &model.red}) {
+        channel->mean = next();
+        channel->deviation = next();
+    }
+    if (has_model)
+        told.model_colours = model;
+    return told;
+}
+
+ScriptRecord& unwritten_record()
+{
+    static ScriptRecord record;
+    return record;
+}
+
+void write_record()
+{
+    const ScriptRecord record = std::exchange(unwritten_record(), {});
+    if (record.empty())
+        return;
+    record_script_header({script_record.opcode, 0, int32_t(8 + 4 * record.size())});
+    for (const int32_t number : record)
+        record_script_long(number);
+}
+
+bool underpainting_command(const ScriptCall& call)
+{
+    if (call.mode == ScriptMode::Register)
+        write_before_script_records(write_record);
+    return run_number_script_command(call, script_record, underpainting_command, [](ScriptNumbers numbers) {
+        write_record(); // what the painter tried before
+        if (told_by(numbers).Apply()) {
+            unwritten_record().assign(numbers.begin(), numbers.end());
+            write_record();
+        }
+    });
+}
+
+const ScriptCommands commands = {underpainting_command};
+
+// Scripts that hold the try already are told of it.
+void take_back_try()
+{
+    const bool is_written = unwritten_record().empty();
+    unwritten_record().clear();
+    undo_last(!is_written);
+}
+
 } // namespace
 
 bool UnderpaintingValues::operator==(const UnderpaintingValues& other) const
@@ -97,7 +218,7 @@ bool UnderpaintingValues::operator==(const UnderpaintingValues& other) const
 
 bool Underpainting::ChangesColours() const
 {
-    return scheme != 0 || model || !(values == UnderpaintingValues{});
+    return scheme != 0 || model || model_colours || !(values == UnderpaintingValues{});
 }
 
 bool Underpainting::FadesEdges() const
@@ -138,34 +259,44 @@ void Underpainting::Refresh()
     const bool has_tried = IsPending();
     document = nullptr; // or the try would count as settled once its step goes
     if (has_tried)
-        undo_last(true);
+        take_back_try();
+    write_record();
     if (model && std::ranges::find(open_documents(), model) == open_documents().end())
         model = nullptr;
-    const std::optional<EffectTarget> selected = ChangesPicture() ? EffectTarget::Find() : std::nullopt;
-    if (!selected || !selected->HasColours())
+    if (!ChangesPicture())
         return;
-    const auto prepare = [&](EffectSurface& surface) { return change_colours(surface, *this); };
-    bool done = false;
-    if (FadesEdges()) {
-        picture& pixels = selected->Pixels();
-        const EffectTarget whole(selected->Document(), pixels, pixels.Whole());
-        done = run_effect(
-            underpainting_name,
-            [&](EffectSurface& surface) {
-                TargetSurface selected_part(*selected);
-                const byte_area mask = mask_of(*this, *selected);
-                return prepare(selected_part) && fade_by_mask(mask, selected->Document().paper_color)(surface);
-            },
-            whole);
-        invalidate_picture_rect(&selected->Document(), nullptr);
-    } else {
-        done = run_effect(underpainting_name, prepare, *selected);
-    }
-    if (done && !selected->Document().undo_suspended) {
-        document = &selected->Document();
+    const ScriptRecord record = record_of(*this);
+    canvas* const tried = current_document();
+    if (!tried || !told_by(record).Apply()) // as it will be played
+        return;
+    unwritten_record() = record;
+    if (!tried->undo_suspended) {
+        document = tried;
         layer = document->current_layer;
         step = undo_marker();
     }
+}
+
+bool Underpainting::Apply() const
+{
+    const std::optional<EffectTarget> selected = ChangesPicture() ? EffectTarget::Find() : std::nullopt;
+    if (!selected || !selected->HasColours())
+        return false;
+    const auto prepare = [&](EffectSurface& surface) { return change_colours(surface, *this); };
+    if (!FadesEdges())
+        return run_effect(underpainting_name, prepare, *selected);
+    picture& pixels = selected->Pixels();
+    const EffectTarget whole(selected->Document(), pixels, pixels.Whole());
+    const bool done = run_effect(
+        underpainting_name,
+        [&](EffectSurface& surface) {
+            TargetSurface selected_part(*selected);
+            const byte_area mask = mask_of(*this, *selected);
+            return prepare(selected_part) && fade_by_mask(mask, selected->Document().paper_color)(surface);
+        },
+        whole);
+    invalidate_picture_rect(&selected->Document(), nullptr);
+    return done;
 }
 
 void Underpainting::Forget()
@@ -183,7 +314,7 @@ void Underpainting::Commit()
 void Underpainting::Revert()
 {
     if (IsPending())
-        undo_last(true);
+        take_back_try();
     Forget();
     if (paints_from_photographs())
         Refresh();

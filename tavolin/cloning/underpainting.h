@@ -1,8 +1,10 @@
 #pragma once
 
 #include "tavolin/cloning/faded_edges.h"
+#include "tavolin/effects/colour_statistics.h"
 
 #include <cstdint>
+#include <optional>
 
 struct canvas;
 struct cruiser;
@@ -25,8 +27,9 @@ class Underpainting
 public:
     // What is tried next; Refresh shows it.
     UnderpaintingValues values;
-    int16_t scheme = 0;      // 0 none; see colour_schemes.h
-    canvas* model = nullptr; // a document whose colours the picture takes over instead
+    int16_t scheme = 0;                            // 0 none; see colour_schemes.h
+    canvas* model = nullptr;                       // a document whose colours the picture takes over instead
+    std::optional<ColourStatistics> model_colours; // the same, as scripts tell it
     FadedEdge edge = FadedEdge::None;
     double edge_amount = 0.25; // 0 to 1
 
@@ -38,6 +41,9 @@ public:
     // so that there is nothing to commit.
     void Prepare(canvas& source) const;
     bool ChangesPicture() const { return ChangesColours() || FadesEdges(); }
+
+    // Changes what the painter edits, as one step of Undo. False: nothing has changed.
+    bool Apply() const;
 
     bool IsPending() const; // the last try can still change
     void Settle();          // forgets the values of a try that is final by now

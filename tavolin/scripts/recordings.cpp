@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
@@ -104,6 +105,7 @@ std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool
 
 bool start_script_recording(bool with_opening_state)
 {
+    write_held_records();
     recordings().painters = record_script_start(with_opening_state);
     if (!recordings().painters)
         show_alert_message(no_memory);
@@ -113,8 +115,10 @@ bool start_script_recording(bool with_opening_state)
 
 void finish_script_recording()
 {
-    if (is_script_recorded())
+    if (is_script_recorded()) {
+        write_held_records();
         session_save_recording(std::move(recordings().painters));
+    }
     set_ui_state(kScriptIsRecorded, false);
 }
 

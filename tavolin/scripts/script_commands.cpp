@@ -5,6 +5,9 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/scripts/held_records.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace
 {
 
@@ -109,19 +112,25 @@ void for_live_sessions(Write&& write)
     }
 }
 
-void (*held_records)() = nullptr;
-
-void write_held_records()
+std::vector<void (*)()>& holders()
 {
-    if (held_records && !recording_suppressed && !only_session)
-        held_records();
+    static std::vector<void (*)()> all;
+    return all;
 }
 
 } // namespace
 
 void write_before_script_records(void (*write)())
 {
-    held_records = write;
+    if (std::ranges::find(holders(), write) == holders().end())
+        holders().push_back(write);
+}
+
+void write_held_records()
+{
+    if (!recording_suppressed && !only_session)
+        for (void (*const write)() : holders())
+            write();
 }
 
 ScriptCommands::ScriptCommands(std::initializer_list<ScriptCommandProc> procs)

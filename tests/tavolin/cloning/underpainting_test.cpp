@@ -3,6 +3,10 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/scripts/held_records.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -105,6 +109,32 @@ TEST_F(UnderpaintingOfDocument, FadesALayerIntoNothing)
     EXPECT_GT(pixels.front() >> 24, 200u);
     EXPECT_EQ(pixels[size_t(150 * painted->width + 300)], 0x808080u);
     EXPECT_EQ(Pixels(*document), before);
+}
+
+TEST_F(UnderpaintingOfDocument, IsPlayedAsItWasLeft)
+{
+    session_init();
+    write_held_records(); // of what was done before
+    const std::unique_ptr<ScriptSession> recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    underpainting.values = {.brightness = 61.7, .hue = 0.1234567, .smart_blur = 0.31};
+    underpainting.Refresh();
+    underpainting.scheme = 3;
+    underpainting.edge = FadedEdge::Jagged;
+    underpainting.Refresh();
+    write_held_records(); // as when a colour is chosen, which ends no try
+    underpainting.edge_amount = 0.4321;
+    underpainting.Refresh();
+    write_held_records();
+    recorded->live = false;
+    session_finish(*recorded);
+    const std::vector<uint32_t> prepared = Pixels(*document);
+    undo_last(false);
+    ASSERT_EQ(Pixels(*document), before);
+
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    EXPECT_EQ(Pixels(*document), prepared);
+    EXPECT_EQ(document->history.undo.size(), 1u);
 }
 
 } // namespace

@@ -10,7 +10,7 @@ namespace
 {
 
 // Numbers that no command of the program has.
-constexpr uint16_t note_opcode = 292, layer_note_opcode = 0, quiet_note_opcode = 77;
+constexpr uint16_t note_opcode = 123, layer_note_opcode = 0, quiet_note_opcode = 77;
 constexpr int16_t missing_note = 99;
 
 std::vector<int16_t> played;
