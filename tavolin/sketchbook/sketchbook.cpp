@@ -451,10 +451,10 @@ bool Sketchbook::Replace(Sketchbook& opened)
 bool Sketchbook::SaveAs(const std::wstring& path)
 {
     const bool saved = Save(true);
-    if (same_file(path, GetPath()))
+    std::error_code error;
+    if (same_file(path, GetPath()) && std::filesystem::exists(to_path(path), error)) // others may have removed it
         return saved;
     const std::wstring copy = path + L".new";
-    std::error_code error;
     std::filesystem::remove(to_path(copy), error);
     bool copied = CopyBookTo(copy);
     if (copied) {

@@ -1,5 +1,6 @@
 #include "tavolin/io/movies/frame_stack.h"
 
+#include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "tavolin/document/documents.h"
 
@@ -7,9 +8,11 @@
 #include <bit>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <new>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 // The header holds 32 bits for the number of frames, 16 each for height, width, a mark and the kind, 32 each for the
 // place of the first frame and the bytes of one. The mark is 0 in files whose values have their high byte first.
@@ -257,10 +260,38 @@ bool FrameStack::ReplaceFrame(int index)
     return written;
 }
 
+// Once others have removed or replaced the file, it ends with this program. Its frames get a new one then, beside what
+// stands in its place.
+bool FrameStack::ReturnToDisk()
+{
+    struct stat status = {};
+    if (fstat(file, &status) != 0 || status.st_nlink > 0)
+        return true;
+    const std::filesystem::path former = path.GetUTF8();
+    std::filesystem::path place = former;
+    std::error_code error;
+    for (int number = 2; std::filesystem::exists(place, error); ++number)
+        place.replace_filename(former.stem().string() + " " + std::to_string(number) + former.extension().string());
+    FileReplacement copy(place.string());
+    std::vector<uint8_t> part(size_t(1) << 20);
+    for (int64_t at = 0; at < status.st_size; at += int64_t(part.size())) {
+        part.resize(size_t(std::min(int64_t(part.size()), status.st_size - at)));
+        if (!read_bytes(file, at, part))
+            return false;
+        copy.Write(part);
+    }
+    const int written = copy.Finish() ? open(place.c_str(), O_RDWR | O_CLOEXEC) : -1;
+    if (written < 0)
+        return false;
+    close(std::exchange(file, written));
+    path = to_wide(place);
+    return true;
+}
+
 // The header counts a new frame once all of it is there.
 bool FrameStack::StoreFrame(int index)
 {
-    if (index < 0 || index > frame_count || index == most_frames)
+    if (index < 0 || index > frame_count || index == most_frames || !ReturnToDisk())
         return false;
     if (index < frame_count)
         return ReplaceFrame(index);
@@ -370,7 +401,7 @@ bool FrameStack::AddBehind(std::span<const Frame> frames, uint32_t blank_colour)
 
 bool FrameStack::Rearrange(std::span<const Frame> frames, uint32_t blank_colour)
 {
-    if (frames.size() > size_t(most_frames))
+    if (frames.size() > size_t(most_frames) || !ReturnToDisk())
         return false;
     int kept = 0; // at their places
     for (const Frame& wanted : frames)

@@ -43,7 +43,7 @@ public:
 
     const FrameFormat& Format() const { return format; }
     int FrameCount() const { return frame_count; }
-    const TNxStringUTF8& Path() const { return path; }
+    const TNxStringUTF8& Path() const { return path; } // another one after the file was replaced by others
 
     // One frame at a time stands in memory. Rows count from the top; pixels are 0xAARRGGBB.
     bool LoadFrame(int index);
@@ -65,6 +65,7 @@ public:
 private:
     explicit FrameStack(const TNxStringUTF8& place) : path(place) {}
     bool ReadHeader();
+    bool ReturnToDisk();
     bool WriteFrameCount(int count);
     bool ReplaceFrame(int index);
     void FinishPendingFrame();

@@ -245,6 +245,24 @@ bool movie_read_frame(movie* source, int frame, picture* target)
     return true;
 }
 
+namespace
+{
+
+void follow_file(const movie& stored, const TNxStringUTF8& former)
+{
+    canvas& document = *stored.document;
+    const TNxStringUTF8& path = stored.frames->Path();
+    if (path == former)
+        return;
+    document.SetFilePath(path);
+    document.name = document.file_name;
+    document.UpdateWindowTitle();
+    rebuild_window_menu();
+    tell_file_problem(L"Movie was replaced by others", path);
+}
+
+} // namespace
+
 bool movie_write_frame(movie* target, int frame)
 {
     const FrameFormat& format = target->frames->Format();
@@ -264,7 +282,10 @@ bool movie_write_frame(movie* target, int frame)
             return false;
         forget_lost_pixels(*document);
     }
-    if (!target->frames->StoreFrame(frame)) {
+    const TNxStringUTF8 place = target->frames->Path();
+    const bool is_stored = target->frames->StoreFrame(frame);
+    follow_file(*target, place);
+    if (!is_stored) {
         show_alert_message(message_no_room);
         return false;
     }
@@ -329,7 +350,10 @@ bool movie_show_frame(movie* shown, int frame, bool blank)
 bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>& frames)
 {
     const busy_cursor busy;
-    if (changed.frames->Rearrange(frames, changed.document->paper_color | unselected)) {
+    const TNxStringUTF8 place = changed.frames->Path();
+    const bool is_changed = changed.frames->Rearrange(frames, changed.document->paper_color | unselected);
+    follow_file(changed, place);
+    if (is_changed) {
         std::vector<uint64_t> stored;
         for (const FrameStack::Frame& frame : frames) {
             const bool is_own = !frame.other && !frame.blank && size_t(frame.index) < changed.stored_changes.size();

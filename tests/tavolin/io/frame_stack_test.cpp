@@ -130,6 +130,22 @@ TEST_F(FrameStacks, FinishAFrameThatACrashHasLeftHalfWritten)
     EXPECT_EQ(Bytes("movie.frm").size(), half.size());
 }
 
+TEST_F(FrameStacks, OutliveOthersWhoRemoveOrReplaceTheirFile)
+{
+    const auto stack = Make("movie.frm", small, {1, 2});
+    std::filesystem::remove(folder.path / "movie.frm");
+    stack->FillFrame(3);
+    EXPECT_TRUE(stack->StoreFrame(2));
+    EXPECT_EQ(Colours(*FrameStack::Open(Path("movie.frm"))), (std::vector<uint32_t>{1, 2, 3}));
+
+    Make("other.frm", small, {7});
+    std::filesystem::rename(folder.path / "other.frm", folder.path / "movie.frm");
+    EXPECT_TRUE(stack->Rearrange(std::vector<FrameStack::Frame>{{.index = 2}, {.index = 0}}));
+    EXPECT_EQ(stack->Path(), TNxStringUTF8(Path("movie 2.frm")));
+    EXPECT_EQ(Colours(*FrameStack::Open(Path("movie 2.frm"))), (std::vector<uint32_t>{3, 1}));
+    EXPECT_EQ(Colours(*FrameStack::Open(Path("movie.frm"))), std::vector<uint32_t>{7});
+}
+
 TEST_F(FrameStacks, CountOnlyWhatIsThere)
 {
     Make("cut.frm", small, {1, 2, 3});

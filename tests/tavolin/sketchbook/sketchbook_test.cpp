@@ -110,6 +110,20 @@ TEST_F(SketchbookOnScreen, ClosesWithItsPage)
     EXPECT_EQ(PaintOfPage(), 0x778899u) << "the copy has its own pages";
 }
 
+TEST_F(SketchbookOnScreen, IsSavedAgainWhereOthersRemovedIt)
+{
+    PaintOnPage(0x112233);
+    ASSERT_TRUE(book.NewPage(true, true));
+    std::filesystem::remove(to_path(path));
+    PaintOnPage(0x445566);
+    EXPECT_TRUE(book.SaveAs(path));
+    ASSERT_TRUE(close_document(book.CurrentPicture()));
+    ASSERT_TRUE(open_sketchbook_file(path));
+    EXPECT_EQ(PaintOfPage(), 0x445566u);
+    ASSERT_TRUE(book.StepPage(false));
+    EXPECT_EQ(PaintOfPage(), 0x112233u);
+}
+
 TEST_F(SketchbookOnScreen, StaysOpenWhenAnotherBookCannotBeRead)
 {
     const std::wstring damaged = to_wide(folder.path / "Damaged.sktp");
