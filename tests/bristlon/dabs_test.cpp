@@ -86,7 +86,7 @@ TEST(StaticBristles, ThickenWithTheBrushThatWantsIt)
     brush.speckle_scale = 4;
     brush.factor = 0.4f;
     const auto hairs_across = [&] {
-        const DabMask mask = static_bristle_mask(brush, 100 << 16, 0, 0);
+        const DabMask mask = render_static_bristle_mask(brush, 100 << 16, 0, 0);
         int hairs = 0;
         for (int row = 0; row < mask.rows; ++row)
             for (int column = 1; column < mask.columns; ++column)

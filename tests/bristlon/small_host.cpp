@@ -3,6 +3,7 @@
 #include "bristlon/dabs/build.h"
 #include "bristlon/engine/paper.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
 #include "bristlon/store/well.h"
 #include "bristlon/wet/digital_wet.h"
@@ -407,6 +408,7 @@ SmallHost::SmallHost(int width, int height, uint32_t paper_color)
     app.document.is_canvas = true;
     app.document.paper_color = paper_color;
     start_engine();
+    random_seed(1); // else it begins by the clock
     make_plane(app.document.pixels, app.document, paper_color);
     app.undo_on = true;
     params.direction = &app.direction;
