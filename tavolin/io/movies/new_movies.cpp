@@ -97,12 +97,14 @@ bool start_movie(canvas& document, const new_movie_file& file, int frame_count)
 bool save_frame_as_picture(canvas& document)
 {
     const TNxStringUTF8 movie_file = document.GetFilePath();
+    const bool modified = document.modified; // the movie lacks it still
     document.SetFileName(std::filesystem::path(document.file_name.GetUTF8()).stem().string());
     if (save_format_of(document).format == file_type_id::movie)
         save_format_of(document).SetType(file_type_id::riff);
     const bool saved = save_document_as(&document);
     document.SetFilePath(movie_file);
     document.name = document.file_name;
+    document.modified = modified;
     return saved;
 }
 
@@ -201,7 +203,10 @@ void save_movie_as()
 {
     static movie_save_choice choice;
     canvas* const document = current_document();
-    if (!current_movie() || !run_save_movie_dialog(choice) || !movie_store_current_frame(current_movie()))
+    if (!current_movie() || !run_save_movie_dialog(choice))
+        return;
+    // A frame for which the movie's disk has no room can be saved elsewhere.
+    if (!movie_store_current_frame(current_movie()) && choice.mode != MovieSaveMode::Picture)
         return;
     switch (choice.mode) {
     case MovieSaveMode::Picture:
