@@ -390,6 +390,7 @@ void start_engine()
     app.numbers[kBaseFile] = OpenResFileW(file.wstring(), kChangeResources);
     write_bristle_points();
     RIP_instance().init();
+    RIP_instance().GetRandomData().Reseed(1); // else paint is rounded by the clock
     BEInit(make_context(), make_functions());
     app.brush.absorption_table = getAbsorptionTable();
     app.brush.density_table = getDensityTable();
@@ -407,8 +408,8 @@ SmallHost::SmallHost(int width, int height, uint32_t paper_color)
     app.document.width = int16_t(width);
     app.document.is_canvas = true;
     app.document.paper_color = paper_color;
-    start_engine();
     random_seed(1); // else it begins by the clock
+    start_engine();
     make_plane(app.document.pixels, app.document, paper_color);
     app.undo_on = true;
     params.direction = &app.direction;
