@@ -17,7 +17,10 @@ inline Fixed fixed(double value)
     return Fixed(std::lround(value * 65536));
 }
 
+// From 0 to below 1. Brushes go on with numbers of their own, as they do when the strokes are played.
 inline double random_fraction()
 {
-    return real(random_u16()); // from 0 to below 1
+    static int32_t state = random_state();
+    random_state_next(state);
+    return real(uint16_t(state >> 15));
 }

@@ -1,3 +1,5 @@
+#include "tavolin/cloning/auto_painting.h"
+#include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/recordings.h"
 
 #include "tavolin/base/content/contents_manager.h"
@@ -122,6 +124,32 @@ TEST_F(Recordings, PlayToTheSamePixels)
         set_brush_radius(3);
         ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
         EXPECT_EQ(Pixels(*document), painted) << int(brush.dab_type);
+    }
+}
+
+TEST_F(Recordings, PlayAutomaticPaintingToTheSamePixels)
+{
+    AutoPaintingSettings settings;
+    settings.mode = AutoStrokeMode::Custom;
+    settings.number_of_strokes = 0x10000 / 50;
+    set_auto_painting_settings(settings);
+    for (const BrushVariant& brush : Brushes()) {
+        ASSERT_TRUE(select_library_category_variant(NameOf(brush), false));
+        recorded_stroke().list.Append(At(0, 0));
+        recorded_stroke().list.Append(At(40, 10));
+        recorded_stroke().list.Center();
+
+        const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+        ASSERT_TRUE(recording);
+        paint_automatically();
+        session_finish(*recording);
+        const std::vector<uint32_t> painted = Pixels(*document);
+        undo_last(false);
+        recorded_stroke() = {};
+        ASSERT_NE(Pixels(*document), painted);
+        ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+        EXPECT_EQ(Pixels(*document), painted) << int(brush.dab_type);
+        undo_last(false);
     }
 }
 
