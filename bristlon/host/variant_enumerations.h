@@ -40,7 +40,7 @@ constexpr bool is_classic_dab(DabType type)
 {
     return type >= DabType::Circular && type <= DabType::Eraser;
 }
-constexpr bool is_liquid_ink_dab(DabType type)
+constexpr bool is_liquid_ink_dab_type(DabType type)
 {
     return type >= DabType::LiquidInkCamelHair && type <= DabType::LiquidInkAirbrush;
 }

@@ -11,15 +11,27 @@
 constexpr Fixed fixed_one = 0x10000;
 constexpr Fixed fixed_two_pi = 411776;
 
-// Halves round up. What does not fit becomes the nearest end, and no number becomes 0.
-inline Fixed to_fixed(double value)
+// A whole number of 65536ths: the part behind the point is cut off. What does not fit becomes the nearest end, and no
+// number becomes 0.
+inline Fixed cut_to_fixed(double scaled)
 {
-    const double scaled = value * 65536 + 0.5;
     if (scaled >= 2147483647.0)
         return std::numeric_limits<Fixed>::max();
     if (scaled <= -2147483648.0)
         return std::numeric_limits<Fixed>::min();
     return std::isnan(scaled) ? 0 : Fixed(scaled);
+}
+
+// For values from 0 on, as settings are: halves round up. Below 0 it comes out up to one 65536th too high.
+inline Fixed to_fixed(double value)
+{
+    return cut_to_fixed(value * 65536 + 0.5);
+}
+
+// The nearest on both sides of 0, as places need it: halves round away from 0.
+inline Fixed nearest_fixed(double value)
+{
+    return cut_to_fixed(std::round(value * 65536));
 }
 
 // Stays at the ends instead of starting again at the other.

@@ -70,7 +70,7 @@ void choose_wet_paint(const picture_record& target, Slots& slots)
         slots.Put(1, target.depth_plane, &UndoTwins::depth);
     else
         slots.Put(1, target.wet_plane, &UndoTwins::second);
-    if (is_liquid_ink_dab(variant().dab_type))
+    if (is_liquid_ink_dab_type(variant().dab_type))
         slots.Put(2, target.wet_plane, &UndoTwins::second);
     else
         slots.Put(2, target.digital_wet_plane, &UndoTwins::wet);

@@ -73,5 +73,5 @@ void ToolboxEventQueue::Forget(const WindowRecord* window)
 EventRecord event_now(uint16_t what, uintptr_t message)
 {
     const POINT mouse = screen_pointer();
-    return {what, message, TickCount(), {int16_t(mouse.y), int16_t(mouse.x)}, current_key_modifiers()};
+    return {what, message, TickCount(), {int16_t(mouse.y), int16_t(mouse.x)}, current_modifiers()};
 }

@@ -79,11 +79,11 @@ void Delay(uint32_t ticks, uint32_t* end_or_null);
 void SysBeep(int16_t duration);
 [[noreturn]] void ExitToShell();
 
-void GetMouse(Point* point);      // in the current port; where the button went up, until that event is taken
-bool StillDown();                 // since the press that was last handed out
-bool Button();                    // any mouse button or the pen's tip
-void GetKeys(uint8_t keys[16]);   // key k is bit k % 8 of byte k / 8
-uint16_t current_key_modifiers(); // as an event would have them now
+void GetMouse(Point* point);    // in the current port; where the button went up, until that event is taken
+bool StillDown();               // since the press that was last handed out
+bool Button();                  // any mouse button or the pen's tip
+void GetKeys(uint8_t keys[16]); // key k is bit k % 8 of byte k / 8
+uint16_t current_modifiers();   // as an event would have them now
 
 // The files of the command line; `kind` 0 = open.
 void GetAppParms(int16_t* kind, int16_t* count, std::vector<std::wstring>* files);

@@ -202,7 +202,7 @@ void GetKeys(uint8_t keys[16])
             keys[row.position / 8] |= uint8_t(1 << row.position % 8);
 }
 
-uint16_t current_key_modifiers()
+uint16_t current_modifiers()
 {
     constexpr std::pair<int, uint16_t> kModifiers[] = {
         {VK_CONTROL, cmdKey}, {VK_SHIFT, shiftKey}, {VK_MENU, optionKey}, {VK_RBUTTON, controlKey}};

@@ -93,7 +93,7 @@ LRESULT Qmw_EventMouseWheel(HWND native, UINT message, WPARAM wparam, LPARAM lpa
     const POINT place = message_point(lparam);
     ToolboxEvent event;
     event.type = {'mous', kWheelMoved};
-    event.modifiers = current_key_modifiers();
+    event.modifiers = current_modifiers();
     event.mouse = {int16_t(place.y), int16_t(place.x)};
     event.wheel_delta = int16_t(high_word(wparam));
     const auto scrolls_list = [&] {

@@ -196,7 +196,7 @@ void TEIdle(TEHandle handle)
 
 void TEKey(int16_t character, TEHandle handle)
 {
-    const uint16_t modifiers = current_key_modifiers();
+    const uint16_t modifiers = current_modifiers();
     const int32_t target = moved_by(handle, character, modifiers & cmdKey);
     if (target >= 0) {
         TERec& record = **handle;

@@ -6,7 +6,7 @@
 
 inline bool is_liquid_ink_variant(const BrushVariant& variant)
 {
-    return is_liquid_ink_dab(variant.dab_type);
+    return is_liquid_ink_dab_type(variant.dab_type);
 }
 
 // Watercolour dabs, and classic dabs with a wet method: they paint on watercolour layers.

@@ -64,12 +64,6 @@ void stop_cloning_from(const picture* source)
     rebuild_window_menu();
 }
 
-void close_clone_document(canvas& owner)
-{
-    stop_cloning_from(owner.clone_document);
-    release_cruiser(std::exchange(owner.clone_document, nullptr));
-}
-
 // What is clear, or beside the layer, is paper. Nothing is selected.
 void copy_onto_paper(const layer& source, canvas& clone)
 {
@@ -150,12 +144,18 @@ void follow_source_image(canvas& document)
         document.UseCloneDocument(true);
 }
 
+void canvas::CloseCloneDocument()
+{
+    stop_cloning_from(clone_document);
+    release_cruiser(std::exchange(clone_document, nullptr));
+}
+
 void canvas::BuildCloneDocument()
 {
     clone_document_stale = false;
     const layer* const source = clone_source_layer(*this);
     if (clone_document && (!source || clone_document->height != height || clone_document->width != width))
-        close_clone_document(*this);
+        CloseCloneDocument();
     if (!source)
         return;
     if (!clone_document) {

@@ -75,7 +75,7 @@ std::wstring CColorWheelBuddy::HelpText() const
     const PaintColour* const selected = current_colors().selected;
     if (!selected || !wheel_tells_numbers())
         return {};
-    if (current_key_modifiers() & optionKey)
+    if (current_modifiers() & optionKey)
         return hexadecimal_color(selected->rgb);
     const bool tells_hue = color_readout_mode() == ColourReadout::HueSaturationValue;
     constexpr const wchar_t* hue_labels[] = {L"Hue Tooltip", L"Saturation Tooltip", L"Value Tooltip"};

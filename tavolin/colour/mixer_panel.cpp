@@ -46,7 +46,7 @@ int16_t mixer_cursor_for_tool()
     case MixerTool::PickMany:
         return kPickManyCursor;
     case MixerTool::Zoom:
-        return current_key_modifiers() & cmdKey ? kZoomOutCursor : kZoomInCursor;
+        return current_modifiers() & cmdKey ? kZoomOutCursor : kZoomInCursor;
     case MixerTool::Pan:
         return kPanCursor;
     case MixerTool::None:
@@ -63,7 +63,7 @@ int16_t mixer_adjust_cursor()
     static MixerTool by_keys = MixerTool::None;
     if (mixer().Tool() != by_keys)
         before = MixerTool::None; // a button chose another one meanwhile
-    const uint16_t keys = current_key_modifiers();
+    const uint16_t keys = current_modifiers();
     MixerTool wanted = before;
     if (keys & optionKey)
         wanted = MixerTool::PickColour;

@@ -54,10 +54,51 @@ struct ruler_settings {
     friend bool operator==(const ruler_settings&, const ruler_settings&) = default;
 };
 
+// What a document is beside its pixels, layers and selection, wherever it is shown. Revert takes all of it from the
+// file.
+struct document_settings {
+    ruler_settings ruler;
+    guide_settings guides;
+    GoldenGridParam divine_proportion;
+    LayoutGridParam layout_grid;
+    Rect crop_rect = {}; // of the crop tool; empty: none
+
+    bool impasto_display = false;
+    std::shared_ptr<CEmap> impasto_map; // made when relief is first shown
+
+    // Of the picture record in native files
+    int16_t level_count = 0;
+    int16_t record_kind = 0;
+    bool uncompressed = false;
+
+    float resolution = 0; // pixels per inch
+    int16_t resolution_unit = 0;
+    int16_t width_unit = 0;
+    int16_t height_unit = 0;
+    int16_t resolution_display_unit = 0;
+
+    // Of the current layer, or of the library item that the document was opened from
+    bool masking_inverted = false;
+    bool masking_on = false;
+    int16_t composite_method = 0;
+    int16_t depth_method = 0;
+    uint16_t opacity = 0;
+
+    int16_t shape_counter = 0; // for names, like the next
+    int16_t channel_name_counter = 0;
+
+    // Made on first use by the code that they belong to
+    std::shared_ptr<AutoPaintingSettings> auto_painting;
+    std::shared_ptr<CMDocument> color_document;
+    mutable std::shared_ptr<Mosaic> mosaic;        // see mosaic_of
+    std::shared_ptr<NozzlePicture> nozzle_picture; // see nozzle_cells_of
+    Handle paper_texture = nullptr;                // a detached resource; owned
+};
+
 // A document: its own pixels, its stack of layers, and everything that belongs to one open document.
 //
 // `new_canvas` and `new_document` make one; `Release` ends it.
-struct canvas : picture {
+struct canvas : picture, document_settings {
     canvas();
 
     // --- Names. A folder ends with "/" or is empty.
@@ -120,6 +161,7 @@ struct canvas : picture {
     // --- Clone document: what a layer with the flag of a clone source shows, on paper
     void UseCloneDocument(bool on); // as the program's clone source
     void BuildCloneDocument();      // anew, when there is such a layer; it becomes the clone source
+    void CloseCloneDocument();
 
     bool modified = false;    // set by mark_document_modified
     uint64_t last_change = 0; // its number; no two changes of any documents have the same
@@ -135,55 +177,21 @@ struct canvas : picture {
     WindowKindRec* window_kind = nullptr;
     DocumentView* view = nullptr;
     document_view_state view_state;
-    ruler_settings ruler;
-    guide_settings guides;
-    GoldenGridParam divine_proportion;
-    LayoutGridParam layout_grid;
-    Rect crop_rect = {}; // of the crop tool; empty: none
-
-    bool impasto_display = false;
-    std::shared_ptr<CEmap> impasto_map; // made when relief is first shown
-
-    // Of the picture record in native files
-    int16_t level_count = 0;
-    int16_t record_kind = 0;
-    bool uncompressed = false;
-
-    float resolution = 0; // pixels per inch
-    int16_t resolution_unit = 0;
-    int16_t width_unit = 0;
-    int16_t height_unit = 0;
-    int16_t resolution_display_unit = 0;
-
-    // Of the current layer, or of the library item that the document was opened from
-    bool masking_inverted = false;
-    bool masking_on = false;
-    int16_t composite_method = 0;
-    int16_t depth_method = 0;
-    uint16_t opacity = 0;
 
     movie* frame_of = nullptr;
 
-    int16_t shape_counter = 0;
     int16_t first_visible_layer_row = 0;
 
     // --- Channels list
     ListHead channel_items; // owned
     channel_item* current_channel_item = nullptr;
     int16_t first_visible_channel_row = 0;
-    int16_t channel_name_counter = 0;
 
     std::unique_ptr<saved_selection> removed_selection; // for Reselect
     std::unique_ptr<selection_marquee> marquee;
 
-    // Made on first use by the code that they belong to
-    std::shared_ptr<AutoPaintingSettings> auto_painting;
-    std::shared_ptr<CMDocument> color_document;
-    std::shared_ptr<DocumentSaveFormat> save_format;
-    mutable std::shared_ptr<Mosaic> mosaic;        // see mosaic_of
-    std::shared_ptr<NozzlePicture> nozzle_picture; // see nozzle_cells_of
-    bool follow_last_format = false;               // made by New: saving starts from the format used last
-    Handle paper_texture = nullptr;                // a detached resource; owned
+    std::shared_ptr<DocumentSaveFormat> save_format; // made on first use
+    bool follow_last_format = false;                 // made by New: saving starts from the format used last
     void SetPaper(Handle texture);
 
     canvas* clone_document = nullptr; // hidden; owned

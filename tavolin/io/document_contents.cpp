@@ -51,25 +51,12 @@ void swap_sizes(canvas& a, canvas& b)
     std::swap(a.height, b.height);
     std::swap(a.width, b.width);
     std::swap(a.bounds, b.bounds);
-    std::swap(a.resolution, b.resolution);
-    std::swap(a.resolution_unit, b.resolution_unit);
-    std::swap(a.width_unit, b.width_unit);
-    std::swap(a.height_unit, b.height_unit);
-    std::swap(a.resolution_display_unit, b.resolution_display_unit);
 }
 
 void swap_selections(canvas& a, canvas& b)
 {
     swap_lists(a.friskets, b.friskets);
-    std::swap(a.selection_active, b.selection_active);
-    std::swap(a.selection_is_rect, b.selection_is_rect);
-    std::swap(a.selection_from_paths, b.selection_from_paths);
-    std::swap(a.selection_is_mask, b.selection_is_mask);
-    std::swap(a.marquee_shown, b.marquee_shown);
-    std::swap(a.op_rect, b.op_rect);
-    std::swap(a.mask_bounds, b.mask_bounds);
-    std::swap(a.feathered, b.feathered);
-    std::swap(a.feather, b.feather);
+    std::swap<selection_state>(a, b);
     std::swap(a.path_mode, b.path_mode);
     std::swap(a.path_mode_alt, b.path_mode_alt);
     std::swap(a.marquee, b.marquee);
@@ -90,41 +77,23 @@ void swap_layers(canvas& a, canvas& b)
     own_texts(a);
     own_texts(b);
     std::swap(a.current_layer, b.current_layer);
-    std::swap(a.masking_on, b.masking_on);
-    std::swap(a.masking_inverted, b.masking_inverted);
     a.selected_layers.clear();
     b.selected_layers.clear();
     swap_lists(a.channel_items, b.channel_items);
     std::swap(a.current_channel_item, b.current_channel_item);
-    std::swap(a.channel_name_counter, b.channel_name_counter);
-    std::swap(a.shape_counter, b.shape_counter);
 }
 
 void swap_settings(canvas& a, canvas& b)
 {
+    std::swap<document_settings>(a, b);
     std::swap(a.flags, b.flags);
     std::swap(a.link_url, b.link_url);
     std::swap(a.paper_color, b.paper_color);
-    std::swap(a.paper_texture, b.paper_texture);
     std::swap(a.wrap_on, b.wrap_on);
     std::swap(a.wrap_kind, b.wrap_kind);
     std::swap(a.wrap_shift, b.wrap_shift);
     std::swap(a.wrap_value3, b.wrap_value3);
     std::swap(a.wrap_value4, b.wrap_value4);
-    std::swap(a.impasto_map, b.impasto_map);
-    std::swap(a.impasto_display, b.impasto_display);
-    std::swap(a.crop_rect, b.crop_rect);
-    std::swap(a.level_count, b.level_count);
-    std::swap(a.record_kind, b.record_kind);
-    std::swap(a.uncompressed, b.uncompressed);
-    std::swap(a.auto_painting, b.auto_painting);
-    std::swap(a.color_document, b.color_document);
-    std::swap(a.ruler, b.ruler);
-    std::swap(a.guides, b.guides);
-    std::swap(a.divine_proportion, b.divine_proportion);
-    std::swap(a.layout_grid, b.layout_grid);
-    std::swap(a.mosaic, b.mosaic);
-    std::swap(a.nozzle_picture, b.nozzle_picture);
     swap_lists(a.annotations, b.annotations);
 }
 

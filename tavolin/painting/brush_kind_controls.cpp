@@ -39,7 +39,7 @@ bool has_bristle_tip(const BrushVariant& variant)
 bool can_draw_depth(const BrushVariant& variant)
 {
     const bool is_wet = is_classic(variant) && variant.wet;
-    return !is_wet && !is_liquid_ink_dab(variant.dab_type) && !is_water_color_dab(variant.dab_type);
+    return !is_wet && !is_liquid_ink_dab_type(variant.dab_type) && !is_water_color_dab(variant.dab_type);
 }
 
 bool withdraw_depth(BrushVariant& variant)

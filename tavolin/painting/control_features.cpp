@@ -68,7 +68,7 @@ bool scatters(const V& v)
 }
 bool has_volume(const V& v)
 {
-    return v.dab_type == Eraser || is_liquid_ink_dab(v.dab_type);
+    return v.dab_type == Eraser || is_liquid_ink_dab_type(v.dab_type);
 }
 bool catches_grain(const V& v)
 {

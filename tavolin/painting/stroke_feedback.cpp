@@ -37,7 +37,7 @@ bool paints_masks(PaintMethod method)
 
 bool option_key_is_down()
 {
-    return current_key_modifiers() & optionKey;
+    return current_modifiers() & optionKey;
 }
 
 bool stroke_abort_pressed()

@@ -258,7 +258,7 @@ std::wstring CFloThumbList::HelpTextAt(Point point, const RECT& place) const
 int16_t CFloThumbList::CursorAt(Point point, const RECT& place) const
 {
     constexpr int16_t replaces = 407, adds = 408, subtracts = 409, intersects = 410;
-    const std::optional<SelectionMode> mode = selection_mode_of(current_key_modifiers());
+    const std::optional<SelectionMode> mode = selection_mode_of(current_modifiers());
     if (!mode || !current_document() || lies_on_layer_eyes(point.h, place))
         return cursor_arrow;
     switch (*mode) {

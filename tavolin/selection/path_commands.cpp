@@ -183,7 +183,7 @@ void set_picked_path_feather(canvas* document, Fixed radius)
     finish_path_change(change, document);
 }
 
-void show_picked_path_feather()
+void show_picked_feather()
 {
     SetObjectsShortValue(objects::path_feather, int16_t(picked_path_feather(current_document()) >> 16), true);
 }

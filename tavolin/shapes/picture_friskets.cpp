@@ -90,6 +90,6 @@ void rebuild_selection_from_friskets(picture* holder)
     holder->selection_is_mask = false;
     if (holder->selection_is_rect)
         holder->op_rect = holder->mask_bounds;
-    show_picked_path_feather();
+    show_picked_feather();
     update_last_effect_items();
 }

@@ -154,11 +154,11 @@ int curve_handle_at(const text_block& text, text_point place)
 bool drag_curve_handle(text_cruiser& layer, Point pressed, int handle, bool has_undo_step)
 {
     text_block& text = *layer.text;
-    bool held = current_key_modifiers() & (cmdKey | controlKey);
+    bool held = current_modifiers() & (cmdKey | controlKey);
     const bool changed = follow_drag(layer, pressed, [&](text_point place) {
         if (!std::exchange(has_undo_step, true))
             make_undo_step(layer, int16_t(TextOpcode::Curve), undo_entry_save_text_content);
-        const uint16_t keys = current_key_modifiers() & (cmdKey | controlKey | shiftKey);
+        const uint16_t keys = current_modifiers() & (cmdKey | controlKey | shiftKey);
         const bool holds = keys == cmdKey || keys == controlKey;
         text.curve.MoveHandleTo(handle, place, {keys == shiftKey, holds != std::exchange(held, holds)});
         lay_text_out(text);
@@ -178,7 +178,7 @@ bool rotate_text_drag(text_cruiser& layer, const EventRecord& press)
     const double start_angle = text.style.angle - angle_at(document_place(layer, pressed));
     set_cursor(kRotate);
     const bool changed = follow_drag(layer, pressed, [&](text_point place) {
-        const uint16_t keys = current_key_modifiers() & (cmdKey | controlKey | shiftKey);
+        const uint16_t keys = current_modifiers() & (cmdKey | controlKey | shiftKey);
         double angle = start_angle + angle_at(place);
         if (keys & shiftKey)
             angle = std::round(angle / (std::numbers::pi / 4)) * (std::numbers::pi / 4);
@@ -208,7 +208,7 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const Point pressed = window_place(layer, press);
     const text_point start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
     const text_style style_before = text.style;
-    const bool keeps_shape = current_key_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
+    const bool keeps_shape = current_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
     set_cursor(dragged.cursor);
     const bool changed = follow_drag(layer, pressed, [&](text_point place) {
         const text_point now = place - anchor;

@@ -192,7 +192,7 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
     layer_transform changed = drag.before;
     while (wait_click_or_drag(pointer) == MouseWait::Moved) {
         drag.now = place_of(pointer);
-        drag.constrained = current_key_modifiers() & shiftKey;
+        drag.constrained = current_modifiers() & shiftKey;
         layer_transform next = kind.change(drag);
         if (next == changed || transform_is_singular(next))
             continue;

@@ -75,7 +75,7 @@ public:
         before.SetIn(document);
         if (document.view && before.active != flags.active)
             set_marquee_visible(document.view, before.active);
-        show_picked_path_feather();
+        show_picked_feather();
     }
 
 private:

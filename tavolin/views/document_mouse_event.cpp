@@ -38,13 +38,13 @@ DocMouseEvent event_at(POINT screen_point, HWND native, uint32_t modifiers)
 DocMouseEvent DocMouseEvent::FromCursor()
 {
     const POINT point = message_point(LPARAM(GetMessagePos()));
-    return event_at(point, WindowFromPoint(point), current_key_modifiers() & (cmdKey | shiftKey | optionKey));
+    return event_at(point, WindowFromPoint(point), current_modifiers() & (cmdKey | shiftKey | optionKey));
 }
 
 uint32_t keys_of_mouse_message(WPARAM wparam)
 {
     return (wparam & MK_CONTROL ? uint32_t(cmdKey) : 0) | (wparam & MK_SHIFT ? uint32_t(shiftKey) : 0) |
-           (current_key_modifiers() & optionKey);
+           (current_modifiers() & optionKey);
 }
 
 DocMouseEvent DocMouseEvent::FromWindowMessage(HWND window, WPARAM wparam, LPARAM lparam)

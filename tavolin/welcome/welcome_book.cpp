@@ -514,7 +514,7 @@ void CWelcomeDialog::CloseSoon(const PendingWelcomeCommand& then)
 {
     if (then.mode != PendingWelcomeCommand::Mode::None) {
         pending = then;
-        if (current_key_modifiers() & optionKey) // with Alt held, the book stays away from now on
+        if (current_modifiers() & optionKey) // with Alt held, the book stays away from now on
             preference_record().Set(preference_field::welcome_at_start, false);
     }
     PostMessage(m_window, kCloseBook, 0, 0);

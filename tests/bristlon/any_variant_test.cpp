@@ -172,7 +172,7 @@ TEST(AnyVariant, PaintsWithEveryDynamicBrush)
         host.Document().wrap_on = dice.Sometimes();
         host.Document().path_mode = dice.Sometimes();
         const BrushVariant brush = any_dynamic_brush(dice);
-        if (is_liquid_ink_dab(brush.dab_type)) {
+        if (is_liquid_ink_dab_type(brush.dab_type)) {
             picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
             add_plane(layer.depth_plane, layer, tile_data_floats);
             add_plane(layer.wet_plane, layer, tile_data_colour);

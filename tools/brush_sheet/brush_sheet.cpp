@@ -160,7 +160,7 @@ void add_plane(picture_database& plane, picture_record& layer, tile_data_type ty
 // Fluid brushes need a layer of their own kind.
 void prepare_layer(SmallHost& host, DabType type)
 {
-    if (is_liquid_ink_dab(type)) {
+    if (is_liquid_ink_dab_type(type)) {
         picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
         add_plane(layer.depth_plane, layer, tile_data_floats);
         add_plane(layer.wet_plane, layer, tile_data_colour);
@@ -204,7 +204,7 @@ uint32_t seen_pixel(SmallHost& host, DabType type, int h, int v)
 {
     const uint32_t below = SmallHost::Pixel(host.Document().pixels, h, v);
     picture_record& layer = host.Target();
-    if (is_liquid_ink_dab(type)) {
+    if (is_liquid_ink_dab_type(type)) {
         const float amount = std::bit_cast<float>(SmallHost::Pixel(layer.depth_plane, h, v));
         return over(below, SmallHost::Pixel(layer.wet_plane, h, v), std::clamp((amount - 0.3f) * 4, 0.0f, 1.0f));
     }

@@ -51,7 +51,7 @@ bool allowed = false;
 // The next start goes without a welcome when the user holds Alt.
 void note_welcome_choice()
 {
-    if (current_key_modifiers() & optionKey)
+    if (current_modifiers() & optionKey)
         preference_record().Set(preference_field::welcome_at_start, false);
 }
 

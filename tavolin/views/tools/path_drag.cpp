@@ -204,7 +204,7 @@ bool PathDrag::PickUnderPointer(const DocMouseEvent& event, TNxPoint place)
     if (found)
         found->flags = toggles ? found->flags ^ frisket_flag::picked : found->flags | frisket_flag::picked;
     update_last_effect_items();
-    show_picked_path_feather();
+    show_picked_feather();
     event.editArea->RefreshLayerMarks();
     return found && !toggles;
 }
@@ -276,7 +276,7 @@ void PathDrag::End(const DocMouseEvent& event)
         if (m_frame.GetWidth() >= least || m_frame.GetHeight() >= least)
             pick_friskets_in_rect(document->friskets, m_frame, false);
         update_last_effect_items();
-        show_picked_path_feather();
+        show_picked_feather();
         area.RefreshLayerMarks();
     } else if (!m_transform.IsIdentity()) {
         const busy_cursor busy;

@@ -165,7 +165,7 @@ void CTransformTool::Begin()
         return;
     }
     canvas& document = *area->GetPicture();
-    const bool keeps_source = copies || (current_key_modifiers() & modifier_keys) == optionKey;
+    const bool keeps_source = copies || (current_modifiers() & modifier_keys) == optionKey;
     m_transform = std::make_unique<FreeTransform>(document, keeps_source);
     if (is_empty_rect(m_transform->Area())) {
         m_transform = nullptr;
@@ -463,7 +463,7 @@ void CTransformTool::Drag(const DocMouseEvent& event)
     const CurrentPort port(m_area->GetWindow());
     m_dragging = true;
     while (wait_click_or_drag(pointer) == MouseWait::Moved) {
-        const uint32_t keys = current_key_modifiers();
+        const uint32_t keys = current_modifiers();
         drag.now = PictureAt(pointer) - beside;
         drag.constrained = keys & shiftKey;
         drag.mirrored = keys & optionKey;
@@ -475,7 +475,7 @@ void CTransformTool::Drag(const DocMouseEvent& event)
     m_dragging = false;
     if (m_quad.corners == m_untouched.corners)
         ShowQuad(m_quad); // back where it was: nothing is left to apply
-    if (!(current_key_modifiers() & modifier_keys))
+    if (!(current_modifiers() & modifier_keys))
         ReturnToStashedMode();
 }
 

@@ -12,6 +12,7 @@
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/painting/impasto.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -145,6 +146,31 @@ TEST_F(Saving, RevertsToTheFileButOnlyWhenItCanBeRead)
     EXPECT_EQ(document->pixels->GetPixel(5, 5) & 0xFFFFFF, white);
     EXPECT_FALSE(document->feathered);
     EXPECT_FALSE(nozzle_cells_of(*document));
+}
+
+TEST_F(Saving, RevertLeavesNothingOfWhatWasDone)
+{
+    make_rectangle_selection(document.get(), {10, 10, 60, 80}, SelectionMode::Replace);
+    insert_guide(document->guides.vertical, {.position = 20 << 16});
+    add_layer({0, 0, 50, 50});
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    document->from_file = true;
+
+    make_rectangle_selection(document.get(), {100, 100, 160, 180}, SelectionMode::Replace);
+    document->feathered = document->masking_on = document->masking_inverted = true;
+    document->feather = 5 << 16;
+    document->guides = {};
+    document->ruler.shown = !document->ruler.shown;
+    document->resolution = 144;
+    document->resolution_unit = document->width_unit = document->height_unit = 2;
+    document->opacity = 3;
+    document->paper_color = 0x123456;
+    document->shape_counter = document->channel_name_counter = 7;
+    add_layer({0, 0, 150, 150});
+    ASSERT_EQ(open_document_by_type({.path = (folder.path / "one.rif").wstring(), .revert = true}), document.get());
+    const std::string saved = folder.Read("one.rif");
+    ASSERT_EQ(SaveAs("two.rif", file_type_id::riff), 0);
+    EXPECT_EQ(folder.Read("two.rif"), saved);
 }
 
 TEST_F(Saving, RevertsTextsToTheOpenDocument)
