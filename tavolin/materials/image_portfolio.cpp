@@ -230,6 +230,7 @@ bool store_in_image_portfolio(const cruiser& original, const std::string& name)
     const std::shared_ptr<AttrLibrary> library = portfolio_library();
     if (!library || !save_library_item(*library, original, name))
         return false;
+    portfolio_changed();
     reload_image_list();
     return true;
 }

@@ -181,18 +181,10 @@ struct MaterialBodies {
 constexpr MaterialBodies patterns = {MaterialKind::Patterns, make_pattern_body, store_pattern},
                          nozzles = {MaterialKind::Nozzles, make_nozzle_body, store_nozzle};
 
-// As the command that chooses it will find it.
-library_item_place present_item(MaterialKind kind, const std::string& library, const std::string& name)
-{
-    const library_item_place own = own_material_item(kind, name);
-    const bool is_own = library == own_library_in_scripts && own.library && library_item_exists(*own.library, name);
-    return is_own ? own : find_material_item(kind, name);
-}
-
 bool take_brought_material(const MaterialBodies& bodies, const LibraryItemCommand& choosing,
                            const LibraryItemNames& names, ItemBody body)
 {
-    const auto present = [&](const std::string& name) { return present_item(bodies.kind, names.library, name); };
+    const auto present = [&](const std::string& name) { return find_scripted_item(bodies.kind, names.library, name); };
     if (body.empty() && came_with_program(present(names.item)))
         return true;
     if (body.empty())

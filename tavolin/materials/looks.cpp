@@ -194,6 +194,7 @@ bool keep_look(ScriptSession& script, const std::string& name)
         show_alert_message(kNotSaved);
         return false;
     }
+    looks().library.ItemsChanged();
     look_library_changed();
     return true;
 }

@@ -23,12 +23,6 @@ void tell_missing(bool found)
         message_box_by_key("Material Missing");
 }
 
-void look_in_library(MaterialKind kind, const std::string& library, const std::string& item)
-{
-    if (!find_material_item(kind, item).library)
-        use_named_material_library(kind, library);
-}
-
 } // namespace
 
 std::wstring CLibraryCommand::Label() const
@@ -43,14 +37,12 @@ void CCmdSetPaper::Run()
 
 void CCmdSetPattern::Run()
 {
-    look_in_library(MaterialKind::Patterns, library, item);
-    tell_missing(select_pattern_by_name(item));
+    tell_missing(select_pattern_entry(find_scripted_item(MaterialKind::Patterns, library, item)));
 }
 
 void CCmdSetNozzle::Run()
 {
-    look_in_library(MaterialKind::Nozzles, library, item);
-    tell_missing(select_nozzle_by_name(item));
+    tell_missing(select_nozzle_entry(find_scripted_item(MaterialKind::Nozzles, library, item)));
 }
 
 // The next two know their libraries by their paths.

@@ -7,6 +7,7 @@
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/materials/library_items.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
@@ -47,7 +48,7 @@ std::array<library_pair, 2>& pairs()
 
 OpenLibrary& open_portfolio()
 {
-    static OpenLibrary library("UserLibraries/image_port_file");
+    static OpenLibrary library("UserLibraries/image_port_file", ContentName::ImagePortfolio);
     return library;
 }
 
@@ -150,21 +151,6 @@ bool open_material_library(MaterialKind kind, const std::wstring& path)
     return opened;
 }
 
-bool use_named_material_library(MaterialKind kind, const std::string& file_name)
-{
-    const std::wstring name = utf8_to_wide(file_name);
-    const KindOfLibrary& description = description_of(kind);
-    if (!is_plain_name(name) || name == pair_of(kind).name)
-        return false;
-    const std::wstring folder = ContentsManager::GetContentName(description.folder);
-    const fs::path path = to_path(GetContentsManager().GetFolderPath(FolderKind::User) + folder) / to_path(name);
-    std::shared_ptr<AttrLibrary> library = open_of_type(path, description.type);
-    if (!library)
-        return false;
-    pair_of(kind).user = std::move(library);
-    return true;
-}
-
 bool open_default_material_library(MaterialKind kind)
 {
     if (!use_default_material_library(kind))
@@ -228,23 +214,35 @@ library_item_place shipped_material_item(MaterialKind kind, const std::string& n
 
 std::string library_in_scripts(MaterialKind kind, const library_item_place& item)
 {
+    const library_pair& pair = pair_of(kind);
+    if (item.library && item.library != pair.user && item.library != pair.base)
+        return wide_to_utf8(item.library->GetFileName());
     const bool is_first = find_material_item(kind, item.name).library == item.library;
-    return is_first || item.library != pair_of(kind).user ? wide_to_utf8(pair_of(kind).name) : own_library_in_scripts;
+    return is_first || item.library != pair.user ? wide_to_utf8(pair.name) : own_library_in_scripts;
 }
 
-library_item_place find_scripted_item(MaterialKind kind, const std::string& library, const std::string& name)
+// Null for the open ones, too, whose items anybody finds by their names.
+static std::shared_ptr<AttrLibrary> library_named_by_script(MaterialKind kind, const std::string& file_name)
 {
-    const std::shared_ptr<AttrLibrary>& own = pair_of(kind).user;
-    if (library == own_library_in_scripts && own && library_item_exists(*own, name))
-        return {own, name};
-    if (const library_item_place item = find_material_item(kind, name); item.library)
-        return item;
-    return use_named_material_library(kind, library) ? find_material_item(kind, name) : library_item_place();
+    const std::wstring name = utf8_to_wide(file_name);
+    if (file_name == own_library_in_scripts)
+        return pair_of(kind).user;
+    if (!is_plain_name(name) || name == pair_of(kind).name)
+        return nullptr;
+    const KindOfLibrary& description = description_of(kind);
+    const std::wstring folder = ContentsManager::GetContentName(description.folder);
+    return open_of_type(to_path(GetContentsManager().GetFolderPath(FolderKind::User) + folder) / to_path(name),
+                        description.type);
 }
 
-void bring_back_material_libraries(MaterialKind kind, const library_pair& pair)
+library_item_place find_scripted_item(MaterialKind kind, const std::string& library, const std::string& name,
+                                      const library_item_place& in_use)
 {
-    pair_of(kind) = pair;
+    if (in_use.library && in_use.name == name && library_in_scripts(kind, in_use) == library)
+        return in_use;
+    const std::shared_ptr<AttrLibrary> named = library_named_by_script(kind, library);
+    return named && library_item_exists(*named, name) ? library_item_place{named, name}
+                                                      : find_material_item(kind, name);
 }
 
 static bool open_portfolio_file(const std::wstring& path)
@@ -277,4 +275,10 @@ bool use_portfolio_library(const std::wstring& path)
 bool open_portfolio_library(const std::wstring& path)
 {
     return open_portfolio().Choose(path, open_portfolio_file);
+}
+
+void portfolio_changed()
+{
+    if (running_playbacks() == 0)
+        open_portfolio().PainterAdds();
 }

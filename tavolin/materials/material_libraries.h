@@ -9,7 +9,7 @@
 
 // Patterns and nozzles come from two libraries at a time: one that is shipped or that the painter opened, and one of
 // the painter's own, which takes what is added. Items are listed from the painter's library first and looked up in the
-// other one first.
+// other one first. Only the painter exchanges one: whatever a script names besides is read for that item alone.
 struct library_pair {
     std::shared_ptr<AttrLibrary> base;
     std::shared_ptr<AttrLibrary> user;
@@ -25,10 +25,8 @@ bool use_default_material_library(MaterialKind kind);
 
 // Another base library. It comes back at the next start.
 bool open_material_library(MaterialKind kind, const std::wstring& path);
-bool use_named_material_library(MaterialKind kind,
-                                const std::string& file_name); // of the painter's own ones, for scripts
-bool open_default_material_library(MaterialKind kind);         // and again the default one from the next start on
-bool run_open_material_library(MaterialKind kind);             // asks which
+bool open_default_material_library(MaterialKind kind); // and again the default one from the next start on
+bool run_open_material_library(MaterialKind kind);     // asks which
 
 // Start-up step: the pair as it was used last.
 bool open_last_material_library(MaterialKind kind);
@@ -45,14 +43,15 @@ library_item_place find_material_item(MaterialKind kind, const std::string& name
 library_item_place own_material_item(MaterialKind kind, const std::string& name);  // of the painter's library
 library_item_place shipped_material_item(MaterialKind kind, const std::string& name); // whichever libraries are open
 
-// Scripts name an item and its library. An item of the painter's own that has the name of another one tells so.
+// Scripts name an item and its library, which may be any of the painter's folder. An item of the painter's own that has
+// the name of another one tells so.
 inline constexpr char own_library_in_scripts[] = "Own";
 std::string library_in_scripts(MaterialKind kind, const library_item_place& item);
-library_item_place find_scripted_item(MaterialKind kind, const std::string& library, const std::string& name);
-
-void bring_back_material_libraries(MaterialKind kind, const library_pair& pair); // as they were before a script
+library_item_place find_scripted_item(MaterialKind kind, const std::string& library, const std::string& name,
+                                      const library_item_place& in_use = {}); // its library may be open no longer
 
 // The library that the image portfolio keeps; null when it cannot be opened.
 std::shared_ptr<AttrLibrary> portfolio_library();
 bool use_portfolio_library(const std::wstring& path);  // until the program ends; false, and the present one stays
 bool open_portfolio_library(const std::wstring& path); // it comes back at the next start
+void portfolio_changed();                              // by the painter, or a script: one of its items

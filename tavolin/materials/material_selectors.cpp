@@ -90,8 +90,8 @@ public:
 
 std::string cell_name(MaterialKind kind, const library_item_place& item)
 {
-    const bool is_own = item.library == material_libraries(kind).user;
-    return (is_own ? "own/" : "base/") + item.name;
+    const library_pair& pair = material_libraries(kind);
+    return (item.library == pair.user ? "own/" : item.library == pair.base ? "base/" : "other/") + item.name;
 }
 
 CellInfo cell_of(MaterialKind kind, const library_item_place& item)
@@ -119,8 +119,8 @@ std::optional<library_item_place> item_of_cell(MaterialKind kind, const std::str
 template <class Command>
 PaletteCommand command_for(MaterialKind kind, const std::string& cell)
 {
-    const std::string name = cell.substr(cell.find('/') + 1);
-    return std::make_unique<Command>(w_to_utf8(material_libraries(kind).name), name, name);
+    const std::optional<library_item_place> item = item_of_cell(kind, cell);
+    return item ? std::make_unique<Command>(library_in_scripts(kind, *item), item->name, item->name) : nullptr;
 }
 
 class Patterns : public Materials
@@ -184,8 +184,7 @@ public:
     }
     PaletteCommand CommandFor(const std::string& cell) const override
     {
-        return cell.empty() ? nullptr
-                            : command_for<Mivex::Daubery::Commands::CCmdSetNozzle>(MaterialKind::Nozzles, cell);
+        return command_for<Mivex::Daubery::Commands::CCmdSetNozzle>(MaterialKind::Nozzles, cell);
     }
     const char* Kind() const override { return "nozzles"; }
 

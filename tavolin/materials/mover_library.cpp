@@ -16,6 +16,7 @@
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library_script.h"
+#include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_library.h"
@@ -315,6 +316,8 @@ void current_library_changed(LibraryKind kind, const std::string& before, const 
 {
     if (!before.empty())
         follow_item(kind, before, now);
+    if (const ResourceLibrary* const library = ResourceLibrary::Find(kind))
+        library->ItemsChanged();
     switch (kind) {
     case LibraryKind::Papers:
         return paper_library_changed();
@@ -335,6 +338,7 @@ void current_library_changed(LibraryKind kind, const std::string& before, const 
     case LibraryKind::Nozzles:
         return RedrawObjects(objects::current_nozzle, false);
     case LibraryKind::Portfolio:
+        portfolio_changed();
         return reload_image_list();
     case LibraryKind::Lighting:
     case LibraryKind::BrushLibrary:

@@ -80,7 +80,6 @@ void record_all(std::span<const Recorder> parts)
 // --- Scripts that bring their own materials give the painter's back when they end. These are kept as a script, too.
 
 struct Libraries {
-    library_pair patterns, nozzles;
     std::wstring portfolio;
     std::string selections;
 };
@@ -103,6 +102,7 @@ struct PaintersState {
     std::unique_ptr<ScriptSession> materials;
     std::optional<PaperTexture> paper; // of a document, which no library has
     bool had_nozzle = false;
+    library_item_place nozzle_place;
     ItemBody nozzle; // likewise
     Fixed nozzle_scale = 0;
     std::string gradient; // in the library, and
@@ -137,12 +137,12 @@ void keep_painters_state()
     state.fill = fill_source();
     state.paper = get_current_paper().not_listed;
     state.had_nozzle = current_nozzle_picture();
+    state.nozzle_place = current_nozzle_place();
     state.nozzle = unlisted_nozzle();
     state.nozzle_scale = get_nozzle_scale();
     state.gradient = current_gradation_name();
     state.gradation = current_gradation();
-    state.libraries = {material_libraries(MaterialKind::Patterns), material_libraries(MaterialKind::Nozzles),
-                       portfolio_path(), path_library_name()};
+    state.libraries = {portfolio_path(), path_library_name()};
     const RecordInto only(*state.materials);
     record_all(materials);
     record_current_colors();
@@ -151,8 +151,6 @@ void keep_painters_state()
 // Scripts may have opened others.
 void bring_back_libraries(const Libraries& kept)
 {
-    bring_back_material_libraries(MaterialKind::Patterns, kept.patterns);
-    bring_back_material_libraries(MaterialKind::Nozzles, kept.nozzles);
     if (kept.portfolio != portfolio_path() && use_portfolio_library(kept.portfolio))
         reload_image_list();
     if (kept.selections != path_library_name())
@@ -178,8 +176,9 @@ void bring_back_painters_state(bool scripts_had_their_own)
     if (state.comes_back || !state.materials)
         return;
     const std::unique_ptr<ScriptSession> kept = std::move(state.materials);
-    const Libraries libraries = std::exchange(state.libraries, {}); // which are not held any longer
-    const Pattern pattern = std::exchange(state.pattern, {});
+    const Libraries libraries = std::exchange(state.libraries, {});
+    const Pattern pattern = std::exchange(state.pattern, {}); // whose library is not held any longer
+    const library_item_place nozzle_place = std::exchange(state.nozzle_place, {});
     const ItemBody nozzle = std::exchange(state.nozzle, {});
     session_finish(*kept);
     if (!scripts_had_their_own)
@@ -187,6 +186,8 @@ void bring_back_painters_state(bool scripts_had_their_own)
     state.comes_back = true;
     bring_back_libraries(libraries);
     bring_back_pattern(pattern);
+    if (nozzle_place != current_nozzle_place())
+        select_nozzle_entry(nozzle_place);
     const ToolKind tool = current_tool_kind();
     if (state.paper)
         select_paper(*state.paper); // its settings follow

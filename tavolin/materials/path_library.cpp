@@ -258,6 +258,7 @@ bool path_library_changed()
     renew_icons();
     const bool written = save_resource_file(path_library_file());
     RedrawObjects(objects::selection_list, false);
+    paths().library.ItemsChanged();
     if (!written)
         show_alert_message(kNotSaved);
     return written;

@@ -10,6 +10,7 @@
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/io/file_messages.h"
+#include "tavolin/scripts/script_playback.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -158,7 +159,7 @@ static bool renew_library(ContentName content)
 }
 
 ResourceLibrary::ResourceLibrary(LibraryKind kind, ContentName content, const char* preference)
-    : m_kind(kind), m_content(content), m_library(preference)
+    : m_kind(kind), m_content(content), m_library(preference, content)
 {
     libraries()[kind] = this;
 }
@@ -189,13 +190,16 @@ void ResourceLibrary::CloseOpened()
 
 bool ResourceLibrary::OpenFile(const std::wstring& path)
 {
+    DauberyContents& painters_copy = GetContentsManager().Record(m_content);
+    if (path == m_library.UsualPath() && painters_copy.GetRefNum() == -1)
+        painters_copy.Open(); // another one was in use since the start
     const int16_t file = open_library_resources(m_kind, path);
     if (file == -1)
         return false;
     if (file == m_opened)
         return true;
     CloseOpened();
-    if (file != GetContentsManager().Record(m_content).GetRefNum()) // the painter's copy, chosen by its path
+    if (file != painters_copy.GetRefNum())
         m_opened = file;
     return true;
 }
@@ -203,6 +207,12 @@ bool ResourceLibrary::OpenFile(const std::wstring& path)
 bool ResourceLibrary::Use(const std::wstring& path)
 {
     return m_library.Use(path, [this](const std::wstring& wanted) { return OpenFile(wanted); });
+}
+
+void ResourceLibrary::ItemsChanged() const
+{
+    if (running_playbacks() == 0)
+        m_library.PainterAdds();
 }
 
 bool ResourceLibrary::OpenLast()
@@ -319,8 +329,10 @@ bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> re
     if (!exists)
         AddResource(stored, ItemType(), Unique1ID(ItemType()), name.text);
     ChangedResource(stored);
-    if (save_resource_file(File()))
-        return true;
-    show_alert_message(not_saved);
-    return false;
+    if (!save_resource_file(File())) {
+        show_alert_message(not_saved);
+        return false;
+    }
+    ItemsChanged();
+    return true;
 }

@@ -48,6 +48,8 @@ public:
     // Beside an item of that name, for programs that show what there is by its pictures.
     bool WritePicture(const std::string& item, OSType type, const NativeBitmap& picture) const;
 
+    void ItemsChanged() const; // by others than those above
+
     int16_t File() const; // -1: none is open
 
 private:

@@ -35,14 +35,8 @@ constexpr size_t thumbnail_header = 8; // top, left, bottom, right
 
 OpenLibrary& open_library()
 {
-    static OpenLibrary library("UserLibraries/scripts_file");
+    static OpenLibrary library("UserLibraries/scripts_file", ContentName::ScriptLibrary);
     return library;
-}
-
-std::wstring painters_own_library()
-{
-    return GetContentsManager().GetFolderPath(FolderKind::User) +
-           ContentsManager::GetContentName(ContentName::ScriptLibrary);
 }
 
 // --- Resource files of older programs
@@ -231,7 +225,7 @@ ScriptThumbnail thumbnail_of(canvas& document)
 
 std::wstring script_library_path()
 {
-    return open_library().Path().empty() ? painters_own_library() : open_library().Path();
+    return open_library().Path().empty() ? open_library().UsualPath() : open_library().Path();
 }
 
 ScriptStorageKind script_storage_kind()
@@ -262,7 +256,7 @@ bool open_last_script_library()
             return std::filesystem::exists(to_path(path), error) && open_library_file(path);
         }))
         return true;
-    const std::wstring own = painters_own_library();
+    const std::wstring own = open_library().UsualPath();
     std::shared_ptr<ScriptLibrary> library = ScriptLibrary::Open(own);
     const bool is_damaged = !library && access(wide_to_utf8(own).c_str(), R_OK | W_OK) == 0;
     if (is_damaged && set_damaged_aside(own))

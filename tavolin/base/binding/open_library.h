@@ -1,18 +1,26 @@
 #pragma once
 
 #include "tavolin/base/binding/string_preference.h"
+#include "tavolin/base/content/contents_manager.h"
 
+#include <optional>
 #include <string>
 
 // Knows which library of one kind is open, whatever the kind: the usual one, until another takes its place. What the
 // painter chose comes back at the next start, as long as it can be used; what a script takes lasts until the program
-// ends.
+// ends, unless the painter keeps something in it.
 //
 // `open` takes a path and answers whether that library is open now. False: the one of before stays.
 class OpenLibrary
 {
 public:
-    explicit OpenLibrary(const char* preference) : m_preference(preference) {}
+    // `usual` is the painter's own, whose place follows the workspace; without it, the usual one is shipped.
+    explicit OpenLibrary(const char* preference, std::optional<ContentName> usual = {})
+        : m_preference(preference), m_usual(usual)
+    {
+    }
+
+    std::wstring UsualPath() const;
 
     const std::wstring& Path() const { return m_path; } // empty: the usual one is open
 
@@ -22,7 +30,8 @@ public:
         const std::wstring wanted = path; // which may be that of the present one
         if (!open(wanted))
             return false;
-        m_path = wanted;
+        m_path = wanted == UsualPath() ? std::wstring() : wanted;
+        m_was_exchanged = true;
         return true;
     }
 
@@ -34,6 +43,8 @@ public:
         Remember(m_path);
         return true;
     }
+
+    void PainterAdds() const; // or changes an item
 
     void UseUsual() { m_path.clear(); } // until the next start
     void ForgetChoice();                // the usual one from now on
@@ -52,5 +63,7 @@ private:
     static bool Miss(const std::wstring& path); // false; it is told once the painter can read that
 
     const char* const m_preference;
+    const std::optional<ContentName> m_usual;
     std::wstring m_path;
+    bool m_was_exchanged = false;
 };

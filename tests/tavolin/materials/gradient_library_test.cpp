@@ -113,3 +113,22 @@ TEST_F(GradientLibrary, KeepsOneThatFollowsTheCurrentColours)
     EXPECT_FALSE(library->Delete("Current Colors"));
     EXPECT_EQ(library->ItemNames(), std::vector<std::string>{"Current Colors"});
 }
+
+TEST_F(GradientLibrary, OfAScriptStaysOnceThePainterKeepsSomethingInIt)
+{
+    const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
+    CreateResFileW(folder + L"Dawn");
+    auto* const library = const_cast<ResourceLibrary*>(ResourceLibrary::Find(LibraryKind::Gradients));
+    ASSERT_TRUE(library->Use(folder + L"Dawn"));
+    ASSERT_TRUE(library->OpenLast());
+    EXPECT_EQ(library->Name(), "Gradients.GRD") << "nothing was kept";
+
+    ASSERT_TRUE(library->Use(folder + L"Dawn"));
+    ASSERT_TRUE(library->Write("Rose", write_gradation(current_gradation())));
+    ASSERT_TRUE(library->OpenLast());
+    EXPECT_EQ(library->ItemNames(), std::vector<std::string>{"Rose"});
+
+    ASSERT_TRUE(library->Open(folder + L"Gradients.GRD"));
+    ASSERT_TRUE(library->OpenLast());
+    EXPECT_EQ(library->ItemNames(), std::vector<std::string>{"Sky"});
+}

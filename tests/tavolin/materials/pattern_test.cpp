@@ -156,3 +156,26 @@ TEST_F(Patterns, OfThePaintersOwnGoAlongWithScripts)
     play();
     EXPECT_EQ(pattern_names().size(), 3u) << "the script's beside it, once";
 }
+
+TEST_F(Patterns, OfALibraryThatAScriptNamesLeaveThePaintersOpen)
+{
+    const std::wstring trees = GetContentsManager().GetFolderPath(FolderKind::User) +
+                               ContentsManager::GetContentName(ContentName::PatternFolder) + L"/Trees.patterns";
+    ASSERT_TRUE(AttrLibrary::Create(trees, AttrLibrary::pattern_type));
+    Owned<layer> tile(new_layer(10, 20, 0x00112233));
+    tile->bounds = {0, 0, 10, 20};
+    ASSERT_TRUE(save_library_item(*AttrLibrary::Open(trees), *tile, "Oak"));
+    ASSERT_TRUE(save_library_item(*AttrLibrary::Open(trees), *tile, "Stone"));
+    const std::shared_ptr<AttrLibrary> own = material_libraries(MaterialKind::Patterns).user;
+    ASSERT_TRUE(save_library_item(*own, *tile, "Brick"));
+
+    play_text("pattern_change \"Trees.patterns\" \"Oak\"");
+    EXPECT_EQ(get_current_pattern_name(), "Oak");
+    play_text("pattern_change \"Trees.patterns\" \"Stone\"");
+    EXPECT_EQ(get_current_pattern()->width, 20) << "the shipped one has 300";
+    EXPECT_EQ(library_in_scripts(MaterialKind::Patterns, current_pattern_place()), "Trees.patterns");
+    EXPECT_EQ(material_libraries(MaterialKind::Patterns).user, own) << "which takes what is added";
+    play_text("pattern_change \"Patterns.patterns\" \"Brick\"");
+    EXPECT_EQ(current_pattern_place().library, own);
+    EXPECT_EQ(pattern_names(), (std::vector<std::string>{"Brick", "Stone"}));
+}
