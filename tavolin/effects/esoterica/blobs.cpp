@@ -111,25 +111,70 @@ std::vector<Blob> scatter_blobs(const Settings& settings, const Rect& area)
     return blobs;
 }
 
-struct Found {
-    int blob = -1; // -1: the picture
-    double x, y;   // a place of the picture, or within the blob from 0 to 1
+struct Place {
+    double x, y;
 };
 
-// Later blobs push aside what earlier ones did.
-Found blob_map(const std::vector<Blob>& blobs, double x, double y)
-{
-    for (size_t i = 0; i < blobs.size(); ++i) {
-        const Blob& blob = blobs[i];
-        const double across = x - blob.x, down = y - blob.y;
-        const double squared = across * across + down * down, inside = blob.radius * blob.radius;
-        if (squared < inside)
-            return {int(i), 0.5 + across / (2 * blob.radius), 0.5 + down / (2 * blob.radius)};
-        const double nearer = squared > 0 ? (squared - inside) / squared : 0;
-        x = blob.x + across * nearer;
-        y = blob.y + down * nearer;
+struct Found {
+    int blob;    // -1: the picture
+    Place place; // of the picture, or within the blob from 0 to 1
+};
+
+// Places go their ways side by side, since each step of one waits for the step before.
+struct PlacesAtOnce {
+    static constexpr int count = 16;
+    double x[count] = {}, y[count] = {};
+    double blob[count]; // where it ended, or -1
+
+    // Later blobs push aside what earlier ones did.
+    void Push(const std::vector<Blob>& blobs)
+    {
+        std::ranges::fill(blob, -1.0);
+        for (size_t i = 0; i < blobs.size(); ++i) {
+            PushBy(blobs[i], double(i));
+            if (i % 16 == 0 && std::ranges::all_of(blob, [](double ended) { return ended >= 0; }))
+                return;
+        }
     }
-    return {-1, x, y};
+
+private:
+    void PushBy(const Blob& pushing, double number)
+    {
+        const double inside = pushing.radius * pushing.radius;
+        for (int k = 0; k < count; ++k) {
+            const double across = x[k] - pushing.x, down = y[k] - pushing.y;
+            const double squared = across * across + down * down;
+            const double part = (squared - inside) / squared, nearer = squared > 0 ? part : 0;
+            const bool ended = blob[k] >= 0, ends = squared < inside;
+            x[k] = ended | ends ? x[k] : pushing.x + across * nearer;
+            y[k] = ended | ends ? y[k] : pushing.y + down * nearer;
+            blob[k] = ends & !ended ? number : blob[k];
+        }
+    }
+};
+
+std::vector<Found> blob_map(const std::vector<Blob>& blobs, std::span<const Place> places)
+{
+    std::vector<Found> found;
+    for (size_t first = 0; first < places.size(); first += PlacesAtOnce::count) {
+        const auto some = places.subspan(first, std::min<size_t>(PlacesAtOnce::count, places.size() - first));
+        PlacesAtOnce moving;
+        std::ranges::transform(some, moving.x, &Place::x);
+        std::ranges::transform(some, moving.y, &Place::y);
+        moving.Push(blobs);
+        for (size_t k = 0; k < some.size(); ++k) {
+            const Place place = {moving.x[k], moving.y[k]};
+            if (moving.blob[k] < 0) {
+                found.push_back({-1, place});
+                continue;
+            }
+            const Blob& blob = blobs[size_t(moving.blob[k])];
+            found.push_back(
+                {int(moving.blob[k]),
+                 {0.5 + (place.x - blob.x) / (2 * blob.radius), 0.5 + (place.y - blob.y) / (2 * blob.radius)}});
+        }
+    }
+    return found;
 }
 
 class BlobPainter
@@ -148,17 +193,16 @@ public:
     void Paint(EffectSurface& surface, const Rect& tile) const
     {
         const int width = rect_width(tile);
-        std::vector<int> above = BlobsOfRow(tile.top - 1, tile), here;
+        std::vector<Found> above = FoundInRow(tile.top - 1, tile), here;
         std::vector<uint32_t> pixels(static_cast<size_t>(width));
         for (int v = tile.top; v < tile.bottom; ++v) {
-            here = BlobsOfRow(v, tile);
+            here = FoundInRow(v, tile);
             for (int i = 0; i < width; ++i) {
                 const size_t at = size_t(i) + 1; // a column stands before the tile, and one behind it
-                const int blob = here[at];
-                const bool at_edge = blob != here[at - 1] || blob != above[at] || blob != above[at + 1];
+                const int blob = here[at].blob;
+                const bool at_edge = blob != here[at - 1].blob || blob != above[at].blob || blob != above[at + 1].blob;
                 const uint32_t before = m_copy.At(v, tile.left + i);
-                const uint32_t made =
-                    at_edge && m_samples > 1 ? Mean(v, tile.left + i) : ColourOf(tile.left + i + 0.5, v + 0.5, true);
+                const uint32_t made = at_edge && m_samples > 1 ? Mean(v, tile.left + i) : ColourOf(here[at], true);
                 const bool has_colour = made >> 24 != 0xFF;
                 pixels[size_t(i)] = has_colour ? (before & 0xFF000000) | (made & 0xFFFFFF) : before;
             }
@@ -171,34 +215,35 @@ private:
     static constexpr int enough_samples = 32; // more of them change no pixel
 
     // Beyond the area there is no edge to be seen.
-    std::vector<int> BlobsOfRow(int v, const Rect& tile) const
+    std::vector<Found> FoundInRow(int v, const Rect& tile) const
     {
-        std::vector<int> found;
+        std::vector<Place> places;
         for (int h = tile.left - 1; h <= tile.right; ++h)
-            found.push_back(blob_map(m_blobs, std::clamp<int>(h, m_area.left, m_area.right - 1) + 0.5,
-                                     std::max<int>(v, m_area.top) + 0.5)
-                                .blob);
-        return found;
+            places.push_back(
+                {std::clamp<int>(h, m_area.left, m_area.right - 1) + 0.5, std::max<int>(v, m_area.top) + 0.5});
+        return blob_map(m_blobs, places);
     }
 
-    uint32_t ColourOf(double x, double y, bool smooth) const
+    uint32_t ColourOf(const Found& found, bool smooth) const
     {
-        const Found found = blob_map(m_blobs, x, y);
         if (found.blob >= 0 && !m_shown)
             return m_colour;
         const EffectCopy& from = found.blob < 0 ? m_copy : *m_shown;
         const Rect& whole = from.Bounds();
-        const double h = found.blob < 0 ? found.x : whole.left + found.x * rect_width(whole);
-        const double v = found.blob < 0 ? found.y : whole.top + found.y * rect_height(whole);
+        const double h = found.blob < 0 ? found.place.x : whole.left + found.place.x * rect_width(whole);
+        const double v = found.blob < 0 ? found.place.y : whole.top + found.place.y * rect_height(whole);
         return smooth ? PixelSampler(from).Between(h, v) : PixelSampler(from).Nearest(h, v);
     }
 
     uint32_t Mean(int v, int h) const
     {
-        PixelMean mean;
+        std::vector<Place> places;
         for (int j = 0; j < m_samples; ++j)
             for (int i = 0; i < m_samples; ++i)
-                mean.Add(ColourOf(h + (i + 0.5) / m_samples, v + (j + 0.5) / m_samples, false));
+                places.push_back({h + (i + 0.5) / m_samples, v + (j + 0.5) / m_samples});
+        PixelMean mean;
+        for (const Found& found : blob_map(m_blobs, places))
+            mean.Add(ColourOf(found, false));
         return mean.Colour();
     }
 
