@@ -93,6 +93,17 @@ size_t join_bands(std::vector<RECT>& rects, size_t previous, size_t band)
     rects.resize(band);
     return previous;
 }
+
+void append_below(std::vector<RECT>& rects, const std::vector<RECT>& lower)
+{
+    const auto band_of = [](const RECT& edge) { return [top = edge.top](const RECT& rect) { return rect.top != top; }; };
+    const auto last_band = std::find_if(rects.rbegin(), rects.rend(), band_of(rects.back())).base();
+    const auto second = std::find_if(lower.begin(), lower.end(), band_of(lower.front()));
+    const size_t previous = size_t(last_band - rects.begin()), band = rects.size();
+    rects.insert(rects.end(), lower.begin(), second);
+    join_bands(rects, previous, band);
+    rects.insert(rects.end(), second, lower.end());
+}
 } // namespace
 
 NativeRegion::NativeRegion(const RECT& rect)
@@ -181,6 +192,10 @@ void NativeRegion::Unite(const NativeRegion& other)
         return;
     if (rects.empty()) {
         rects = other.rects;
+        return;
+    }
+    if (rects.back().bottom <= other.rects.front().top) {
+        append_below(rects, other.rects);
         return;
     }
     Combine(other, [](bool a, bool b) { return a || b; });
