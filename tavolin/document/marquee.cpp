@@ -6,11 +6,13 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee_bitmap.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/row_bands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
+#include <span>
 
 namespace
 {
@@ -19,32 +21,33 @@ constexpr uint16_t marquee_opcode = 29;
 constexpr int window_margin = 6;
 constexpr int32_t half_pixel = 0x8000;
 
+struct TracedMarquee {
+    std::vector<marquee_segment> outline;
+    Rect bounds = {}; // of all pixels that are selected at all
+};
+
 // Traces the edge of what is selected, pixels below half counting as outside. The outline runs between pixels, half a
 // pixel at a time where it turns.
 class MarqueeTracer
 {
 public:
-    MarqueeTracer(const canvas& document, const Rect& area) : pixels_(document.pixels), area_(area) {}
-
-    std::vector<marquee_segment> outline;
-    Rect bounds = {}; // of all pixels that are selected at all
-
-    // The old outline gives its memory.
-    void Trace(std::vector<marquee_segment> old)
+    MarqueeTracer(const canvas& document, const Rect& area, TracedMarquee& traced)
+        : pixels_(document.pixels), area_(area), outline_(traced.outline), bounds_(traced.bounds)
     {
-        outline = std::move(old);
-        outline.clear();
-        const int width = rect_width(area_);
-        std::vector<uint32_t> row(width);
+    }
+
+    // What lies above these rows, down to the last of them.
+    void Trace(int first, int end)
+    {
         // One unselected column stands at either side.
-        std::vector<uint8_t> above(width + 2), here(width + 2);
-        for (int v = area_.top; v <= area_.bottom; ++v) {
+        std::vector<uint8_t> above(size_t(rect_width(area_) + 2)), here(above.size());
+        if (first > area_.top)
+            ReadRow(first - 1, above);
+        for (int v = first; v < end; ++v) {
             std::ranges::fill(here, uint8_t(0));
             if (v < area_.bottom) {
-                pixels_->pb_get(v, area_.left, width, row.data());
-                for (int i = 0; i < width; ++i)
-                    here[i + 1] = row[i] < 0x80000000;
-                NoteSelected(v, row);
+                ReadRow(v, here);
+                NoteSelected(v, row_);
             }
             TraceRow(v, above, here);
             above.swap(here);
@@ -52,6 +55,13 @@ public:
     }
 
 private:
+    void ReadRow(int v, std::vector<uint8_t>& selected)
+    {
+        row_.resize(size_t(rect_width(area_)));
+        pixels_->pb_get(v, area_.left, int(row_.size()), row_.data());
+        std::ranges::transform(row_, selected.begin() + 1, [](uint32_t pixel) { return pixel < 0x80000000; });
+    }
+
     void NoteSelected(int v, const std::vector<uint32_t>& row)
     {
         const auto selected = [](uint32_t pixel) { return pixel >> 24 != 0xFF; };
@@ -61,7 +71,7 @@ private:
         const auto last = std::find_if(row.rbegin(), row.rend(), selected);
         const Rect found = {int16_t(v), int16_t(area_.left + (first - row.begin())), int16_t(v + 1),
                             int16_t(area_.left + (row.rend() - last))};
-        bounds = is_empty_rect(bounds) ? found : united_rects(bounds, found);
+        bounds_ = is_empty_rect(bounds_) ? found : united_rects(bounds_, found);
     }
 
     void TraceRow(int v, const std::vector<uint8_t>& above, const std::vector<uint8_t>& here)
@@ -111,19 +121,40 @@ private:
     // Long edges become one segment.
     void Add(TNxPoint from, TNxPoint to)
     {
-        if (!outline.empty() && from.y == to.y) {
-            marquee_segment& last = outline.back();
+        if (!outline_.empty() && from.y == to.y) {
+            marquee_segment& last = outline_.back();
             if (last.start.y == last.end.y && last.end == from) {
                 last.end = to;
                 return;
             }
         }
-        outline.push_back({from, to});
+        outline_.push_back({from, to});
     }
 
     const picture_database& pixels_;
     const Rect area_;
+    std::vector<marquee_segment>& outline_;
+    Rect& bounds_;
+    std::vector<uint32_t> row_;
 };
+
+// The old outline gives its memory.
+TracedMarquee trace_marquee(const canvas& document, const Rect& area, std::vector<marquee_segment> old)
+{
+    const RowBands bands(area.top, area.bottom + 1, rect_width(area));
+    std::vector<TracedMarquee> parts(bands.Count());
+    old.clear();
+    parts.front().outline = std::move(old);
+    bands.ForEach(
+        [&](size_t band, int first, int end) { MarqueeTracer(document, area, parts[band]).Trace(first, end); });
+    TracedMarquee whole = std::move(parts.front());
+    for (const TracedMarquee& part : std::span(parts).subspan(1)) {
+        whole.outline.insert(whole.outline.end(), part.outline.begin(), part.outline.end());
+        if (!is_empty_rect(part.bounds))
+            whole.bounds = is_empty_rect(whole.bounds) ? part.bounds : united_rects(whole.bounds, part.bounds);
+    }
+    return whole;
+}
 
 bool marquee_command(const ScriptCall& call)
 {
@@ -165,25 +196,24 @@ void recompute_selection_marquee(const Rect* changed)
         document->mask_bounds = united_rects(document->mask_bounds, *changed);
 
     const Rect traced = common_rect(changed ? document->mask_bounds : whole, whole);
-    MarqueeTracer tracer(*document, is_empty_rect(traced) ? Rect{} : traced);
-    tracer.Trace(std::move(document->marquee->outline));
+    TracedMarquee found =
+        trace_marquee(*document, is_empty_rect(traced) ? Rect{} : traced, std::move(document->marquee->outline));
     if (!changed)
-        document->mask_bounds = tracer.bounds;
+        document->mask_bounds = found.bounds;
     if (!is_empty_rect(document->mask_bounds)) {
         document->selection_from_paths = false;
         document->selection_is_mask = true;
     }
-    document->marquee->outline = std::move(tracer.outline);
+    document->marquee->outline = std::move(found.outline);
     document->marquee->traced = true;
     invalidate_marquee_bitmap();
 }
 
 void trace_marquee_outline(canvas& document)
 {
-    MarqueeTracer tracer(document, document.Whole());
-    tracer.Trace(std::move(document.marquee->outline));
-    document.mask_bounds = tracer.bounds;
-    document.marquee->outline = std::move(tracer.outline);
+    TracedMarquee found = trace_marquee(document, document.Whole(), std::move(document.marquee->outline));
+    document.mask_bounds = found.bounds;
+    document.marquee->outline = std::move(found.outline);
     document.marquee->traced = true;
     invalidate_marquee_bitmap();
 }

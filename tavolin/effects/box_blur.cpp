@@ -1,9 +1,11 @@
 #include "tavolin/effects/box_blur.h"
 
 #include "tavolin/document/rects.h"
+#include "tavolin/document/row_bands.h"
 
 #include <algorithm>
 #include <numeric>
+#include <vector>
 
 namespace
 {
@@ -108,15 +110,31 @@ void soften(byte_area& pixels, const Rect& area, int half)
     const Rect wider = common_rect(grown(area, half), pixels.bounds);
     if (half == 0 || is_empty_rect(inside))
         return;
-    soften_rows(pixels, {inside.top, inside.bottom}, {inside.left, inside.right}, half);
-    soften_columns(pixels, {inside.top, inside.bottom}, {wider.left, wider.right}, half);
+    RowBands(inside).ForEach([&](size_t, int first, int end) {
+        soften_rows(pixels, {first, end}, {inside.left, inside.right}, half);
+    });
+    // Strips of columns are to each other as rows are.
+    RowBands(wider.left, wider.right, rect_height(inside)).ForEach([&](size_t, int first, int end) {
+        soften_columns(pixels, {inside.top, inside.bottom}, {first, end}, half);
+    });
 }
 
 } // namespace
 
-byte_area::byte_area(const Rect& area, uint8_t value)
-    : bounds(area), values(size_t(std::max(rect_width(area), 0)) * size_t(std::max(rect_height(area), 0)), value)
+byte_area::byte_area(const Rect& area)
+    : bounds(area),
+      count(size_t(std::max(rect_width(area), 0)) * size_t(std::max(rect_height(area), 0))),
+      values(std::make_unique_for_overwrite<uint8_t[]>(count))
 {
+}
+
+// The threads that fill it are the first to touch its memory, which takes time.
+byte_area::byte_area(const Rect& area, uint8_t value) : byte_area(area)
+{
+    if (count > 0)
+        RowBands(area).ForEach([&](size_t, int first, int end) {
+            std::fill_n(Row(first), size_t(end - first) * size_t(rect_width(area)), value);
+        });
 }
 
 uint8_t* byte_area::Row(int v)

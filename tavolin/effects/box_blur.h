@@ -3,16 +3,19 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <memory>
 #include <span>
-#include <vector>
 
 // One byte for each pixel of a rectangle, row by row.
 struct byte_area {
     Rect bounds = {};
-    std::vector<uint8_t> values;
+    size_t count = 0;
+    std::unique_ptr<uint8_t[]> values;
 
+    explicit byte_area(const Rect& area); // for who sets all values
     byte_area(const Rect& area, uint8_t value);
     uint8_t* Row(int v);
+    std::span<uint8_t> All() { return {values.get(), count}; }
 };
 
 // The pixels that change when `area` is softened by a 16.16 radius.

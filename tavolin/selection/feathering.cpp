@@ -10,6 +10,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/row_bands.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/masks/mask_values.h"
@@ -132,18 +133,25 @@ void feather_selection(canvas* document, Fixed radius)
     prepare_undo_selection(document, int16_t(feather_opcode));
     clear_picture_friskets(document);
     const Rect selected = document->mask_bounds;
-    byte_area mask(common_rect(box_blur_reach(selected, radius), document->Whole()), 0);
-    std::vector<uint32_t> row(size_t(rect_width(mask.bounds)));
-    for (int v = mask.bounds.top; v < mask.bounds.bottom; ++v) {
-        document->pixels->pb_get(v, mask.bounds.left, int(row.size()), row.data());
-        std::ranges::transform(row, mask.Row(v), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
-    }
+    byte_area mask(common_rect(box_blur_reach(selected, radius), document->Whole()));
+    const int left = mask.bounds.left, width = rect_width(mask.bounds);
+    const RowBands bands(mask.bounds);
+    bands.ForEach([&](size_t, int first, int end) {
+        std::vector<uint32_t> row(size_t(width), 0);
+        for (int v = first; v < end; ++v) {
+            document->pixels->pb_get(v, left, width, row.data());
+            std::ranges::transform(row, mask.Row(v), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+        }
+    });
     box_blur(mask, selected, radius);
-    for (int v = mask.bounds.top; v < mask.bounds.bottom; ++v) {
-        std::transform(mask.Row(v), mask.Row(v) + row.size(), row.begin(),
-                       [](uint8_t value) { return uint32_t(value) << 24; });
-        document->pixels->pb_put_alpha(v, mask.bounds.left, int(row.size()), row.data());
-    }
+    bands.ForEach([&](size_t, int first, int end) {
+        std::vector<uint32_t> row(size_t(width), 0);
+        for (int v = first; v < end; ++v) {
+            std::transform(mask.Row(v), mask.Row(v) + width, row.begin(),
+                           [](uint8_t value) { return uint32_t(value) << 24; });
+            document->pixels->pb_put_alpha(v, left, width, row.data());
+        }
+    });
     document->selection_is_rect = false;
     show_new_selection(document);
     change.IsDrawn();
@@ -160,7 +168,7 @@ void feather_current_channel(canvas* document, Fixed radius)
     const Rect place = values->Place();
     DocumentChange change(*document);
     prepare_undo_of_mask(*document, place, int16_t(feather_opcode));
-    byte_area mask(place, 0);
+    byte_area mask(place);
     for (int v = place.top; v < place.bottom; ++v)
         values->Read(v, place.left, rect_width(place), mask.Row(v));
     box_blur(mask, place, radius);

@@ -5,6 +5,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/row_bands.h"
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -12,6 +13,8 @@
 #include "tavolin/shapes/polygon_coverage.h"
 
 #include <algorithm>
+#include <numeric>
+#include <span>
 #include <vector>
 
 namespace
@@ -59,11 +62,11 @@ void change_mask(picture& holder, int row, int left, size_t count, const Change&
     holder.pixels->pb_put_alpha(row, left, int(count), pixels.data());
 }
 
-Rect render_sharp(picture& holder, const frisket& path)
+Rect render_sharp(picture& holder, const frisket& path, const Rect& area, bool smooth)
 {
-    const bool smooth = selection_edges_are_smooth(), inverted = path.flags & frisket_flag::inverted;
+    const bool inverted = path.flags & frisket_flag::inverted;
     Rect changed = {};
-    cover_pixels(path, holder.Whole(), [&](int row, int left, std::span<const uint16_t> samples) {
+    cover_pixels(path, area, [&](int row, int left, std::span<const uint16_t> samples) {
         change_mask(holder, row, left, samples.size(), [&](size_t i, uint8_t mask) {
             return covered_value(mask, remainder(samples[i], smooth), inverted);
         });
@@ -121,26 +124,102 @@ void set_selection_edges_smooth(bool smooth)
     SetObjectsShortValue(objects::selection_edges, smooth, true);
 }
 
+namespace
+{
+
+// Paths with curves lend a polygon.
+class PathToRender
+{
+public:
+    explicit PathToRender(const frisket& path) : m_path(&path)
+    {
+        if (path.flags & frisket_flag::control_points) {
+            m_polygon.reset(frisket_clone(path));
+            points_from_control_points(*m_polygon);
+            m_polygon->flags &= uint16_t(~frisket_flag::control_points);
+            frisket_compute_bounds(*m_polygon);
+            m_path = m_polygon.get();
+        }
+        NoteRows(*m_path);
+    }
+
+    const frisket& Path() const { return *m_path; }
+    bool IsSharp() const { return m_path->feather_radius < 0x10000; }
+    int Top() const { return m_top >> 16; }
+    int Bottom() const { return (m_bottom >> 16) + 1; }
+
+private:
+    void NoteRows(const frisket& path)
+    {
+        for (const TNxPoint& point : path.points) {
+            m_top = std::min(m_top, point.y);
+            m_bottom = std::max(m_bottom, point.y);
+        }
+        for (const frisket& hole : list_members<frisket>(path.children))
+            NoteRows(hole);
+    }
+
+    const frisket* m_path;
+    owned_frisket m_polygon;
+    int32_t m_top = INT32_MAX, m_bottom = INT32_MIN;
+};
+
+using PathsToRender = std::span<const PathToRender>;
+
+// Each thread lays all of them over its own rows, in their order.
+Rect render_all_sharp(picture& holder, PathsToRender paths)
+{
+    Rect whole = holder.Whole();
+    whole.top = to_short(std::max<int>(whole.top, std::ranges::min_element(paths, {}, &PathToRender::Top)->Top()));
+    whole.bottom =
+        to_short(std::min<int>(whole.bottom, std::ranges::max_element(paths, {}, &PathToRender::Bottom)->Bottom()));
+    const bool smooth = selection_edges_are_smooth();
+    const RowBands bands(whole);
+    std::vector<Rect> changed(bands.Count());
+    bands.ForEach([&](size_t band, int first, int end) {
+        const Rect area = {int16_t(first), whole.left, int16_t(end), whole.right};
+        for (const PathToRender& path : paths)
+            if (path.Top() < end && path.Bottom() > first)
+                changed[band] = united_areas(changed[band], render_sharp(holder, path.Path(), area, smooth));
+    });
+    return std::accumulate(changed.begin(), changed.end(), Rect{}, united_areas);
+}
+
+Rect render_paths(picture& holder, PathsToRender paths)
+{
+    Rect changed = {};
+    while (!paths.empty()) {
+        const auto sharp = size_t(std::ranges::find_if_not(paths, &PathToRender::IsSharp) - paths.begin());
+        if (sharp > 0)
+            changed = united_areas(changed, render_all_sharp(holder, paths.first(sharp)));
+        if (sharp < paths.size())
+            changed = united_areas(changed, render_frisket_feathered(holder, paths[sharp].Path()));
+        paths = paths.subspan(std::min(sharp + 1, paths.size()));
+    }
+    return changed;
+}
+
+void collect_paths(const ListLink& friskets, std::vector<PathToRender>& paths)
+{
+    for (const frisket& path : list_members<frisket>(friskets)) {
+        if (path.group)
+            collect_paths(path.children, paths);
+        else if (path.flags & frisket_flag::active && !(path.flags & frisket_flag::doomed))
+            paths.emplace_back(path);
+    }
+}
+
+} // namespace
+
 Rect render_frisket(picture& holder, const frisket& path)
 {
-    if (path.flags & frisket_flag::control_points) {
-        const owned_frisket polygon(frisket_clone(path));
-        points_from_control_points(*polygon);
-        polygon->flags &= uint16_t(~frisket_flag::control_points);
-        frisket_compute_bounds(*polygon);
-        return render_frisket(holder, *polygon);
-    }
-    return path.feather_radius >= 0x10000 ? render_frisket_feathered(holder, path) : render_sharp(holder, path);
+    const PathToRender alone(path);
+    return render_paths(holder, {&alone, 1});
 }
 
 Rect render_friskets_to_mask(picture& holder, const ListLink& friskets)
 {
-    Rect changed = {};
-    for (const frisket& path : list_members<frisket>(friskets)) {
-        if (path.group)
-            changed = united_areas(changed, render_friskets_to_mask(holder, path.children));
-        else if (path.flags & frisket_flag::active && !(path.flags & frisket_flag::doomed))
-            changed = united_areas(changed, render_frisket(holder, path));
-    }
-    return changed;
+    std::vector<PathToRender> paths;
+    collect_paths(friskets, paths);
+    return render_paths(holder, paths);
 }

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/row_bands.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/selection/path_commands.h"
@@ -58,8 +59,10 @@ void clear_selection_mask_rect(picture* holder, Rect& area, bool)
         return;
     set_cursor(cursor_busy);
     const std::vector<uint32_t> unselected(rect_width(area), 0xFF000000);
-    for (int v = area.top; v < area.bottom; ++v)
-        holder->pixels->pb_put_alpha(v, area.left, rect_width(area), unselected.data());
+    RowBands(area).ForEach([&](size_t, int first, int end) {
+        for (int v = first; v < end; ++v)
+            holder->pixels->pb_put_alpha(v, area.left, rect_width(area), unselected.data());
+    });
 }
 
 void set_frisket_draw_mode(int mode)

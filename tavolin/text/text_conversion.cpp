@@ -239,9 +239,9 @@ owned_cruiser<cruiser> shapes_of(const text_block& text)
 byte_area coverage_of(const text_block& text, TextPart part)
 {
     byte_area covered(text_fill_bounds(text).Pixels(), 0);
-    std::vector<uint32_t> pixels(covered.values.size());
+    std::vector<uint32_t> pixels(covered.count);
     write_text_coverage(text, part, pixels.data(), rect_width(covered.bounds), covered.bounds);
-    std::ranges::transform(pixels, covered.values.begin(), [](uint32_t pixel) { return uint8_t(255 - (pixel >> 24)); });
+    std::ranges::transform(pixels, covered.values.get(), [](uint32_t pixel) { return uint8_t(255 - (pixel >> 24)); });
     return covered;
 }
 
@@ -250,7 +250,7 @@ byte_area cover_of_upper_part(const text_block& text)
     const bool is_shadow = text.style.shadow_method == TextShadow::Inside;
     byte_area covered = coverage_of(text, is_shadow ? TextPart::Shadow : TextPart::Fill);
     const float opacity = std::min(is_shadow ? ShadowInside(text.style).Opacity() : text.style.fill.opacity, 1.0f);
-    for (uint8_t& value : covered.values)
+    for (uint8_t& value : covered.All())
         value = uint8_t(float(value) * opacity + 0.5f);
     return covered;
 }

@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/row_bands.h"
 #include "tavolin/upcalls/position_readouts.h"
 
 #include <algorithm>
@@ -84,89 +85,129 @@ private:
     ListHead friskets;
 };
 
-constexpr uint32_t unselected = 0xFF, top_byte = 0xFF000000;
-
-// What is selected in the rows of a picture, from the first selected pixel of each to its last.
+// What is selected in the rows of a picture, as runs: of one value, or of several that differ.
 class MaskRows
 {
-    struct Row {
-        size_t left;
-        std::vector<uint8_t> values;
-        bool operator==(const Row&) const = default;
-    };
-    struct Rows {
-        size_t first; // of those that are alike
-        Row row;
-    };
-
 public:
     void Add(std::span<const uint32_t> pixels)
     {
-        const auto is_selected = [](uint32_t pixel) { return pixel >> 24 != unselected; };
-        const auto first = std::ranges::find_if(pixels, is_selected);
-        const auto end = std::find_if(pixels.rbegin(), std::make_reverse_iterator(first), is_selected).base();
-        Row row = {size_t(first - pixels.begin()), std::vector<uint8_t>(size_t(end - first))};
-        std::transform(first, end, row.values.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
-        if (m_rows.empty() || m_rows.back().row != row) // rectangles take no room
-            m_rows.push_back({m_count, std::move(row)});
+        m_row.resize(pixels.size());
+        std::ranges::transform(pixels, m_row.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+        if (m_count == 0 || m_row != m_above) { // rectangles take no room
+            m_starts.push_back({m_count, m_runs.size()});
+            AddRuns(m_row);
+            m_above.swap(m_row);
+        }
         ++m_count;
+    }
+
+    void End()
+    {
+        m_row = m_above = {};
+        m_runs.shrink_to_fit();
     }
 
     // Into the top bytes, from the first row on; these may be asked for in order only.
     class Reader
     {
     public:
-        explicit Reader(const MaskRows& rows) : m_next(rows.m_rows.begin()), m_end(rows.m_rows.end()) {}
+        explicit Reader(const MaskRows& rows) : m_rows(rows) {}
 
         void Read(size_t v, std::span<uint32_t> pixels)
         {
-            if (m_next == m_end || m_next->first != v)
+            if (m_next == m_rows.m_starts.size() || m_rows.m_starts[m_next].row != v)
                 return; // as the row above
-            const Row& row = m_next++->row;
-            std::ranges::fill(pixels, top_byte);
-            std::ranges::transform(row.values, pixels.begin() + ptrdiff_t(row.left),
-                                   [](uint8_t value) { return uint32_t(value) << 24; });
+            const uint8_t* run = &m_rows.m_runs[m_rows.m_starts[m_next++].run];
+            for (size_t done = 0; done < pixels.size();) {
+                const size_t count = size_t(run[0] & 0x7F) << 8 | run[1];
+                const bool is_one_value = run[0] & of_one_value;
+                run += 2;
+                for (size_t i = 0; i < count; ++i)
+                    pixels[done + i] = uint32_t(run[is_one_value ? 0 : i]) << 24;
+                run += is_one_value ? 1 : count;
+                done += count;
+            }
         }
 
     private:
-        std::vector<Rows>::const_iterator m_next, m_end;
+        const MaskRows& m_rows;
+        size_t m_next = 0;
     };
 
 private:
-    std::vector<Rows> m_rows;
+    static constexpr uint8_t of_one_value = 0x80; // beside the count, whose high byte comes first
+
+    void AddRuns(std::span<const uint8_t> row)
+    {
+        constexpr ptrdiff_t worth_a_run = 6;
+        auto done = row.begin();
+        for (auto first = done; first != row.end();) {
+            const auto end = std::find_if(first, row.end(), [value = *first](uint8_t each) { return each != value; });
+            if (end - first >= worth_a_run) {
+                AddRun({done, first}, 0);
+                AddRun({first, end}, of_one_value);
+                done = end;
+            }
+            first = end;
+        }
+        AddRun({done, row.end()}, 0);
+    }
+
+    void AddRun(std::span<const uint8_t> values, uint8_t kind)
+    {
+        if (values.empty())
+            return;
+        m_runs.push_back(uint8_t(kind | values.size() >> 8));
+        m_runs.push_back(uint8_t(values.size()));
+        m_runs.insert(m_runs.end(), values.begin(), kind == of_one_value ? values.begin() + 1 : values.end());
+    }
+
+    struct Start {
+        size_t row, run;
+    };
+    std::vector<Start> m_starts; // of rows that are not as the one above
+    std::vector<uint8_t> m_runs;
+    std::vector<uint8_t> m_row, m_above;
     size_t m_count = 0;
 };
 
 class MaskChange : public UndoChange
 {
 public:
-    explicit MaskChange(canvas& document) : m_document(document)
+    explicit MaskChange(canvas& document) : m_document(document), m_bands(document.Whole()), m_other(m_bands.Count())
     {
-        std::vector<uint32_t> pixels(size_t(document.width));
-        for (int v = 0; v < document.height; ++v) {
-            document.pixels->pb_get(v, 0, document.width, pixels.data());
-            m_other.Add(pixels);
-        }
+        m_bands.ForEach([this](size_t band, int first, int end) {
+            std::vector<uint32_t> pixels(size_t(m_document.width));
+            for (int v = first; v < end; ++v) {
+                m_document.pixels->pb_get(v, 0, m_document.width, pixels.data());
+                m_other[band].Add(pixels);
+            }
+            m_other[band].End();
+        });
     }
 
     void Swap(bool, Rect&) override
     {
-        MaskRows now;
-        MaskRows::Reader before(m_other);
-        std::vector<uint32_t> pixels(size_t(m_document.width)), wanted(pixels.size());
-        for (int v = 0; v < m_document.height; ++v) {
-            m_document.pixels->pb_get(v, 0, m_document.width, pixels.data());
-            now.Add(pixels);
-            before.Read(size_t(v), wanted);
-            if (!std::ranges::equal(pixels, wanted, [](uint32_t a, uint32_t b) { return (a ^ b) < 0x1000000; }))
-                m_document.pixels->pb_put_alpha(v, 0, m_document.width, wanted.data());
-        }
-        m_other = std::move(now);
+        m_bands.ForEach([this](size_t band, int first, int end) {
+            MaskRows now;
+            MaskRows::Reader before(m_other[band]);
+            std::vector<uint32_t> pixels(size_t(m_document.width)), wanted(pixels.size());
+            for (int v = first; v < end; ++v) {
+                m_document.pixels->pb_get(v, 0, m_document.width, pixels.data());
+                now.Add(pixels);
+                before.Read(size_t(v - first), wanted);
+                if (!std::ranges::equal(pixels, wanted, [](uint32_t a, uint32_t b) { return (a ^ b) < 0x1000000; }))
+                    m_document.pixels->pb_put_alpha(v, 0, m_document.width, wanted.data());
+            }
+            now.End();
+            m_other[band] = std::move(now);
+        });
     }
 
 private:
     canvas& m_document;
-    MaskRows m_other;
+    const RowBands m_bands;
+    std::vector<MaskRows> m_other; // of each band
 };
 
 } // namespace

@@ -10,10 +10,17 @@
 namespace
 {
 
+byte_area copy_of(byte_area& from)
+{
+    byte_area copy(from.bounds);
+    std::ranges::copy(from.All(), copy.values.get());
+    return copy;
+}
+
 // One pass as it is defined: a mean for each pixel, of what was there before.
 byte_area softened(byte_area from, const Rect& area, int half, bool down)
 {
-    byte_area made = from;
+    byte_area made = copy_of(from);
     for (int v = area.top; v < area.bottom; ++v)
         for (int h = area.left; h < area.right; ++h) {
             int sum = 0;
@@ -37,12 +44,13 @@ TEST(BoxBlur, GivesTheMeanOfTheBoxAroundEachPixel)
     for (int v = 0; v < 20; ++v) // and plain rows below
         std::generate_n(pixels.Row(v), rect_width(bounds), [&] { return uint8_t(random() % 3 * 127); });
     for (const int radius : {1, 2}) { // as large as one box
-        byte_area blurred = pixels;
+        byte_area blurred = copy_of(pixels);
         box_blur(blurred, area, radius * 65536);
         const Rect changed = {int16_t(area.top - radius), int16_t(area.left - radius), int16_t(area.bottom + radius),
                               int16_t(area.right + radius)};
         const Rect wider = {changed.top, int16_t(changed.left - radius), changed.bottom,
                             int16_t(changed.right + radius)};
-        EXPECT_EQ(blurred.values, softened(softened(pixels, changed, radius, false), wider, radius, true).values);
+        byte_area expected = softened(softened(copy_of(pixels), changed, radius, false), wider, radius, true);
+        EXPECT_TRUE(std::ranges::equal(blurred.All(), expected.All()));
     }
 }

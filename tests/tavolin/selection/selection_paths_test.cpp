@@ -256,3 +256,37 @@ TEST_F(SelectionPaths, BecomeShapesWithTheirHoles)
 }
 
 } // namespace
+
+// Threads share large documents.
+TEST(SelectionsOfLargeDocuments, HaveNoSeams)
+{
+    constexpr int rows = 700, compared = 200;
+    const auto masks_of = [](int width) {
+        const Owned<canvas> document(new_document(rows, width, "", 0x00FFFFFF, false));
+        set_current_document(document.get());
+        std::vector<std::vector<uint32_t>> masks;
+        const auto keep_mask = [&] {
+            std::vector<uint32_t>& mask = masks.emplace_back();
+            for (int v = 0; v < rows; ++v)
+                for (int h = 0; h < compared; ++h)
+                    mask.push_back(document->pixels->GetPixel(v, h));
+        };
+        for (int16_t v = 20; v < 660; v += 23)
+            make_oval_selection(document.get(), {v, int16_t(v / 7), int16_t(v + 31), int16_t(v / 7 + 50)},
+                                v % 3 ? SelectionMode::Add : SelectionMode::Subtract);
+        keep_mask();
+        change_path_width(document.get(), PathWidth::Border, 3 * one);
+        keep_mask();
+        feather_selection(document.get(), 9 * one);
+        keep_mask();
+        undo_last(false);
+        keep_mask();
+        redo_last();
+        keep_mask();
+        return masks;
+    };
+    const auto small = masks_of(300), large = masks_of(900);
+    EXPECT_EQ(small, large);
+    EXPECT_EQ(small[3], small[1]);
+    EXPECT_EQ(small[4], small[2]);
+}
