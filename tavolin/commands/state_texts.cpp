@@ -1,5 +1,6 @@
 #include "tavolin/commands/state_texts.h"
 
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_readout.h"
@@ -173,10 +174,7 @@ std::wstring palette_menu_text(int16_t visibility_id, const std::string& command
 {
     if (command.empty())
         return {};
-    std::wstring text = choose(holds(visibility_id), L"Hide {0}", L"Show {0}");
-    if (const size_t place = text.find(L"{0}"); place != text.npos)
-        text.replace(place, 3, lookup_menu_label(command));
-    return text;
+    return filled_text(choose(holds(visibility_id), L"Hide {0}", L"Show {0}"), {lookup_menu_label(command)});
 }
 
 std::wstring color_display_menu_text()

@@ -4,6 +4,7 @@
 #include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/files/file_type_table.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/save_format.h"
@@ -102,9 +103,7 @@ std::wstring default_document_name(int32_t number)
     std::wstring name = StringTable::Instance().Lookup(L"File New Dialog", L"Default Document Name");
     if (name.find(place) == name.npos) // or it could never be a free one
         name.append(L" ").append(place);
-    for (size_t at = name.find(place); at != name.npos; at = name.find(place, at))
-        name.replace(at, place.size(), std::to_wstring(number));
-    return name;
+    return filled_text(name, {std::to_wstring(number)});
 }
 
 int32_t NextFreeDefaultNumber(int32_t counter)

@@ -3,6 +3,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/files/file_type_table.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
@@ -90,9 +91,8 @@ FileDialogCheck::Choice choice_of_profile(file_type_id type)
 
 void add_checks(file_choice& choice, canvas& document, const save_choices& choices)
 {
-    std::wstring embed = dialog_text(L"Embed Profile");
-    if (const size_t name = embed.find(L"{1}"); name != embed.npos)
-        embed.replace(name, 3, colours_of(document).GetProfile().GetName());
+    const std::wstring embed =
+        filled_text(dialog_text(L"Embed Profile"), {{}, colours_of(document).GetProfile().GetName()});
     choice.checks = {{dialog_text(L"Uncompressed"), choices.uncompressed, false, {}},
                      {dialog_text(L"Save Alpha"), choices.keep_alpha, true, {}},
                      {embed, choices.embed_profile, false, {}}};

@@ -10,6 +10,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/files/file_dialogs.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/windows/program_windows.h"
@@ -82,13 +83,10 @@ CustomPaletteData& new_custom_palette()
     while (number < last_number &&
            std::ranges::any_of(palettes().all, [&](const auto& one) { return one->number == number; }))
         ++number;
-    std::wstring name = custom_text(L"Name");
-    if (const size_t at = name.find(L"{0}"); at != std::wstring::npos)
-        name.replace(at, 3, std::to_wstring(number - first_number + 1));
     palettes().all.push_back(std::make_unique<CustomPaletteData>());
     CustomPaletteData& made = *palettes().all.back();
     made.number = number;
-    made.name = w_to_utf8(name);
+    made.name = w_to_utf8(filled_text(custom_text(L"Name"), {std::to_wstring(number - first_number + 1)}));
     return made;
 }
 

@@ -7,6 +7,7 @@
 #include "platform/windows/messages.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/commands/document_commands.h"
 #include "tavolin/document/canvas.h"
@@ -210,11 +211,8 @@ void CSaveDialog::HandleResult(const std::string& id)
 
 Framework::Object* CReplaceDialog::Show()
 {
-    std::wstring question = StringTable::Instance().Lookup(L"Replace", L"Message");
-    constexpr std::wstring_view place = L"{0}";
-    if (const size_t at = question.find(place); at != question.npos)
-        question.replace(at, place.size(), TNxStringUTF8(m_tactiva.pending_save_path).GetFileNameFromPathName());
-    m_caption.SetValue(question);
+    const std::wstring name = TNxStringUTF8(m_tactiva.pending_save_path).GetFileNameFromPathName();
+    m_caption.SetValue(filled_text(StringTable::Instance().Lookup(L"Replace", L"Message"), {name}));
     return LoadLayout(L"Replace");
 }
 

@@ -1,5 +1,6 @@
 #include "tavolin/views/closing_question.h"
 
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
@@ -20,10 +21,7 @@ enum class Answer { Yes = 1, No = 2, Cancel = 3 };
 
 Answer ask_save_changes(const std::wstring& name)
 {
-    constexpr wchar_t place[] = L"{0}";
-    std::wstring question = StringTable::Instance().Lookup(L"Message Boxes", L"ConfirmSave");
-    if (const size_t at = question.find(place); at != std::wstring::npos)
-        question.replace(at, std::size(place) - 1, name);
+    const std::wstring question = filled_text(StringTable::Instance().Lookup(L"Message Boxes", L"ConfirmSave"), {name});
     update_all_windows(); // what closed before has changed them, and none is drawn below a question
     return Answer(show_message_box(question, MessageBoxType::YesNoCancel));
 }

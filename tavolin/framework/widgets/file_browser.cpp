@@ -10,6 +10,7 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/drawing/captions.h"
@@ -218,13 +219,9 @@ void FileBrowser::ShowFolder(const std::wstring& folder)
         else
             m_back->Disable();
     }
-    if (m_location) {
-        std::wstring caption = m_locationCaption.empty() ? L"{0}" : m_locationCaption;
-        constexpr std::wstring_view place = L"{0}";
-        if (const size_t at = caption.find(place); at != caption.npos)
-            caption.replace(at, place.size(), folder_name(folder));
-        m_location->SetCaption(caption);
-    }
+    if (m_location)
+        m_location->SetCaption(
+            filled_text(m_locationCaption.empty() ? L"{0}" : m_locationCaption, {folder_name(folder)}));
     set_named(m_pathSourceName, folder);
     if (m_selected)
         m_selected->SetValue(false);

@@ -1,9 +1,11 @@
 #include "tavolin/io/movies/movie_window.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/port_scopes.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/button_item.h"
@@ -16,7 +18,6 @@
 #include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace
 {
@@ -48,11 +49,8 @@ public:
         const movie* const shown = current_movie();
         if (!shown)
             return;
-        std::wstring text = movie_text(L"Position");
-        const int number = shown->current_frame + 1;
-        for (const auto& [place, value] : {std::pair{L"{0}", number}, {L"{1}", std::max(number, shown->FrameCount())}})
-            if (const size_t at = text.find(place); at != std::wstring::npos)
-                text.replace(at, 3, std::to_wstring(value));
+        const int number = shown->current_frame + 1, all = std::max(number, int(shown->FrameCount()));
+        const std::wstring text = filled_text(movie_text(L"Position"), {std::to_wstring(number), std::to_wstring(all)});
         draw_text(graphics, text, Place(), Align::Centre, theme::text);
     }
 };
@@ -119,12 +117,10 @@ protected:
     float Number() const override { return float(movie_playback_speed()) / 65536; }
     std::wstring ValueText() const override
     {
-        std::wstring text = movie_text(L"Frames per second");
-        if (const size_t at = text.find(L"{0}"); at != std::wstring::npos)
-            text.replace(at, 3, std::to_wstring((movie_playback_speed() + 0x8000) >> 16));
-        return text;
+        return filled_text(movie_text(L"Frames per second"),
+                           {std::to_wstring((movie_playback_speed() + 0x8000) >> 16)});
     }
-    void Change(float number) override { movie_playback_speed() = Fixed(std::lround(number * 65536)); }
+    void Change(float number) override { movie_playback_speed() = nearest_fixed(number); }
     void Finish() override {}
 };
 

@@ -2,6 +2,7 @@
 
 #include "platform/media/movies.h"
 #include "tavolin/base/files/file_dialogs.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -175,12 +176,9 @@ bool save_movie_as_quicktime()
     if (!movie_store_current_frame(current_movie()))
         return false;
     FileDialogOption speed;
-    for (const int rate : rates) {
-        std::wstring item = StringTable::Instance().Lookup(L"Movie Window", L"Frames per second");
-        if (const size_t place = item.find(L"{0}"); place != item.npos)
-            item.replace(place, 3, std::to_wstring(rate));
-        speed.items.push_back(item);
-    }
+    for (const int rate : rates)
+        speed.items.push_back(filled_text(StringTable::Instance().Lookup(L"Movie Window", L"Frames per second"),
+                                          {std::to_wstring(rate)}));
     file_choice choice;
     choice.types = {mov_type};
     choice.title = text(L"Save MOV Title");

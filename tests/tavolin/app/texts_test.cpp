@@ -1,6 +1,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/content/resource_folders.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/language.h"
 #include "tavolin/base/texts/string_substitution.h"
 #include "tavolin/base/texts/string_table.h"
@@ -43,6 +44,11 @@ TEST(StringTable, FillsInEachProductNameOnce)
     EXPECT_EQ(table.Lookup(L"c", L"k"), L"Tavolin {ShortProductName}");
     table.LoadFile(path, false);
     EXPECT_EQ(table.Lookup(L"c", L"k"), L"{ShortProductName} {ShortProductName}");
+}
+
+TEST(FilledText, PutsEachValueWhereItBelongs)
+{
+    EXPECT_EQ(filled_text(L"{1}: {0} {2} {0", {L"a{1}", L"b"}), L"b: a{1} {2} {0") << "values are no places";
 }
 
 TEST(XmlTree, KeepsWhatStandsBeforeTheDamage)
