@@ -1,17 +1,15 @@
 #include "tavolin/sketchbook/book_file.h"
 
-#include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/windows/services.h"
 #include "tavolin/base/pictures/native_picture.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/modified.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/thumbnail_jpeg.h"
@@ -94,75 +92,11 @@ void set_aside(const std::wstring& path)
                      to_wide(to_path(path).filename()));
 }
 
-int16_t page_side(int value, int16_t otherwise)
-{
-    return value >= 1 && value <= max_picture_side ? int16_t(value) : otherwise;
-}
-
-void replace_place(std::wstring& text, std::wstring_view place, const std::wstring& value)
-{
-    for (size_t at = text.find(place); at != text.npos; at = text.find(place, at + value.size()))
-        text.replace(at, place.size(), value);
-}
-
-std::wstring sketchbook_text(const wchar_t* key)
-{
-    return StringTable::Instance().Lookup(L"Sketchbook Strings", key);
-}
-
 } // namespace
-
-// --- Defaults
-
-int16_t default_page_width()
-{
-    static const int width = rect_width(MonitorManager::Instance().MainMonitorRect()) * 3 / 4;
-    return page_side(width, 960);
-}
-
-int16_t default_page_height()
-{
-    static const int height = rect_height(MonitorManager::Instance().MainMonitorRect()) * 3 / 4;
-    return page_side(height, 600);
-}
-
-double default_page_resolution()
-{
-    constexpr double usual = 96;
-    static const double told = MonitorManager::Instance().ScreenDpi();
-    return told > 0 ? told : usual;
-}
-
-BookParams default_book_params()
-{
-    return {default_page_width(), default_page_height(), 0, default_page_resolution(), 0};
-}
 
 TNxStringUTF8 page_of(const canvas* document)
 {
     return document && document->save_format ? document->save_format->book_page : TNxStringUTF8();
-}
-
-const std::wstring& sketchbook_extension()
-{
-    static const std::wstring extension =
-        L"." + StringTable::Instance().Lookup(L"NTS File Type Extension", std::to_wstring('SKTP'));
-    return extension;
-}
-
-const std::wstring& default_sketchbook_folder()
-{
-    static const std::wstring folder = user_folder(FolderId::documents) + L"/";
-    return folder;
-}
-
-std::wstring default_sketchbook_name(bool advance)
-{
-    static int number = 1;
-    std::wstring name = sketchbook_text(L"Default_Sketchbook_Format");
-    replace_place(name, L"{0}", std::to_wstring(number));
-    number += advance;
-    return name;
 }
 
 // --- Sources
@@ -329,8 +263,8 @@ void SketchbookSQLiteIO::Reload()
     CppSQLite3Table params = m_db->GetTable("select * from book_params where revision=0");
     params.SelectRow(0);
     const double resolution = params.FieldDouble("resolution", 0);
-    m_params.height = page_side(params.FieldInt("height", 0), default_page_height());
-    m_params.width = page_side(params.FieldInt("width", 0), default_page_width());
+    m_params.height = valid_page_side(params.FieldInt("height", 0), default_page_height());
+    m_params.width = valid_page_side(params.FieldInt("width", 0), default_page_width());
     m_params.dimension_unit = int16_t(std::clamp(params.FieldInt("dim_unit", 0), 0, 2));
     m_params.resolution = resolution > 0 && resolution <= max_picture_side ? resolution : default_page_resolution();
     m_params.resolution_unit = int16_t(std::clamp(params.FieldInt("res_unit", 0), 0, 1));
@@ -453,11 +387,10 @@ size_t SketchbookSQLiteIO::IndexOfPage(const TNxStringUTF8& id) const
 
 std::wstring SketchbookSQLiteIO::FormatPageName(const TNxStringUTF8& id) const
 {
-    std::wstring name = sketchbook_text(L"Default_Pagename_Format");
-    if (const size_t index = IndexOfPage(id); index < PageCount())
-        replace_place(name, L"{1}", std::to_wstring(index + 1));
-    replace_place(name, L"{0}", m_name);
-    return name;
+    const std::wstring format = sketchbook_text(L"Default_Pagename_Format");
+    const size_t index = IndexOfPage(id);
+    return index < PageCount() ? filled_text(format, {m_name, std::to_wstring(index + 1)})
+                               : filled_text(format, {m_name});
 }
 
 TNxStringUTF8 SketchbookSQLiteIO::NextPageId()
@@ -602,8 +535,7 @@ bool SketchbookSQLiteIO::KeepRemovedPage(const TNxStringUTF8& id)
     const std::span<const uint8_t> bytes = row.FieldBlob("riff_blob");
     if (bytes.empty())
         return true;
-    std::wstring name = sketchbook_text(L"Default_Filename_Format");
-    replace_place(name, L"{0}", id);
+    const std::wstring name = filled_text(sketchbook_text(L"Default_Filename_Format"), {id});
     const fs::path folder = to_path(m_path).parent_path();
     fs::path file = folder / to_path(m_name + L" " + name);
     std::error_code error;

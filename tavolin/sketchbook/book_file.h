@@ -2,6 +2,7 @@
 
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/pictures/picture_promise.h"
+#include "tavolin/sketchbook/book_defaults.h"
 #include "tavolin/sketchbook/database.h"
 
 #include <cstdint>
@@ -20,29 +21,8 @@ class NativeBitmap;
 namespace Drafton
 {
 
-// Of new pages.
-struct BookParams {
-    int16_t width = 0; // pixels, like the next
-    int16_t height = 0;
-    int16_t dimension_unit = 0;  // shown by the dialogs: 0 pixels, 1 inches, 2 centimetres
-    double resolution = 0;       // pixels per inch
-    int16_t resolution_unit = 0; // 0 per inch, 1 per centimetre
-
-    friend bool operator==(const BookParams&, const BookParams&) = default;
-};
-int16_t default_page_width();
-int16_t default_page_height();
-double default_page_resolution();
-BookParams default_book_params();
-
 // The number of the page that a document is; empty: it is none, or null.
 TNxStringUTF8 page_of(const canvas* document);
-
-const std::wstring& sketchbook_extension(); // with its full stop
-
-// Where new books go. Each asked for with `advance` has another number.
-const std::wstring& default_sketchbook_folder(); // ends with "/"
-std::wstring default_sketchbook_name(bool advance);
 
 // The pictures of the pages in their order.
 class SketchPages : public DataBinding::DataSource<std::vector<NativePicturePromise>>

@@ -1,7 +1,6 @@
 #include "tavolin/sketchbook/sketchbook.h"
 
 #include "platform/toolbox/paths.h"
-#include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/files/file_dialogs.h"
@@ -18,6 +17,7 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/sketchbook/book_bindings.h"
 #include "tavolin/sketchbook/page_dialogs.h"
 #include "tavolin/sketchbook/page_settings.h"
 #include "tavolin/upcalls/command_scope.h"
@@ -56,70 +56,6 @@ private:
     const bool m_before;
 };
 
-class SketchbookListBinding : public DataBinding::IDataListener
-{
-public:
-    SketchbookListBinding(Sketchbook& book, const bool& own_change) : m_book(book), m_own_change(own_change)
-    {
-        book.Pages().AddListener(this, false);
-    }
-    void OnDataChanged(DataBinding::IDataSource*) override
-    {
-        if (m_book.IsOpen() && !m_own_change)
-            m_book.OrderChanged();
-    }
-
-private:
-    Sketchbook& m_book;
-    const bool& m_own_change;
-};
-
-// A click on the small picture of a page, whose number is the value of its button.
-class SketchbookNavigationResponder : public DataBinding::EventResponder
-{
-public:
-    explicit SketchbookNavigationResponder(Sketchbook& book) : EventResponder("onSketchbookNavigatePage"), m_book(book)
-    {
-    }
-    void OnClick(intptr_t sender, intptr_t) override
-    {
-        const auto* const button = DataBinding::event_sender<const DataBinding::IClickSender>(sender);
-        const std::wstring page = button ? button->GetValueText() : std::wstring();
-        if (!page.empty() && !m_book.GoToPage(page))
-            m_book.Page().NotifyChanged(); // the button shows the page that stayed
-    }
-
-private:
-    Sketchbook& m_book;
-};
-
-class SketchPageMoreThanOne : public DataBinding::DataSource<bool>, public DataBinding::IDataListener
-{
-public:
-    explicit SketchPageMoreThanOne(Sketchbook& book) : DataSource("more-than-one-sketchbook-page", false), m_book(book)
-    {
-        book.Pages().AddListener(this, true);
-    }
-    void OnDataChanged(DataBinding::IDataSource*) override { SetValue(m_book.HasSeveralPages()); }
-
-private:
-    Sketchbook& m_book;
-};
-
-// Layouts show their pages then.
-class SketchbookIsOpen : public DataBinding::DataSource<bool>, public DataBinding::IDataListener
-{
-public:
-    explicit SketchbookIsOpen(Sketchbook& book) : DataSource("sketchbook-is-open", false), m_book(book)
-    {
-        book.Pages().AddListener(this, true);
-    }
-    void OnDataChanged(DataBinding::IDataSource*) override { SetValue(m_book.PageCount() > 0); }
-
-private:
-    Sketchbook& m_book;
-};
-
 bool same_file(const std::wstring& a, const std::wstring& b)
 {
     std::error_code error;
@@ -153,8 +89,8 @@ bool open_other_book(Sketchbook& book, const std::wstring& path, const BookParam
 
 Sketchbook::Sketchbook(const std::string& pages_source, const std::string& page_source)
     : SketchbookSQLiteIO(pages_source, page_source),
-      m_navigation(std::make_unique<SketchbookNavigationResponder>(*this)),
-      m_list_binding(std::make_unique<SketchbookListBinding>(*this, m_changing_page))
+      m_navigation(follow_page_buttons(*this)),
+      m_list_binding(follow_page_order(*this, m_changing_page))
 {
 }
 
@@ -374,7 +310,7 @@ void Sketchbook::ExportPage()
     canvas& page = *m_picture;
     const document_identity own(page);
     const bool modified = page.modified;
-    while (choose_document_form(page, StringTable::Instance().Lookup(L"Sketchbook Strings", L"Export Page Title"))) {
+    while (choose_document_form(page, sketchbook_text(L"Export Page Title"))) {
         const int16_t result = save_document_by_type(&page, {.keep_alpha = true});
         if (result == declined)
             continue;
@@ -520,10 +456,11 @@ void Sketchbook::Shutdown()
 Sketchbook& get_sketchbook()
 {
     // Others still ask for it while the program ends.
-    static Sketchbook& book = *new Sketchbook("sketchbook-thumbnails-image-source", "current-sketchbook-page");
-    static const auto& several = *new SketchPageMoreThanOne(book);
-    static const auto& open = *new SketchbookIsOpen(book);
-    (void)several, (void)open;
+    static Sketchbook& book = []() -> Sketchbook& {
+        auto& made = *new Sketchbook("sketchbook-thumbnails-image-source", "current-sketchbook-page");
+        publish_book_state(made);
+        return made;
+    }();
     return book;
 }
 

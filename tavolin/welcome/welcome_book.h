@@ -58,6 +58,8 @@ private:
         std::wstring next_page = {};
     };
 
+    static constexpr uintptr_t kFrameTimer = 1; // until pages of the web have to be there
+
     static LRESULT Procedure(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
     RECT PlaceInProgram(); // on the screen
     RECT PlaceOf(const Side& side) const;
