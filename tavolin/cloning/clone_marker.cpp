@@ -1,9 +1,8 @@
 #include "tavolin/cloning/clone_source.h"
 
-#include "platform/toolbox/quickdraw.h"
-#include "platform/toolbox/regions.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
 
 namespace
@@ -35,28 +34,10 @@ const canvas* visible_source()
 
 void draw_crosshair(const canvas& source)
 {
-    const Rect& visible = source.view_state.visible_rect;
+    const InvertingPen pen(source, source.view_state.visible_rect);
     const Point centre = source.PictureToWindowPoint(marker().point);
-    const Rect box = common_rect(
-        {int16_t(centre.v - arm), int16_t(centre.h - arm), int16_t(centre.v + arm + 1), int16_t(centre.h + arm + 1)},
-        visible);
-    if (is_empty_rect(box))
-        return;
-    GrafPort* before = nullptr;
-    GetPort(&before);
-    MacSetPort(source.window);
-    PenNormal();
-    PenMode(patXor);
-    if (centre.h >= visible.left && centre.h < visible.right) {
-        MoveTo(centre.h, box.top);
-        LineTo(centre.h, box.bottom - 1);
-    }
-    if (centre.v >= visible.top && centre.v < visible.bottom) {
-        MoveTo(box.left, centre.v);
-        LineTo(box.right - 1, centre.v);
-    }
-    PenMode(patCopy);
-    MacSetPort(before);
+    pen.WindowLine({to_short(centre.v - arm), centre.h}, {to_short(centre.v + arm), centre.h});
+    pen.WindowLine({centre.v, to_short(centre.h - arm)}, {centre.v, to_short(centre.h + arm)});
 }
 
 } // namespace

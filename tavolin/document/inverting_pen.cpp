@@ -100,6 +100,11 @@ void InvertingPen::WindowFrame(const Rect& frame) const
     MacFrameRect(&frame);
 }
 
+void InvertingPen::WindowRect(const Rect& area) const
+{
+    PaintRect(&area);
+}
+
 void InvertingPen::WindowOval(const Rect& frame) const
 {
     FrameOval(&frame);

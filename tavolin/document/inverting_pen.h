@@ -25,6 +25,7 @@ public:
     // In pixels of the window.
     void WindowLine(Point from, Point to) const;
     void WindowFrame(const Rect& frame) const;
+    void WindowRect(const Rect& area) const; // all of it
     void WindowOval(const Rect& frame) const;
 
 private:

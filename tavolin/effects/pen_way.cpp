@@ -2,9 +2,9 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_scopes.h"
-#include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/interface/pen_drag.h"
 #include "tavolin/shapes/plane_vector.h"
 
@@ -52,15 +52,16 @@ BrushSavePnt smoothed(const BrushSavePnt& first, const BrushSavePnt& middle, con
     return place;
 }
 
-// The way of the pen in the current port, until the end of the scope. Lines that are drawn twice disappear.
+// The way of the pen in the window, until the end of the scope.
 class DrawnTrail
 {
 public:
-    explicit DrawnTrail(Point first) : m_places{first} {}
+    DrawnTrail(const canvas& document, Point first) : m_document(document), m_places{first} {}
     ~DrawnTrail()
     {
+        const InvertingPen pen(m_document);
         for (size_t i = 1; i < m_places.size(); ++i)
-            DrawLine(m_places[i - 1], m_places[i]);
+            pen.WindowLine(m_places[i - 1], m_places[i]);
     }
     DrawnTrail(const DrawnTrail&) = delete;
     DrawnTrail& operator=(const DrawnTrail&) = delete;
@@ -68,19 +69,12 @@ public:
     void Add(const BrushSavePnt& sample)
     {
         const Point place = {int16_t(sample.y >> 16), int16_t(sample.x >> 16)};
-        DrawLine(m_places.back(), place);
+        InvertingPen(m_document).WindowLine(m_places.back(), place);
         m_places.push_back(place);
     }
 
 private:
-    static void DrawLine(Point from, Point to)
-    {
-        PenMode(patXor);
-        MoveTo(from.h, from.v);
-        MacLineTo(to.h, to.v);
-        PenNormal();
-    }
-
+    const canvas& m_document;
     std::vector<Point> m_places;
 };
 
@@ -93,7 +87,7 @@ void follow_pen_way(const canvas& document, Point press, const std::function<voi
     const ClipScope clip(document.view_state.content_rect);
     std::optional<DrawnTrail> drawn;
     if (trail == PenTrail::Shown)
-        drawn.emplace(press);
+        drawn.emplace(document, press);
     PenDrag drag(press);
     BrushSavePnt kept = drag.Where();
     uint32_t kept_time = TickCount();

@@ -1,12 +1,12 @@
 #include "tavolin/views/document_overlays.h"
 
 #include "platform/drawing/theme.h"
-#include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -32,50 +32,47 @@ namespace
 bool indicators_shown = true, marquee_shown = true, path_handles_shown = true;
 
 // An angle whose corner lies outside of the layer's.
-void invert_corner(Point corner, int towards_h, int towards_v)
+void draw_corner(const InvertingPen& pen, Point corner, int towards_h, int towards_v)
 {
     const int arm = theme::scaled(7);
     const int h = corner.h - (towards_h > 0 ? 2 : -1), v = corner.v - (towards_v > 0 ? 2 : -1);
-    MoveTo(int16_t(h), int16_t(v));
-    MacLineTo(int16_t(h + towards_h * arm), int16_t(v));
-    MoveTo(int16_t(h), int16_t(v + towards_v));
-    MacLineTo(int16_t(h), int16_t(v + towards_v * arm));
+    pen.WindowLine({to_short(v), to_short(h)}, {to_short(v), to_short(h + towards_h * arm)});
+    pen.WindowLine({to_short(v + towards_v), to_short(h)}, {to_short(v + towards_v * arm), to_short(h)});
 }
 
-void invert_corners(const Point (&corners)[4])
+void draw_corners(const InvertingPen& pen, const Point (&corners)[4])
 {
-    invert_corner(corners[0], 1, 1);
-    invert_corner(corners[1], -1, 1);
-    invert_corner(corners[2], 1, -1);
-    invert_corner(corners[3], -1, -1);
+    draw_corner(pen, corners[0], 1, 1);
+    draw_corner(pen, corners[1], -1, 1);
+    draw_corner(pen, corners[2], 1, -1);
+    draw_corner(pen, corners[3], -1, -1);
 }
 
-void invert_handle(int h, int v)
+void draw_handle(const InvertingPen& pen, int h, int v)
 {
     const int half = theme::scaled(3);
-    const Rect handle = {to_short(v - half), to_short(h - half), to_short(v + half + 1), to_short(h + half + 1)};
-    FrameRect(&handle);
+    pen.WindowFrame({to_short(v - half), to_short(h - half), to_short(v + half + 1), to_short(h + half + 1)});
 }
 
 // At the corners, and in the middle of the sides.
-void invert_handles(const Point (&corners)[4])
+void draw_handles(const InvertingPen& pen, const Point (&corners)[4])
 {
     constexpr int sides[4][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}};
     for (const Point corner : corners)
-        invert_handle(corner.h, corner.v);
+        draw_handle(pen, corner.h, corner.v);
     for (const auto [from, to] : sides)
-        invert_handle((corners[from].h + corners[to].h) / 2, (corners[from].v + corners[to].v) / 2);
+        draw_handle(pen, (corners[from].h + corners[to].h) / 2, (corners[from].v + corners[to].v) / 2);
 }
 
-void invert_mark(const canvas& document, const LayerMark& mark)
+void draw_mark(const InvertingPen& pen, const canvas& document, const LayerMark& mark)
 {
     Point corners[4];
     std::ranges::transform(mark.corners, corners,
                            [&](TNxPoint corner) { return document.PictureFixedToWindowPoint(corner); });
     if (mark.has_handles)
-        invert_handles(corners);
+        draw_handles(pen, corners);
     else
-        invert_corners(corners);
+        draw_corners(pen, corners);
 }
 
 std::array<TNxPoint, 4> corners_of(const TNxRect& area)
@@ -175,17 +172,15 @@ void set_frisket_outline_shown(DocumentView* view, bool shown)
 
 void draw_document_marks(DbryEditArea& area)
 {
-    draw_annotations(*area.GetPicture());
-    if (area.GetPicture() == current_document() && is_shape_tool(current_tool_kind()))
-        draw_edit_marks_of_picture(*area.GetPicture());
-    PenNormal();
-    PenMode(patXor);
+    canvas& document = *area.GetPicture();
+    draw_annotations(document);
+    if (&document == current_document() && is_shape_tool(current_tool_kind()))
+        draw_edit_marks_of_picture(document);
     for (const LayerMark& mark : area.MarkedLayers())
         if (!mark.points_of)
-            invert_mark(*area.GetPicture(), mark);
-    PenNormal();
+            draw_mark(InvertingPen(document), document, mark);
     Tools::ToolHolder::Instance().DrawFeedback(area);
-    draw_dialog_overlay(*area.GetPicture());
+    draw_dialog_overlay(document);
 }
 
 bool window_marks_need_whole_view(const canvas& document)

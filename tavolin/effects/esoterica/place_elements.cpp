@@ -3,11 +3,11 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/random.h"
 #include "platform/toolbox/events.h"
-#include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -199,13 +199,11 @@ void invert_points(const canvas& document, const SphereView& view, Point origin,
 {
     if (!document.window)
         return;
-    const CurrentPort port(document.window);
-    const ClipScope clip(document.view_state.content_rect);
+    const InvertingPen pen(document);
     for (const SpacePoint& point : points) {
         const Point place = view.PlaceOf(point);
         const Point mark = document.PictureToWindowPoint({to_short(place.v + origin.v), to_short(place.h + origin.h)});
-        const Rect square = {to_short(mark.v - 1), to_short(mark.h - 1), to_short(mark.v + 2), to_short(mark.h + 2)};
-        InvertRect(&square);
+        pen.WindowRect({to_short(mark.v - 1), to_short(mark.h - 1), to_short(mark.v + 2), to_short(mark.h + 2)});
     }
 }
 

@@ -1,6 +1,5 @@
 #include "tavolin/effects/mosaic/mosaic_dialog.h"
 
-#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
@@ -11,6 +10,7 @@
 #include "tavolin/colour/colour_variation.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -25,7 +25,6 @@
 #include "tavolin/upcalls/interface_state.h"
 
 #include <array>
-#include <cmath>
 
 namespace
 {
@@ -72,6 +71,7 @@ uint32_t changed_colour(uint32_t colour, ColourChange change)
     return colour;
 }
 
+// With the current pen.
 void mosaic_draw_tile_outline(const canvas& document, const TilePolygon& polygon)
 {
     if (polygon.Points().empty())
@@ -301,13 +301,9 @@ private:
 
     void InvertOutlines(TilePolygon MosaicTile::*polygon)
     {
-        const CurrentPort port(m_document.window);
-        const ClipScope clip(m_document.view_state.visible_rect);
-        PenNormal();
-        PenMode(patXor);
+        const InvertingPen pen(m_document, m_document.view_state.visible_rect);
         for (const OwnedTile& tile : mosaic_of(m_document).Tiles())
             mosaic_draw_tile_outline(m_document, (*tile).*polygon);
-        PenNormal();
     }
 
     void DrawOverPicture() const override
