@@ -4,11 +4,11 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port.h"
 #include "platform/toolbox/windows.h"
-#include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/windows/text_tip.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/document/rects.h"
@@ -78,7 +78,7 @@ DbryDocWindow::DbryDocWindow(WindowRecord* window, canvas& document, bool is_pad
 DbryDocWindow::~DbryDocWindow()
 {
     SetWindowLong(m_window->native, GWL_WNDPROC, intptr_t(m_shell_procedure));
-    DestroyWindow(m_help);
+    close_transient_popup();
     m_children.clear(); // their native windows stand inside this one
     m_document.window = nullptr;
     m_document.window_kind = nullptr;
@@ -105,7 +105,6 @@ void DbryDocWindow::BuildControls(bool is_pad)
     AddChild(std::make_unique<DbryDocSizeBox>(
                  TNxRect(m_rect.right - corner, m_rect.bottom - bar, m_rect.right + 1, m_rect.bottom + 1)),
              {FollowedEdges::Last, FollowedEdges::Last});
-    BuildHelp();
 }
 
 void DbryDocWindow::AddSeparator(const TNxRect& rect, ViewAnchors anchors)
@@ -152,33 +151,29 @@ int DbryDocWindow::BuildControlsBelowPicture()
     return right;
 }
 
-void DbryDocWindow::BuildHelp()
+bool DbryDocWindow::TrackHelpPoint(Point point)
 {
-    constexpr int rest = 166; // milliseconds of the pointer
-    m_help = CreateWindowExW(WS_EX_TOPMOST, L"tooltips_class32", L"", WS_POPUP, 0, 0, 0, 0, m_window->native, 0,
-                             nullptr, nullptr);
-    SendMessage(m_help, TTM_SETDELAYTIME, TTDT_INITIAL, rest);
-    const auto add = [this](const DbryControl& control) {
-        TOOLINFO tool;
-        tool.flags = TTF_IDISHWND;
-        tool.window = m_window->native; // is asked for the text
-        tool.id = uintptr_t(control.GetNative());
-        SendMessage(m_help, TTM_ADDTOOLW, 0, LPARAM(&tool));
-    };
-    for (const DbryDocButton* const button : m_buttons)
-        add(*button);
-    if (m_zoom_box)
-        add(*m_zoom_box);
+    if (point.h == m_help_point.h && point.v == m_help_point.v)
+        return true;
+    close_transient_popup();
+    m_help_point = point;
+    return false;
 }
 
-std::wstring DbryDocWindow::HelpTextOf(HWND control) const
+void DbryDocWindow::ShowHelpTip(Point point)
 {
     if (!popup_option_on() || transient_popup())
-        return {};
-    if (m_zoom_box && m_zoom_box->GetNative() == control)
-        return m_zoom_box->GetHelpText();
-    const auto button = std::ranges::find(m_buttons, control, &DbryDocButton::GetNative);
-    return button == m_buttons.end() ? std::wstring() : (*button)->GetHelpText();
+        return;
+    if (BLEventHandler* const pad = m_edit_area->GetPadHandler()) {
+        pad->ShowTip(point);
+        return;
+    }
+    const DbryView* const view = ChildAt(point);
+    const std::wstring text = view ? view->GetHelpText() : std::wstring();
+    if (text.empty())
+        return;
+    Tools::current_tool().HideFeedback(*m_edit_area, false);
+    set_transient_popup(show_text_tip_window(text, point, m_window));
 }
 
 void DbryDocWindow::UpdateButtons()

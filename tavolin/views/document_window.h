@@ -47,9 +47,9 @@ private:
     int BuildButtonsBesidePicture(); // answer where they end
     int BuildControlsBelowPicture();
     void AddSeparator(const TNxRect& rect, ViewAnchors anchors);
-    void BuildHelp();
-    std::wstring HelpTextOf(HWND control) const;
-    WNDPROC TakeMessages(); // from the shell, whose procedure gets those that are not for documents
+    bool TrackHelpPoint(Point point); // true: the pointer rests there; else the tip goes
+    void ShowHelpTip(Point point);    // of the control there
+    WNDPROC TakeMessages();           // from the shell, whose procedure gets those that are not for documents
     LRESULT PassOn(UINT message, WPARAM wparam, LPARAM lparam);
     std::wstring TitleText() const;
     void Paint();
@@ -66,7 +66,7 @@ private:
     DbryDocScrollBar* m_horizontal_scroll_bar = nullptr;
     DbryDocScaleSlider* m_zoom_box = nullptr;
     std::vector<DbryDocButton*> m_buttons;
-    HWND m_help = nullptr; // shows the tips of the controls
+    Point m_help_point = {-32767, -32767}; // where the pointer was last
 };
 
 DbryDocWindow* current_document_window(); // null without a document

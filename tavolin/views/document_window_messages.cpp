@@ -5,7 +5,6 @@
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/regions.h"
 #include "platform/toolbox/windows.h"
-#include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
@@ -32,7 +31,7 @@ namespace
 {
 
 constexpr int document_slot = 36; // of the native window: its DbryDocWindow
-constexpr uintptr_t idle_timer = 1;
+constexpr uintptr_t idle_timer = 1, help_timer = 2;
 constexpr POINT least_size = {40, 60};
 
 bool is_mouse_message(UINT message)
@@ -199,9 +198,21 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         m_vertical_scroll_bar->Scroll(wparam);
         return 0;
     case WM_SETCURSOR:
-        if (const DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid() && !is_document_busy())
-            edit_area_adjust_cursor(event);
+        if (const DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid()) {
+            constexpr UINT rest = 166; // milliseconds
+            if (!TrackHelpPoint(event.WindowPoint()))
+                SetTimer(native, help_timer, rest, nullptr);
+            if (!is_document_busy())
+                edit_area_adjust_cursor(event);
+        }
         return 1;
+    case WM_TIMER:
+        if (wparam != help_timer)
+            return PassOn(message, wparam, lparam);
+        KillTimer(native, help_timer);
+        if (const DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid() && event.window == m_window)
+            ShowHelpTip(event.WindowPoint());
+        return 0;
     case WM_KEYDOWN:
     case WM_SYSKEYDOWN:
     case WM_KEYUP:
@@ -253,12 +264,6 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
     case WM_GESTURE:
         reset_idle_timer();
         follow_view_gesture(*m_edit_area, gesture_of(wparam, lparam));
-        return 0;
-    case WM_NOTIFY:
-        if (auto& notice = *reinterpret_cast<NMTTDISPINFO*>(lparam); notice.header.code == TTN_GETDISPINFOA) {
-            notice.text = HelpTextOf(HWND(notice.header.id));
-            Tools::current_tool().HideFeedback(*m_edit_area, false);
-        }
         return 0;
     case WM_MOUSEWHEEL:
         wheel_on_current_document(keys_of_mouse_message(wparam), whole_notches(int16_t(high_word(wparam))));

@@ -1,78 +1,70 @@
 #include "tavolin/base/windows/text_tip.h"
 
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/port_scopes.h"
-#include "tavolin/base/dialogs/dialog_fonts.h"
-#include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/base/windows/monitor_manager.h"
-
-#include <algorithm>
-#include <sstream>
-#include <vector>
 
 namespace
 {
 
-constexpr int16_t line_height = 13;
+constexpr int widest_text = 320; // pixels at scale 1; longer lines go on in the next
 
-std::vector<std::string> lines_of(const std::string& text)
+NativeFont tip_font()
 {
-    std::vector<std::string> lines;
-    std::istringstream stream(text);
-    for (std::string line; std::getline(stream, line);)
-        lines.push_back(line);
-    return lines;
+    return {{}, float(theme::scaled(theme::text_size))};
 }
 
-int16_t widest_line_width(const std::vector<std::string>& lines)
+int margin()
 {
-    int16_t widest = 0;
-    uint8_t pascal[256];
-    for (const std::string& line : lines) {
-        string_to_pstring(line, pascal);
-        widest = std::max(widest, StringWidth(pascal));
-    }
-    return widest;
+    return theme::scaled(theme::padding);
 }
 
-// Below and right of the pointer.
-Rect tip_bounds(const std::vector<std::string>& lines, Point place, WindowPtr window)
+// Below and right of the pointer, or above it where the screen ends.
+Rect tip_bounds(const std::wstring& text, Point place, WindowPtr window)
 {
-    constexpr int16_t below = 20, beside = 5, margins = 4;
+    const int below = theme::scaled(20), beside = theme::scaled(5);
+    const SIZE size = measure_text(text, tip_font(), float(theme::scaled(widest_text)));
+    const int height = size.cy + margin() + 1, width = size.cx + 2 * margin() + 1;
     const CurrentPort port(window);
-    use_ui_font();
     LocalToGlobal(&place);
-    const auto top = int16_t(place.v + below), left = int16_t(place.h + beside);
-    Rect bounds = {top, left, int16_t(top + line_height * int16_t(lines.size())),
-                   int16_t(left + widest_line_width(lines) + margins)};
+    const int top = place.v + below, left = place.h + beside;
+    Rect bounds = {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
     MonitorManager::Instance().FitRectToMonitor(bounds);
+    if (bounds.top < top) {
+        bounds.top = int16_t(place.v - beside - height);
+        bounds.bottom = int16_t(place.v - beside);
+    }
     return bounds;
+}
+
+void draw_tip(WindowRecord& tip, const std::wstring& text)
+{
+    const Rect& area = tip.portRect;
+    const RECT place = {area.left, area.top, area.right, area.bottom};
+    PortGraphics graphics(tip);
+    graphics.FillRect(place, theme::tip);
+    graphics.FrameRect(place, theme::border);
+    graphics.SetFont(tip_font());
+    graphics.DrawString(text,
+                        {float(margin()), float(margin()) / 2, float(area.right - 2 * margin()), float(area.bottom)},
+                        theme::text, {Align::Near, Align::Near, true, false, false});
 }
 
 } // namespace
 
-WindowPtr show_text_tip_window(const std::string& text, Point place, WindowPtr window)
+WindowPtr show_text_tip_window(const std::wstring& text, Point place, WindowPtr window)
 {
-    const std::vector<std::string> lines = lines_of(text);
-    if (!text_tips_shown() || lines.empty())
+    if (!text_tips_shown() || text.empty())
         return nullptr;
-    const Rect bounds = tip_bounds(lines, place, window);
+    const Rect bounds = tip_bounds(text, place, window);
     constexpr uint8_t no_title[1] = {0};
     const WindowPtr tip = NewCWindow(nullptr, &bounds, no_title, true, kBorderlessWindow, nullptr, false, 0);
     if (!tip)
         return nullptr;
-    const CurrentPort port(tip);
-    use_ui_font();
-    rgb_back_color(theme::tip);
-    rgb_fore_color(theme::text);
-    EraseRect(&tip->portRect);
-    uint8_t pascal[256];
-    for (size_t i = 0; i < lines.size(); ++i) {
-        MoveTo(2, int16_t(line_height * int16_t(i + 1) - 2));
-        string_to_pstring(lines[i], pascal);
-        DrawString(pascal);
-    }
+    BeginUpdate(tip); // nothing else will draw it
+    draw_tip(*tip, text);
+    EndUpdate(tip);
     return tip;
 }
 

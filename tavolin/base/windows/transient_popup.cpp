@@ -1,6 +1,6 @@
 #include "tavolin/base/windows/transient_popup.h"
 
-#include "platform/toolbox/regions.h"
+#include "platform/windows/input.h"
 #include "tavolin/base/content/preference_record.h"
 
 #include <utility>
@@ -9,13 +9,25 @@ namespace
 {
 
 WindowPtr popup = nullptr;
+WindowPtr below_mouse = nullptr; // when it came
+
+WindowPtr window_at(Point mouse)
+{
+    WindowPtr window = nullptr;
+    MacFindWindow(mouse, &window);
+    return window;
+}
 
 } // namespace
 
 WindowPtr set_transient_popup(WindowPtr window)
 {
-    if (!popup)
+    if (!popup && window) {
+        POINT mouse;
+        GetCursorPos(&mouse);
         popup = window;
+        below_mouse = window_at({int16_t(mouse.y), int16_t(mouse.x)});
+    }
     return window;
 }
 
@@ -32,7 +44,10 @@ void close_transient_popup()
 
 void close_transient_popup_left_by(Point mouse)
 {
-    if (popup && popup_option_on() && !PtInRgn(mouse, popup->strucRgn))
+    if (!popup || !popup_option_on())
+        return;
+    const WindowPtr window = window_at(mouse);
+    if (window != popup && window != below_mouse)
         close_transient_popup();
 }
 

@@ -8,7 +8,7 @@
 WindowPtr set_transient_popup(WindowPtr window); // one that is registered already stays
 WindowPtr transient_popup();                     // null: none
 void close_transient_popup();                    // disposes the window
-void close_transient_popup_left_by(Point mouse);
+void close_transient_popup_left_by(Point mouse); // when that is over another window than at first
 
 bool popup_option_on();
 void set_popup_option(bool on); // kept at once

@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/light_controls.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/graphics.h"
 #include "platform/renderer/impasto.h"
 #include "platform/toolbox/events.h"
@@ -23,7 +24,7 @@ constexpr int16_t colour_prompt = 384;
 LightControls::LightControls(EffectDialog& dialog, CEmap& map, const Items& items, std::function<void()> lights_changed)
     : m_dialog(dialog), m_map(map), m_items(items), m_lights_changed(std::move(lights_changed))
 {
-    m_shown.exposure = Fixed(std::lround(map.exposure * 65536));
+    m_shown.exposure = nearest_fixed(map.exposure);
     m_shown.ball_exposure = Fixed(std::min(LightBall::BestExposure(map), 1.0f) * 65536);
 }
 
@@ -92,7 +93,7 @@ void LightControls::DrawBall()
 void LightControls::ShowChosen()
 {
     const MapLight& light = Chosen();
-    m_shown.brightness = Fixed(std::lround(light.brightness * 65536));
+    m_shown.brightness = nearest_fixed(light.brightness);
     m_shown.concentration = light.concentration * one;
     m_shown.colour = 0;
     for (const float channel : {light.red, light.green, light.blue})
@@ -125,13 +126,23 @@ bool LightControls::Take()
     return true;
 }
 
+// It becomes the last one.
 void LightControls::TurnChosen(float x, float y)
 {
-    const float length = std::sqrt(x * x + y * y + 1);
-    Chosen().x = x / length;
-    Chosen().y = y / length;
-    Chosen().z = 1 / length;
+    const MapLight light = TakeOutChosen();
+    const float direction[] = {x, y, 1}, colour[] = {light.red, light.green, light.blue};
+    m_map.add_light(light.brightness, direction, colour, light.concentration);
+    m_chosen = m_map.light_count - 1;
     m_map.compute_map();
+}
+
+MapLight LightControls::TakeOutChosen()
+{
+    MapLight* const lights = m_map.lights;
+    const MapLight light = Chosen();
+    std::copy(lights + m_chosen + 1, lights + m_map.light_count, lights + m_chosen);
+    --m_map.light_count;
+    return light;
 }
 
 void LightControls::Changed()
@@ -165,10 +176,10 @@ void LightControls::Press(Point press)
 
 bool LightControls::Add()
 {
-    if (m_map.light_count >= CEmap::light_capacity)
+    constexpr float upwards[] = {0, 0, 1}, white[] = {1, 1, 1};
+    if (!m_map.add_light(1.15f, upwards, white, 4))
         return false;
-    m_chosen = m_map.light_count++;
-    Chosen() = {0, 4, 1.15f, 0, 0, 1, 1, 1, 1};
+    m_chosen = m_map.light_count - 1;
     return true;
 }
 
@@ -186,9 +197,7 @@ bool LightControls::DeleteByKey(uint8_t character)
     constexpr uint8_t delete_character = 127;
     if ((character != kBackspaceCharacter && character != delete_character) || m_map.light_count < 2)
         return false;
-    MapLight* const lights = m_map.lights;
-    std::copy(lights + m_chosen + 1, lights + m_map.light_count, lights + m_chosen);
-    --m_map.light_count;
+    TakeOutChosen();
     m_chosen = std::min<int>(m_chosen, m_map.light_count - 1);
     ShowChosen();
     Changed();

@@ -49,6 +49,7 @@ private:
     void TakeCurrentColour();
     void Press(Point press);
     bool Add();
+    MapLight TakeOutChosen();
     void Place(Point place);
     void Changed();
 

@@ -2,6 +2,7 @@
 
 #include "platform/screen/answers.h"
 #include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
@@ -35,6 +36,27 @@ TEST_F(DocumentControls, APressThatStaysOpensTheMenuOfAButton)
     EXPECT_FLOAT_EQ(get_tracing_paper_opacity(), 0.7f);
     screen.ReleaseButton(VK_LBUTTON);
     screen.RunUntilIdle();
+}
+
+TEST_F(DocumentControls, TellWhatTheyAreForWhileThePointerRests)
+{
+    constexpr uint32_t rest = 200;
+    const POINT tracing_paper = InWindow(-7, 7), picture = OnScreen(100, 100);
+    const auto rest_at = [&](POINT place) {
+        screen.MoveMouse(place.x, place.y);
+        screen.RunUntilIdle();
+        screen.Advance(rest);
+        screen.RunUntilIdle();
+        return transient_popup();
+    };
+    const WindowPtr tip = rest_at(tracing_paper);
+    ASSERT_TRUE(tip);
+    EXPECT_EQ(rest_at(tracing_paper), tip);
+    EXPECT_FALSE(rest_at(picture));
+
+    set_popup_option(false);
+    EXPECT_FALSE(rest_at(tracing_paper));
+    set_popup_option(true);
 }
 
 TEST_F(DocumentControls, ATypedZoomCountsWhenThePainterGoesOn)
