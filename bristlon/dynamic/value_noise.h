@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 namespace bristlon
@@ -9,6 +11,16 @@ namespace bristlon
 // offsets choose a part of it.
 uint16_t value_noise(int32_t x, int32_t y);
 uint16_t value_noise(int32_t x);
+
+// Any number as such a position. The field goes around.
+inline int32_t nearest_noise_place(double place)
+{
+    return int32_t(uint32_t(std::llrint(std::clamp(place, -1e18, 1e18))));
+}
+inline int32_t cut_noise_place(double place)
+{
+    return nearest_noise_place(std::trunc(place));
+}
 
 // The value between 0 and 1.
 inline float noise_at(int32_t x, int32_t y)

@@ -18,15 +18,6 @@ int16_t nearest_short(double x)
     return std::abs(x) < 9e18 ? int16_t(std::llrint(x)) : int16_t(0);
 }
 
-Fixed saturated(double x)
-{
-    if (x > 32767.9999847)
-        return std::numeric_limits<Fixed>::max();
-    if (x < -32768)
-        return std::numeric_limits<Fixed>::min();
-    return Fixed(x * 65536 + 0.5);
-}
-
 // Angles by slope in 65536ths of a turn, and what their secants have above 1.
 struct LengthTables {
     static constexpr int slopes = 4096;
@@ -60,17 +51,17 @@ Fixed fixed_hypot(int16_t a, int16_t b)
 
 Fixed fixed_pow(Fixed base, Fixed exponent)
 {
-    return base <= 20 ? 0 : saturated(std::pow(base / 65536.0, exponent / 65536.0));
+    return base <= 20 ? 0 : to_fixed(std::pow(base / 65536.0, exponent / 65536.0));
 }
 
 Fixed fixed_exp(Fixed a)
 {
-    return saturated(std::exp(a / 65536.0));
+    return to_fixed(std::exp(a / 65536.0));
 }
 
 Fixed fixed_log(Fixed a)
 {
-    return a <= 0 ? std::numeric_limits<Fixed>::min() : saturated(std::log(a / 65536.0));
+    return a <= 0 ? std::numeric_limits<Fixed>::min() : to_fixed(std::log(a / 65536.0));
 }
 
 int32_t hypot_long(int32_t a, int32_t b)

@@ -1,5 +1,6 @@
 // The shipped selections: paths of about 200 pixels.
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_curves.h"
@@ -21,7 +22,7 @@ struct Place {
 
 TNxPoint fixed(Place place)
 {
-    return {int32_t(std::lround(place.x * 65536)), int32_t(std::lround(place.y * 65536))};
+    return {nearest_fixed(place.x), nearest_fixed(place.y)};
 }
 
 frisket* new_path(const char* name)

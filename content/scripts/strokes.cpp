@@ -1,5 +1,7 @@
 // Strokes that the painter can try brushes with at once: short gestures of a pen, around their own centre.
 
+#include "bristlon/shared/fixed_math.h"
+
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -57,11 +59,6 @@ double pressure_at(double t)
     return std::min(1.0, 0.15 + 1.1 * std::sin(pi * t));
 }
 
-long fixed(double value)
-{
-    return std::lround(value * 65536);
-}
-
 } // namespace
 
 int main(int, char** arguments)
@@ -75,8 +72,8 @@ int main(int, char** arguments)
         for (int i = 0; i < points_a_stroke; ++i) {
             const double t = double(i) / (points_a_stroke - 1);
             const Place place = gesture.at(t);
-            out << "<i32>" << fixed(place.h) << ' ' << fixed(place.v) << ' ' << i << ' ' << fixed(pressure_at(t))
-                << " 0 0 65536 0</i32>\n"; // tilt, bearing, wheel, rotation
+            out << "<i32>" << nearest_fixed(place.h) << ' ' << nearest_fixed(place.v) << ' ' << i << ' '
+                << nearest_fixed(pressure_at(t)) << " 0 0 65536 0</i32>\n"; // tilt, bearing, wheel, rotation
         }
         out << "</data>\n";
     }

@@ -1,5 +1,6 @@
 #include "tavolin/brushes/control_items.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/menus.h"
@@ -12,7 +13,6 @@
 #include "tavolin/painting/variant_swap.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace
 {
@@ -36,7 +36,7 @@ protected:
     }
     NumberScale Scale() const override { return {control.range.least, control.range.greatest, control.range.form}; }
     float Number() const override { return float(brush_control_value(control.id) / 65536.0); }
-    void Change(float number) override { set_brush_control(control.id, Fixed(std::lround(number * 65536.0))); }
+    void Change(float number) override { set_brush_control(control.id, nearest_fixed(number)); }
     void Finish() override { commit_brush_control(control.id); }
 
 private:

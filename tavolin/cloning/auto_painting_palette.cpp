@@ -1,5 +1,6 @@
 #include "tavolin/cloning/auto_painting_palette.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/binding/source_registry.h"
@@ -23,7 +24,6 @@
 #include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 
 namespace
@@ -50,7 +50,7 @@ std::unique_ptr<PaletteItem> make_slider(const wchar_t* title, NumberForm form, 
     return make_value_slider(
         {title, form, 0, greatest, false, [] { return float(auto_painting_settings().*value / 65536.0); },
          [](float shown) {
-             change_settings([shown](AutoPaintingSettings& now) { now.*value = Fixed(std::lround(shown * 65536)); });
+             change_settings([shown](AutoPaintingSettings& now) { now.*value = nearest_fixed(shown); });
          },
          [] {}, object});
 }

@@ -19,7 +19,7 @@ namespace
 
 constexpr double degree = std::numbers::pi / 180;
 
-Fixed fixed(double value)
+Fixed finite_fixed(double value)
 {
     constexpr double greatest = 32767;
     return std::isfinite(value) ? to_fixed(std::clamp(value, -greatest, greatest)) : 0;
@@ -90,7 +90,7 @@ std::vector<SmartStrokePass> read_passes(const pugi::xml_node& root)
             break;
         SmartStrokePass& pass = passes.emplace_back();
         for (const PassAttribute& attribute : pass_numbers)
-            pass.*attribute.value = fixed(number_in(node, attribute.name));
+            pass.*attribute.value = finite_fixed(number_in(node, attribute.name));
         pass.brush_category = node.attribute("brush-category").value();
         pass.brush_variant = node.attribute("brush-variant").value();
         read_pass_colour(node.attribute("color").value(), pass);
@@ -143,7 +143,7 @@ constexpr PreparationAttribute preparations[] = {{"edge-effect", &PicturePrepara
 AutoPaintingSettings read_settings(const pugi::xml_node& node)
 {
     AutoPaintingSettings settings;
-    settings.preparation.smart_blur = fixed(number_in(node, smart_blur));
+    settings.preparation.smart_blur = finite_fixed(number_in(node, smart_blur));
     for (const PreparationAttribute& attribute : preparations)
         settings.preparation.*attribute.value =
             uint16_t(std::clamp(node.attribute(attribute.name).as_int(), 0, UINT16_MAX));
@@ -153,7 +153,7 @@ AutoPaintingSettings read_settings(const pugi::xml_node& node)
         settings.mode = AutoStrokeMode(mode);
     if (const pugi::xml_node smart = node.child("smart-strokes-settings")) {
         settings.smart_style = int16_t(std::clamp(smart.attribute("smart-stroke-style").as_int(), 0, 1000));
-        settings.smart_detail = fixed(number_in(smart, "smart-stroke-detail"));
+        settings.smart_detail = finite_fixed(number_in(smart, "smart-stroke-detail"));
     }
     const size_t style = size_t(settings.smart_style);
     if (style >= 1 && style <= smart_stroke_styles().size())
@@ -161,10 +161,10 @@ AutoPaintingSettings read_settings(const pugi::xml_node& node)
     if (const pugi::xml_node random = node.child("random-strokes-settings")) {
         settings.shape = int16_t(std::clamp(random.attribute("shape").as_int(), 1, 1000));
         for (const NumberAttribute& attribute : random_numbers)
-            settings.*attribute.value = fixed(number_in(random, attribute.name));
+            settings.*attribute.value = finite_fixed(number_in(random, attribute.name));
         for (const SwitchAttribute& attribute : random_switches)
             settings.*attribute.value = random.attribute(attribute.name).value() == std::string_view("True");
-        settings.rotation = fixed(number_in(random, "rotation") * degree);
+        settings.rotation = finite_fixed(number_in(random, "rotation") * degree);
     }
     return settings;
 }

@@ -1,5 +1,6 @@
 #include "tavolin/cloning/smart_strokes.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/clone.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
@@ -46,8 +47,8 @@ std::vector<BrushSavePnt> sampled(const std::vector<Place>& places, double part)
     std::vector<BrushSavePnt> points;
     for (size_t i = 0; i < places.size(); ++i)
         if (i % step == 0 || i + 1 == places.size())
-            points.push_back({.x = fixed(places[i].h),
-                              .y = fixed(places[i].v),
+            points.push_back({.x = nearest_fixed(places[i].h),
+                              .y = nearest_fixed(places[i].v),
                               .time = int32_t(i),
                               .pressure = 0x10000,
                               .wheel = 0x10000});

@@ -12,11 +12,6 @@ inline double real(Fixed value)
     return value / 65536.0;
 }
 
-inline Fixed fixed(double value)
-{
-    return Fixed(std::lround(value * 65536));
-}
-
 // From 0 to below 1. Brushes go on with numbers of their own, as they do when the strokes are played.
 inline double random_fraction()
 {

@@ -1,5 +1,6 @@
 #include "tavolin/cloning/underpainting.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -45,9 +46,9 @@ bool take_colours(EffectSurface& surface, const Underpainting& wanted)
 
 bool adjust(EffectSurface& surface, const UnderpaintingValues& values)
 {
-    const auto fixed = [](double value) { return Fixed(std::lround(value * 65536)); };
     const auto exponent = [](double level) { return (std::trunc(level) - 50) / 50; };
-    const ColourAdjustment colours = {fixed(values.hue), fixed(values.saturation), fixed(values.value)};
+    const ColourAdjustment colours = {nearest_fixed(values.hue), nearest_fixed(values.saturation),
+                                      nearest_fixed(values.value)};
     const auto everywhere = int16_t(StrengthSource::Uniform);
     if (colours != ColourAdjustment{} && !adjust_colors(colours, everywhere)(surface))
         return false;
@@ -116,27 +117,26 @@ using ScriptRecord = std::vector<int32_t>;
 
 ScriptRecord record_of(const Underpainting& wanted)
 {
-    const auto fixed = [](double value) { return int32_t(std::lround(value * 65536)); };
     const bool has_model = wanted.model || wanted.model_colours;
     const ColourStatistics model =
         wanted.model ? measure_document(*wanted.model) : wanted.model_colours.value_or(ColourStatistics{});
     const UnderpaintingValues& values = wanted.values;
-    return {fixed(values.brightness),
-            fixed(values.contrast),
-            fixed(values.hue),
-            fixed(values.saturation),
-            fixed(values.value),
-            fixed(values.smart_blur),
-            fixed(wanted.edge_amount),
+    return {nearest_fixed(values.brightness),
+            nearest_fixed(values.contrast),
+            nearest_fixed(values.hue),
+            nearest_fixed(values.saturation),
+            nearest_fixed(values.value),
+            nearest_fixed(values.smart_blur),
+            nearest_fixed(wanted.edge_amount),
             int32_t(wanted.edge),
             wanted.scheme,
             has_model,
-            fixed(model.brightness.mean),
-            fixed(model.brightness.deviation),
-            fixed(model.blue.mean),
-            fixed(model.blue.deviation),
-            fixed(model.red.mean),
-            fixed(model.red.deviation)};
+            nearest_fixed(model.brightness.mean),
+            nearest_fixed(model.brightness.deviation),
+            nearest_fixed(model.blue.mean),
+            nearest_fixed(model.blue.deviation),
+            nearest_fixed(model.red.mean),
+            nearest_fixed(model.red.deviation)};
 }
 
 Underpainting told_by(ScriptNumbers record)

@@ -1,6 +1,7 @@
 #include "tavolin/colour/colour_set_commands.h"
 
 #include "bristlon/host/brush_variant.h"
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/events.h"
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -27,7 +28,6 @@
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace
@@ -45,12 +45,11 @@ std::optional<int> to_reveal; // when the list is drawn next
 ColourSquare square_of_brush(uint32_t rgb)
 {
     const BrushVariant& brush = current_variant();
-    const auto share = [](float value) { return Fixed(std::lround(value * 65536)); };
     ColourSquare square;
     square.rgb = rgb & 0xFFFFFF;
-    square.hue = share(brush.h_jitter);
-    square.saturation = share(brush.s_jitter);
-    square.value = share(brush.v_jitter);
+    square.hue = nearest_fixed(brush.h_jitter);
+    square.saturation = nearest_fixed(brush.s_jitter);
+    square.value = nearest_fixed(brush.v_jitter);
     return square;
 }
 

@@ -1,5 +1,6 @@
 #include "tavolin/colour/colour_set_file.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/strings/characters.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/paths.h"
@@ -115,7 +116,7 @@ uint32_t rgb_of(const int (&channels)[3])
 
 Fixed to_share(double value)
 {
-    return Fixed(std::clamp(value, 0.0, 1.0) * 65536 + 0.5);
+    return to_fixed(std::clamp(value, 0.0, 1.0));
 }
 
 std::optional<ColourSquare> parse_square(LineReader line)

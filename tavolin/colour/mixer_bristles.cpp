@@ -15,12 +15,6 @@ int nearest(float value)
     return int(std::lround(value));
 }
 
-// The noise repeats after 2^32 anyway.
-int32_t wrapped(double value)
-{
-    return int32_t(uint32_t(int64_t(std::llround(value))));
-}
-
 float noise(int32_t x, int32_t y)
 {
     return bristlon::noise_at(x, y);
@@ -121,7 +115,7 @@ bool CColorMixOilPaint::BeginStroke(Pad pad, const PenPoint& point)
         phase = Phase::FirstSegment;
         return LayQuad(pad, SectionAt(point.place, start_direction));
     }();
-    noise_phase = wrapped(noise_phase + double(half) * 5000);
+    noise_phase = bristlon::nearest_noise_place(noise_phase + double(half) * 5000);
     return changed;
 }
 
@@ -163,7 +157,8 @@ bool CColorMixOilPaint::LaySegment(Pad pad, const PenPoint& point)
         lay();
     }
     lay();
-    noise_phase = wrapped(noise_phase + 500.0 * length(last.place - previous.place) + 500.0 * point.pressure);
+    noise_phase = bristlon::nearest_noise_place(noise_phase + 500.0 * length(last.place - previous.place) +
+                                                500.0 * point.pressure);
     return changed;
 }
 
@@ -178,7 +173,8 @@ bool CColorMixOilPaint::FinishStroke(Pad pad, const PenPoint& point)
             reversed = !reversed;
         }
         changed = LayQuad(pad, SectionAt(point.place, direction).Moved(direction * (BrushSize() / 2)));
-        noise_phase = wrapped(noise_phase + 100.0 * length(last.place - previous.place) + 100.0 * point.pressure);
+        noise_phase = bristlon::nearest_noise_place(noise_phase + 100.0 * length(last.place - previous.place) +
+                                                    100.0 * point.pressure);
     }
     if (dirty_brush_mode())
         publish_bristles(now.colours, reversed, direction);
@@ -220,7 +216,8 @@ void CColorMixOilPaint::PickUp(Pad pad, const BrushSection& section)
         const uint32_t* const paint = PixelUnder(pad, section, j);
         if (!paint)
             continue;
-        const float chance = noise(noise_phase, wrapped(double(spread) * j)), ready = chance * Readiness(j);
+        const float chance = noise(noise_phase, bristlon::nearest_noise_place(double(spread) * j)),
+                    ready = chance * Readiness(j);
         const int there = paint_amount(*paint);
         int load = now.loads[size_t(j)], amount = 0;
         if (load < there) {
@@ -290,15 +287,15 @@ int CColorMixOilPaint::Streaked(int alpha, const Deposit& deposit) const
         return alpha;
     if (phase == Phase::FirstDab) {
         const double spread = double(deposit.width) * 20000 + 800000;
-        const float grain =
-            noise(wrapped(noise_phase + std::round(deposit.along * spread * 0.5)), wrapped(deposit.across * spread));
+        const float grain = noise(bristlon::nearest_noise_place(noise_phase + std::round(deposit.along * spread * 0.5)),
+                                  bristlon::nearest_noise_place(deposit.across * spread));
         const float shape = gauss_falloff(deposit.along - 0.5f) * gauss_falloff(deposit.across - 0.5f);
         return thinned(shape + grain * 0.3f * 0.8f, 0.3f, 0.63f);
     }
     const Temper& temper = Nature();
     const double spread = double(deposit.width) * temper.streak_width + temper.streak_base;
-    const float grain = noise(wrapped(noise_phase + std::round(deposit.along * spread * 0.0001)),
-                              wrapped((2 * deposit.across - 1) * spread));
+    const float grain = noise(bristlon::nearest_noise_place(noise_phase + std::round(deposit.along * spread * 0.0001)),
+                              bristlon::nearest_noise_place((2 * deposit.across - 1) * spread));
     const float shape = gauss_falloff(phase == Phase::End ? deposit.along : 1 - deposit.along);
     return thinned(shape + grain * temper.streak_strength, 0.5f, 0.73f);
 }

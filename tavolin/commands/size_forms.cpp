@@ -1,5 +1,6 @@
 #include "tavolin/commands/size_forms.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/content/features.h"
@@ -27,7 +28,7 @@ constexpr float least_resolution = 50, largest_resolution = 600; // pixels per i
 
 int32_t fixed(double value)
 {
-    return int32_t(std::lround(std::clamp(value, -32767.0, 32767.0) * 65536));
+    return nearest_fixed(std::clamp(value, -32767.0, 32767.0));
 }
 
 double from_fixed(const DataSource<int32_t>& source)

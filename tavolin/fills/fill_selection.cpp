@@ -1,5 +1,6 @@
 #include "tavolin/fills/fill_selection.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/port_graphics.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
@@ -112,7 +113,7 @@ public:
         : CDialogHandler({.dialog = 222}),
           m_document(document),
           m_target(target),
-          m_opacity(Fixed(opacity * 65536 + 0.5)),
+          m_opacity(to_fixed(opacity)),
           m_selector(make_fill_selector())
     {
         if (!IsOpen())

@@ -123,9 +123,6 @@ void StrokeMeasure::Average::Adjust(int count, Fixed& scale, Fixed& power) const
     const double average = sum / count;
     if (greatest <= 0 || average >= greatest)
         return;
-    const auto to_fixed = [widest](double value) {
-        return Fixed(std::lround(std::clamp(value, -widest, widest) * one));
-    };
-    scale = to_fixed(greatest);
-    power = to_fixed(std::log(0.5) / std::log(average / greatest));
+    scale = nearest_fixed(std::clamp(greatest, -widest, widest));
+    power = nearest_fixed(std::clamp(std::log(0.5) / std::log(average / greatest), -widest, widest));
 }

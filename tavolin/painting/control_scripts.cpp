@@ -8,8 +8,6 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
 
-#include <cmath>
-
 namespace
 {
 
@@ -53,8 +51,7 @@ void describe_value(const BrushControl& control, ScriptPosition position)
     else if (control.form == Form::PopUp)
         script_describe_short_pair(name, position, int16_t(range.least), int16_t(range.greatest));
     else
-        script_describe_long(name, position, Fixed(std::lround(range.least * 65536)),
-                             Fixed(std::lround(range.greatest * 65536)));
+        script_describe_long(name, position, nearest_fixed(range.least), nearest_fixed(range.greatest));
 }
 
 // Lengths in pixels grow with a script that plays into a larger area.

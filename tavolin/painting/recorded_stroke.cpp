@@ -1,6 +1,7 @@
 #include "tavolin/painting/recorded_stroke.h"
 
 #include "bristlon/engine/pen_stroke.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/shared/random.h"
 #include "bristlon/store/clone.h"
@@ -169,7 +170,7 @@ void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait
     CopyColours colours;
     for (int copy = 0; copy < variant.njitter; ++copy) {
         const Fixed angle = Fixed(random_fraction() * full_turn);
-        const Fixed radius = FixMul(random_fraction(), Fixed(variant.jitter * 65536 + 0.5f));
+        const Fixed radius = FixMul(random_fraction(), to_fixed(variant.jitter));
         stroke_state().flush_enabled = false;
         paint_point_list(list, {.offset_h = h,
                                 .offset_v = v,

@@ -1,5 +1,6 @@
 #include "tavolin/palettes/shape_items.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_choice.h"
@@ -10,7 +11,6 @@
 #include "tavolin/shapes/shape_attributes.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 
 namespace
@@ -89,7 +89,7 @@ protected:
         if (!moving)
             look = shown_look();
         moving = true;
-        look.stroke_width = Fixed(std::lround(number * 65536));
+        look.stroke_width = nearest_fixed(number);
         if (!tool_changes_default_look() && document)
             change_look(*document, look, only(ShapeAttribute::StrokeWidth));
     }

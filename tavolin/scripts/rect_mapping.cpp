@@ -1,6 +1,7 @@
 #include "tavolin/scripts/rect_mapping.h"
 
 #include "bristlon/host/stroke.h"
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/document/frisket.h"
 
@@ -99,12 +100,9 @@ void rect_mapping_map_brush_point(const RectMapping& mapping, BrushSavePnt& poin
 
 void rect_mapping_map_double_point(const RectMapping& mapping, double& h, double& v)
 {
-    const auto to_fixed = [](double value) {
-        return Fixed(std::clamp(std::nearbyint(value * double(one)), double(INT32_MIN), double(INT32_MAX)));
-    };
     if (!mapping.active || !std::isfinite(h) || !std::isfinite(v))
         return;
-    TNxPoint place = {to_fixed(h), to_fixed(v)};
+    TNxPoint place = {nearest_fixed(h), nearest_fixed(v)};
     rect_mapping_map_fixed_point(mapping, place);
     h = place.x / double(one);
     v = place.y / double(one);

@@ -1,5 +1,6 @@
 #include "tavolin/selection/feathering.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/edit_control_helper.h"
@@ -20,7 +21,6 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
 #include <optional>
 #include <vector>
@@ -49,7 +49,7 @@ public:
         SelectDialogItemText(Dialog(), radius_item, 0, whole_text);
     }
 
-    Fixed Radius() const { return Fixed(std::lround(m_radius * 65536)); }
+    Fixed Radius() const { return nearest_fixed(m_radius); }
 
 private:
     static constexpr int16_t dialog_id = 191, radius_item = 3, whole_text = 32767;

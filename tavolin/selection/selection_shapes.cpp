@@ -1,5 +1,6 @@
 #include "tavolin/selection/selection_shapes.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
@@ -162,8 +163,7 @@ void make_oval_selection(canvas* document, const Rect& area, SelectionMode mode)
     const double x = (area.left + area.right) / 2.0, y = (area.top + area.bottom) / 2.0;
     const double half_width = rect_width(area) / 2.0, half_height = rect_height(area) / 2.0;
     const auto at = [&](double h, double v) {
-        return TNxPoint{int32_t(std::lround((x + h * half_width) * 65536)),
-                        int32_t(std::lround((y + v * half_height) * 65536))};
+        return TNxPoint{nearest_fixed(x + h * half_width), nearest_fixed(y + v * half_height)};
     };
     owned_frisket path(new frisket);
     path->opacity = 0xFFFF;

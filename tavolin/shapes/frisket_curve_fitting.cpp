@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/plane_vector.h"
@@ -207,10 +208,7 @@ private:
         return best;
     }
 
-    static TNxPoint Fixed(plane_vector v)
-    {
-        return {int32_t(std::lround(v.x * 65536)), int32_t(std::lround(v.y * 65536))};
-    }
+    static TNxPoint Fixed(plane_vector v) { return {nearest_fixed(v.x), nearest_fixed(v.y)}; }
 
     void AddCurve(plane_vector from, plane_vector c1, plane_vector c2)
     {

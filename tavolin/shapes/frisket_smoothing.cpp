@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
 
@@ -93,7 +94,7 @@ std::vector<TNxPoint> smoothed(const std::vector<TNxPoint>& polygon)
     }
     std::vector<TNxPoint> points;
     for (const Place& place : kept)
-        points.push_back({int32_t(std::lround(place.x * 65536)), int32_t(std::lround(place.y * 65536))});
+        points.push_back({nearest_fixed(place.x), nearest_fixed(place.y)});
     points.push_back(points.front());
     return points;
 }

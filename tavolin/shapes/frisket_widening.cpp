@@ -1,5 +1,6 @@
 #include "tavolin/shapes/frisket_widening.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/plane_vector.h"
@@ -34,7 +35,7 @@ std::vector<TNxPoint> polygon_of(const Outline& outline)
 {
     std::vector<TNxPoint> polygon;
     for (const plane_vector& point : outline)
-        polygon.push_back({int32_t(std::lround(point.x * 65536)), int32_t(std::lround(point.y * 65536))});
+        polygon.push_back({nearest_fixed(point.x), nearest_fixed(point.y)});
     polygon.push_back(polygon.front());
     return polygon;
 }

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/outline_filler.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/rects.h"
 
 #include <algorithm>
@@ -91,7 +92,6 @@ void OutlineFiller::AddUpright(Place from, Place to)
         AddUpright(crossing, to);
         return;
     }
-    const auto fixed = [](double pixels) { return Fixed(std::lround(pixels * 65536)); };
-    const auto fixed_x = [&](double x) { return fixed(std::clamp(x, -reach, m_width + reach)); };
-    m_converter.AddFixedEdge(fixed_x(from.x), fixed(from.y), fixed_x(to.x), fixed(to.y));
+    const auto fixed_x = [&](double x) { return nearest_fixed(std::clamp(x, -reach, m_width + reach)); };
+    m_converter.AddFixedEdge(fixed_x(from.x), nearest_fixed(from.y), fixed_x(to.x), nearest_fixed(to.y));
 }

@@ -1,5 +1,7 @@
 #include "tavolin/shapes/scan_converter.h"
 
+#include "bristlon/shared/fixed_math.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -23,11 +25,6 @@ int pixel_of(int32_t coordinate)
 int32_t fraction_of(int32_t coordinate)
 {
     return coordinate & (one - 1);
-}
-
-Fixed to_fixed_edge(float pixels)
-{
-    return Fixed(std::lround(std::clamp(double(pixels) * 65536, -2147483647.0, 2147483647.0)));
 }
 
 } // namespace
@@ -58,7 +55,7 @@ bool CScanConverter::BeginScan(FillRule rule, int width, int height)
 
 bool CScanConverter::AddEdge(float x0, float y0, float x1, float y1)
 {
-    return AddFixedEdge(to_fixed_edge(x0), to_fixed_edge(y0), to_fixed_edge(x1), to_fixed_edge(y1));
+    return AddFixedEdge(nearest_fixed(x0), nearest_fixed(y0), nearest_fixed(x1), nearest_fixed(y1));
 }
 
 bool CScanConverter::AddFixedEdge(Fixed x0, Fixed y0, Fixed x1, Fixed y1)

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_transforms.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/fixed.h"
@@ -153,8 +154,8 @@ private:
 
     void Record() const override
     {
-        const auto fixed = [](double factor) { return Fixed(std::lround(factor * 65536)); };
-        record_script_numbers(scale_record, {m_across, m_down, fixed(m_map.xx), fixed(m_map.yy), m_fixed.x, m_fixed.y});
+        record_script_numbers(
+            scale_record, {m_across, m_down, nearest_fixed(m_map.xx), nearest_fixed(m_map.yy), m_fixed.x, m_fixed.y});
     }
 
     const TNxPoint m_fixed;
@@ -215,9 +216,8 @@ private:
 
     void Record() const override
     {
-        const auto fixed = [](double value) { return Fixed(std::lround(value * 65536)); };
-        record_script_numbers(skew_record, {fixed(m_map.xx), fixed(m_map.xy), fixed(m_map.yx), fixed(m_map.yy),
-                                            m_map.fixed.x, m_map.fixed.y});
+        record_script_numbers(skew_record, {nearest_fixed(m_map.xx), nearest_fixed(m_map.xy), nearest_fixed(m_map.yx),
+                                            nearest_fixed(m_map.yy), m_map.fixed.x, m_map.fixed.y});
     }
 
     const int m_side;

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/stroke_fitting.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/shapes/plane_vector.h"
 
@@ -160,13 +161,7 @@ private:
         m_made.push_back({0, ToFixed(start), ToFixed(start + At(from).out * first), ToFixed(end - At(to).in * last)});
     }
 
-    static TNxPoint ToFixed(plane_vector place)
-    {
-        const auto fixed = [](double value) {
-            return Fixed(std::clamp(std::round(value * 65536), -2147483647.0, 2147483647.0));
-        };
-        return {fixed(place.x), fixed(place.y)};
-    }
+    static TNxPoint ToFixed(plane_vector place) { return {nearest_fixed(place.x), nearest_fixed(place.y)}; }
 
     const bool m_closed;
     const int m_count;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
 #include "tavolin/shapes/shape_drawing.h"
@@ -38,7 +39,7 @@ inline text_point as_text_point(TNxPoint fixed)
 // As far as documents reach.
 inline TNxPoint fixed_point(text_point point)
 {
-    const auto fixed = [](double value) { return Fixed(std::lround(std::clamp(value, -32767.0, 32767.0) * 65536)); };
+    const auto fixed = [](double value) { return nearest_fixed(std::clamp(value, -32767.0, 32767.0)); };
     return {fixed(point.x), fixed(point.y)};
 }
 

@@ -322,7 +322,7 @@ private:
             SelectDialogItemText(Dialog(), item, 0, whole_text);
             return false;
         }
-        value = Fixed(shown / unit * 65536 + (shown < 0 ? -0.5 : 0.5));
+        value = nearest_fixed(shown / unit);
         return true;
     }
 

@@ -1,5 +1,6 @@
 #include "tavolin/transforms/reshaped_guides.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
@@ -11,11 +12,6 @@
 
 namespace
 {
-
-Fixed as_fixed(double place)
-{
-    return Fixed(std::clamp(std::round(place * 65536), double(INT32_MIN), double(INT32_MAX)));
-}
 
 // Each guide keeps its distance from the middle, so that it also finds back after any angle.
 class GuideReshaping : public UndoChange
@@ -47,7 +43,7 @@ private:
                 const bool becomes_upright = upright != m_is_turned;
                 const int side = (back ? becomes_upright : upright) ? m_upright_side : m_level_side;
                 const double distance = guide.position / 65536.0 - (upright ? from.x : from.y);
-                guide.position = as_fixed((becomes_upright ? to.x : to.y) + side * distance);
+                guide.position = nearest_fixed((becomes_upright ? to.x : to.y) + side * distance);
                 insert_guide(m_guides.Along(becomes_upright), guide);
             }
     }

@@ -1,5 +1,6 @@
 #include "tavolin/transforms/reshaping.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -171,8 +172,7 @@ private:
     void Move(TNxPoint& point) const
     {
         const quad_point moved = m_mapping.Map({point.x / 65536.0 + m_from.h, point.y / 65536.0 + m_from.v});
-        const auto fixed = [](double place) { return Fixed(std::clamp(std::round(place * 65536), -2e9, 2e9)); };
-        point = {fixed(moved.x - m_to.h), fixed(moved.y - m_to.v)};
+        point = {nearest_fixed(moved.x - m_to.h), nearest_fixed(moved.y - m_to.v)};
     }
 
     const QuadMapping m_mapping;
@@ -234,14 +234,14 @@ void reshape_outline(canvas& document, cruiser& item, const transform_quad& quad
     const auto place = [&](TNxPoint point) {
         if (quad.projected) {
             const quad_point moved = mapping.Map({point.x / 65536.0, point.y / 65536.0});
-            return TNxPoint{Fixed(std::lround(moved.x * 65536)), Fixed(std::lround(moved.y * 65536))};
+            return TNxPoint{nearest_fixed(moved.x), nearest_fixed(moved.y)};
         }
         const double across = (point.x / 65536.0 - from.left) / std::max(1, rect_width(from));
         const double down = (point.y / 65536.0 - from.top) / std::max(1, rect_height(from));
         const quad_point top = quad_point_lerp(quad.corners[0], quad.corners[1], across);
         const quad_point bottom = quad_point_lerp(quad.corners[3], quad.corners[2], across);
         const quad_point moved = quad_point_lerp(top, bottom, down);
-        return TNxPoint{Fixed(std::lround(moved.x * 65536)), Fixed(std::lround(moved.y * 65536))};
+        return TNxPoint{nearest_fixed(moved.x), nearest_fixed(moved.y)};
     };
     undo_entry_save_shape_outline(drawn);
     redraw_shape(document, drawn);

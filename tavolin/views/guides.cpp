@@ -1,5 +1,6 @@
 #include "tavolin/views/guides.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
@@ -156,7 +157,7 @@ private:
         }
         // An unchanged text keeps what it has no decimals for.
         if (std::abs(place - InUnits(guide.position / 65536.0)) >= 0.0005)
-            guide.position = Fixed(std::lround(units_to_pixels(place, m_unit, m_resolution, Length()) * 65536));
+            guide.position = nearest_fixed(units_to_pixels(place, m_unit, m_resolution, Length()));
         guide.locked = GetControlValue(kLocked);
         for_all_guides = GetControlValue(kForAll);
         return true;

@@ -13,11 +13,6 @@ namespace
 
 constexpr double pi = std::numbers::pi;
 
-Fixed to_rounded_fixed(double value)
-{
-    return Fixed(std::lround(value * 65536));
-}
-
 double within_turn(double angle)
 {
     const double rest = std::fmod(angle, 2 * pi);
@@ -30,8 +25,8 @@ void set_view_rotation(DbryEditArea& area, double angle)
 {
     document_view_state& state = area.GetPicture()->view_state;
     state.rotation = to_fixed(angle);
-    const Fixed cosine = to_rounded_fixed(std::cos(angle));
-    const Fixed sine = to_rounded_fixed(std::sin(angle));
+    const Fixed cosine = nearest_fixed(std::cos(angle));
+    const Fixed sine = nearest_fixed(std::sin(angle));
     state.matrix = {cosine, sine, -sine, cosine};
     redraw_edit_area(area);
     if (DbryDocWindow* const window = area.GetDocWindow())
@@ -49,7 +44,7 @@ void publish_rotation_readout(bool redraw)
 {
     const DbryEditArea* const area = get_current_edit_area();
     const double angle = area ? area->GetPicture()->view_state.rotation / 65536.0 : 0;
-    SetObjectsValue(objects::canvas_rotation_angle, to_rounded_fixed(within_turn(angle)), redraw);
+    SetObjectsValue(objects::canvas_rotation_angle, nearest_fixed(within_turn(angle)), redraw);
 }
 
 double settled_rotation(double angle, bool quarters)

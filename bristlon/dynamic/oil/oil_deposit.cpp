@@ -24,11 +24,6 @@ float gauss(float x)
     return std::exp(-0.5f * (3.5f * x) * (3.5f * x));
 }
 
-int32_t noise_place(double value)
-{
-    return int32_t(uint32_t(std::llrint(std::clamp(value, -1e18, 1e18))));
-}
-
 struct ColorSum {
     float weight = 0, red = 0, green = 0, blue = 0;
 
@@ -135,7 +130,9 @@ bool OilDeposit::BreakIntoStreaks(const OilPixel& pixel, Mixture& paint) const
     paint.streak = paint.strength;
     const float t = pixel.along, s = pixel.across;
     const auto noise = [&](double across, double along) {
-        return noise_at(noise_place(double(rib_.noise_offset) + std::rint(across)), noise_place(along)) - 0.5f;
+        return noise_at(nearest_noise_place(double(rib_.noise_offset) + std::rint(across)),
+                        nearest_noise_place(along)) -
+               0.5f;
     };
     float reach, least, full;
     if (part_ == OilPart::Middle) {
@@ -233,13 +230,13 @@ void OilDeposit::WriteDepth(const OilPixel& pixel, const Mixture& paint) const
     float relief;
     if (part_ == OilPart::Dab) {
         const double density = edge_length_ * 400 + 20000;
-        relief = 0.5f + 0.5f * noise_at(noise_place(pixel.column * density + rib_.noise_offset),
-                                        noise_place(pixel.row * density + rib_.noise_offset));
+        relief = 0.5f + 0.5f * noise_at(nearest_noise_place(pixel.column * density + rib_.noise_offset),
+                                        nearest_noise_place(pixel.row * density + rib_.noise_offset));
     } else {
         const double across = std::trunc((60000 - values_.clumpiness * 50000.0) * paint.place);
         relief = 0.75f + 0.5f *
-                             noise_at(noise_place(number_ * 5000.0 + rib_.noise_offset),
-                                      noise_place(across + rib_.noise_offset)) *
+                             noise_at(nearest_noise_place(number_ * 5000.0 + rib_.noise_offset),
+                                      nearest_noise_place(across + rib_.noise_offset)) *
                              (0.25f * values_.bristling + 0.75f);
     }
     const float strength = relief * paint.strength, fresh = strength * paint_share * variant().depth;

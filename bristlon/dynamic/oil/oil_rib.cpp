@@ -26,12 +26,6 @@ int nearest(float value)
     return int(std::lround(std::clamp(value, -1e9f, 1e9f)));
 }
 
-// Noise coordinates go around.
-int32_t wrapped(double value)
-{
-    return int32_t(uint32_t(int64_t(std::clamp(value, -1e18, 1e18))));
-}
-
 // `paint` over `color`, by what their top bytes say.
 uint32_t pixel_over_alpha(uint32_t color, uint32_t paint)
 {
@@ -123,7 +117,7 @@ void OilRib::SetSize(float radius)
 float OilRib::BristleNoise(int sample, const OilValues& values, float diameter) const
 {
     const double place = (1250 - values.clumpiness * 1000.0) * sample * diameter + noise_offset + 250000;
-    const float noise = float(value_noise(wrapped(place))) / 65535 - 0.5f;
+    const float noise = float(value_noise(cut_noise_place(place))) / 65535 - 0.5f;
     return noise * (stroke.paints_depth ? values.bristling * 0.25f + 0.75f : values.bristling * 0.75f);
 }
 
@@ -216,7 +210,7 @@ void OilRib::MixIn(int sample, uint32_t paint, int32_t depth, int32_t offered, f
     if (stroke.paints_depth)
         now.depths[i] = depth;
 
-    const float noise = noise_at(noise_offset, wrapped(double(i) * noise_step)) + 1;
+    const float noise = noise_at(noise_offset, cut_noise_place(double(i) * noise_step)) + 1;
     int32_t amount = now.amounts[i];
     constexpr float empty_brush = 64;
     const float hunger = values.load == 0 ? empty_brush : amount > 0 ? float(values.load) / float(amount) : 1;

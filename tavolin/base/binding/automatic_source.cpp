@@ -1,5 +1,6 @@
 #include "tavolin/base/binding/automatic_source.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/delimited_values.h"
 
@@ -31,7 +32,7 @@ IDataSource* make_fixed_source(const std::string& name, const std::wstring& text
 
 Fixed fixed_from_text(const std::wstring& text)
 {
-    return Fixed(ConversionPolicy<float>::FromText(text) * 65536 + 0.5);
+    return to_fixed(ConversionPolicy<float>::FromText(text));
 }
 
 void remember_automatic_source(IDataSource* source)

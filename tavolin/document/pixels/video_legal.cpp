@@ -1,5 +1,6 @@
 #include "tavolin/document/pixels/video_legal.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/fixed.h"
 
 #include <algorithm>
@@ -40,7 +41,7 @@ std::unique_ptr<LegalTables> tables;
 Fixed corrected(int16_t part, int16_t whole)
 {
     const Fixed ratio = FixRatio(part, whole);
-    return Fixed(std::pow(ratio / 65536.0, tables->gamma) * 65536 + 0.5);
+    return to_fixed(std::pow(ratio / 65536.0, tables->gamma));
 }
 
 // What the channels have to be multiplied by, 16.16; 1.0 for legal colours.

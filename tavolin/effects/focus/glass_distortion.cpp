@@ -1,5 +1,6 @@
 #include "tavolin/effects/focus/glass_distortion.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -276,7 +277,7 @@ const ScriptCommands commands = {glass_distortion_script_proc};
 // Powers of two
 std::string scale_text(Fixed value)
 {
-    return slider_text_2dp(Fixed(std::lround(std::exp2(value / 65536.0) * 65536)));
+    return slider_text_2dp(nearest_fixed(std::exp2(value / 65536.0)));
 }
 
 bool ask_for_glass(Glass& glass)
@@ -296,8 +297,7 @@ bool ask_for_glass(Glass& glass)
     enum Title : int16_t { kScaleTitle = 47, kSamplesTitle = 65, kDirectionTitle = 117, kSoftnessTitle = 118 };
 
     use_source_at_hand(glass);
-    Fixed scale = Fixed(std::lround(std::log2(std::max(std::abs(glass.scale), 0.001f)) * 65536)),
-          samples = glass.samples * one;
+    Fixed scale = nearest_fixed(std::log2(std::max(std::abs(glass.scale), 0.001f))), samples = glass.samples * one;
     EffectDialog dialog(dialog_id, distort_with(glass));
     if (!dialog.IsReady())
         return false;

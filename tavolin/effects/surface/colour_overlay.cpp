@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/colour_overlay.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -82,7 +83,7 @@ void color_overlay_command()
     Settings settings = last;
     if (!strength_source_exists(settings.source))
         settings.source = int16_t(StrengthSource::Paper);
-    auto opacity = Fixed(std::lround(settings.opacity * 65536));
+    auto opacity = nearest_fixed(settings.opacity);
     EffectDialog dialog(dialog_id, lay_over(settings));
     if (!dialog.IsReady())
         return;

@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/distress.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
@@ -8,7 +9,6 @@
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 namespace
@@ -128,7 +128,7 @@ void distress_command()
     Fixed values[std::size(sliders)];
     for (size_t i = 0; i < std::size(sliders); ++i) {
         const Slider& slider = sliders[i];
-        values[i] = Fixed(std::lround(settings.*slider.value * 65536));
+        values[i] = nearest_fixed(settings.*slider.value);
         dialog.AddSlider(int16_t(kSliders + i), slider.range, values[i], slider.text, slider.title);
     }
     dialog.AddPopupWithChannels(kSource, menu, settings.source, {kCloneLuminance});

@@ -1,5 +1,6 @@
 #include "tavolin/effects/surface/sketch.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -115,7 +116,7 @@ private:
         for (size_t i = 0; i < m_values.size(); ++i) {
             const SketchSetting& setting = sketch_settings[i];
             const float value = std::clamp(m_sketch.*setting.value, float(setting.least), float(setting.most));
-            m_values[i] = Fixed(std::lround(value * 65536));
+            m_values[i] = nearest_fixed(value);
         }
     }
 

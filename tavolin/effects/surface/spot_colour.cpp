@@ -22,11 +22,11 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "nxcore/strings/wide_string.h"
 
 #include <algorithm>
-#include <cmath>
 #include <new>
 #include <optional>
 
@@ -275,7 +275,7 @@ private:
     {
         for (size_t i = 0; i < std::size(sliders); ++i) {
             const Slider& slider = sliders[i];
-            m_values[i] = Fixed(std::lround(slider.value(m_settings) * 65536));
+            m_values[i] = nearest_fixed(slider.value(m_settings));
             m_dialog.AddSlider(int16_t(kFirstSlider + i), {0, slider.most, slider.step}, m_values[i], slider.text,
                                slider.title);
         }

@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
@@ -321,7 +322,7 @@ private:
     void ShowSettings()
     {
         const auto fixed = [](double value, double least, double most) {
-            return Fixed(std::lround(std::clamp(value, least, most) * 65536));
+            return nearest_fixed(std::clamp(value, least, most));
         };
         m_black_edge = fixed(double(m_woodcut.black_edge), 1, 100);
         m_erosion_time = fixed(m_woodcut.erosion_time, 0, 20);

@@ -1,5 +1,6 @@
 #include "tavolin/framework/palettes/curved_slider.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/context.h"
 #include "platform/drawing/theme.h"
 #include "platform/windows/controls.h"
@@ -180,7 +181,7 @@ void CurvedSlider::OnDataChanged(DataBinding::IDataSource* source)
 
 void CurvedSlider::ShowValue()
 {
-    m_labelValue.SetValue(int32_t(std::lround(m_shown * 65536)));
+    m_labelValue.SetValue(nearest_fixed(m_shown));
     if (m_label)
         m_label->SetCaption(m_label->Format(m_labelValue));
     Invalidate();

@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_slider.h"
@@ -29,11 +30,6 @@ enum Item : int16_t {
 constexpr float presets[] = {1.0f, 0.8f, 0.65f, 0.25f}; // from the best
 constexpr int16_t after_presets = kFirstPreset + std::size(presets);
 
-constexpr Fixed as_fixed(float value)
-{
-    return Fixed(value * 65536 + 0.5f);
-}
-
 class JpegDialog : public CDialogHandler
 {
 public:
@@ -41,8 +37,8 @@ public:
         : CDialogHandler({.dialog = dialog_id}),
           settings(start),
           maps(chosen_image_maps()),
-          m_quality(as_fixed(start.quality)),
-          m_smoothing(as_fixed(start.smoothing))
+          m_quality(to_fixed(start.quality)),
+          m_smoothing(to_fixed(start.smoothing))
     {
         if (!IsOpen())
             return;
@@ -80,7 +76,7 @@ private:
     size_t NearestPreset() const
     {
         size_t nearest = 0;
-        while (nearest + 1 < std::size(presets) && as_fixed(presets[nearest + 1]) >= m_quality)
+        while (nearest + 1 < std::size(presets) && to_fixed(presets[nearest + 1]) >= m_quality)
             nearest++;
         return nearest;
     }
@@ -115,7 +111,7 @@ private:
             SwitchAt(item) = !SwitchAt(item);
             ShowControls();
         } else if (item >= kFirstPreset && item < after_presets && NearestPreset() != size_t(item - kFirstPreset)) {
-            m_quality_slider->SetValue(as_fixed(presets[item - kFirstPreset]));
+            m_quality_slider->SetValue(to_fixed(presets[item - kFirstPreset]));
             ShowControls();
             TakeSliders();
         }

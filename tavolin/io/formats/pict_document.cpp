@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/picture_data.h"
 #include "platform/toolbox/pictures.h"
@@ -232,7 +233,7 @@ private:
 
     void PutResolution(PictureWriter& out) const
     {
-        const auto fixed = std::llround(double(resolution_) * 65536);
+        const auto fixed = nearest_fixed(resolution_);
         out.Long(fixed);
         out.Long(fixed);
     }

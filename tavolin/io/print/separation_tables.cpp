@@ -234,7 +234,7 @@ void separation_tables::ReadOutput(std::span<const uint8_t> lattice)
     constexpr int has_gamma = 0x10;
     constexpr size_t gamma_place = 932;
     const double gamma = short_at(lattice, 0) & has_gamma ? extended_at(lattice, gamma_place) : 0;
-    const auto exponent = gamma > 0 ? Fixed(std::lround(std::min(65536 / gamma, 2e9))) : 0;
+    const auto exponent = gamma > 0 ? nearest_fixed(1 / gamma) : 0;
     for (int i = 0; i <= 1024; i++)
         output_[size_t(i)] =
             uint8_t(exponent ? (int64_t(fixed_pow(i * 64, exponent)) * 255 + 0x8000) >> 16 : (128 + 255 * i) / 1024);

@@ -1,5 +1,6 @@
 #include "tavolin/io/psd/paths.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
@@ -63,9 +64,7 @@ private:
 
     TNxPoint ReadPoint()
     {
-        const auto fixed = [](int32_t part, int side) {
-            return Fixed(std::clamp(part / whole_side * side * 65536 + 0.5, -2147483648.0, 2147483647.0));
-        };
+        const auto fixed = [](int32_t part, int side) { return to_fixed(part / whole_side * side); };
         const auto v = records_.Get<int32_t>(), h = records_.Get<int32_t>();
         return {fixed(h, width_), fixed(v, height_)};
     }

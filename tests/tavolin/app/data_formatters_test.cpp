@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/binding/data_formatters.h"
 
 #include <cmath>
@@ -55,7 +56,7 @@ TEST(ExpDataFormatter, ScalesWhatIsShown)
 {
     auto size = with_limits<ExpDataFormatter>(-1, 7);
     size.SetScale(0.5F);
-    DataSource<int32_t> half("", int32_t(std::lround(std::log(4) * 65536)));
+    DataSource<int32_t> half("", nearest_fixed(std::log(4)));
     EXPECT_EQ(shown(size, half), L"8.0");
     size.Parse(L"37", half);
     EXPECT_EQ(half.GetValue(), std::lround(std::log(18.5) * 65536));
