@@ -59,6 +59,7 @@ TEST(PaletteObjectProxy, JoinsNamedValuesAndInterfaceObjects)
     EXPECT_TRUE(object->HasFixedValue());
     EXPECT_EQ(object->GetFixedValue(), 9);
     EXPECT_FALSE(object->HasStateValue());
+    SetObjectsValue(418, 0x18000, false); // whoever takes this number later begins with it
 
     struct Listener : IDataListener {
         void OnDataChanged(IDataSource*) override {}

@@ -111,6 +111,7 @@ TEST_F(PaletteOnScreen, GivesPressesToItsItems)
 TEST_F(PaletteOnScreen, ShowsValuesThatAreSetByTheirNumber)
 {
     TestPalette palette;
+    SetObjectsValue(test_object, 0, true);
     HandleEvents();
     const uint32_t before = screen.Pixel(100, 42);
     SetObjectsValue(test_object, 0x10000, true);

@@ -155,9 +155,10 @@ TEST_F(Plugins, AreOfferedWhereTheyHaveSomethingToChange)
     const MenuHandle menu = NewMenuUnicode(menu_id, L"Layers");
     set_menu_item("MenuLayers|Dynamic_Plugins", {menu, menu_id});
     build_plugin_menus();
+    const int16_t chosen_before = query_ui_condition(kPluginChosen);
     EXPECT_TRUE(choose_plugin_item(menu_id, 1));
     EXPECT_EQ(document->current_layer, nullptr) << "neither a layer nor a selection";
-    EXPECT_EQ(query_ui_condition(kPluginChosen), 0);
+    EXPECT_EQ(query_ui_condition(kPluginChosen), chosen_before);
 
     ASSERT_TRUE(new_layer_in_rect(document, {0, 0, 20, 20}, {.fill = clear_pixel}));
     EXPECT_TRUE(choose_plugin_item(menu_id, 1));

@@ -100,6 +100,7 @@ TEST_F(BrushAids, ClonePointsAreDraggedWhereTheyShow)
     screen.PressKey(VK_MENU);
     Drag({52, 101}, {120, 300});
     screen.ReleaseKey(VK_MENU);
+    screen.RunUntilIdle();
     EXPECT_NEAR(clone_points().source_points[0][0], 300, 2);
     EXPECT_NEAR(clone_points().source_points[0][1], 120, 2);
     choose_clone_source(*document);

@@ -25,7 +25,8 @@ struct PensOverDocument : DocumentOnScreen {
 
 TEST_F(PensOverDocument, TurningAPenOverErasesAndBackGoesOnAsBefore)
 {
-    constexpr uint32_t tip = 71, end = 72;
+    static uint32_t unknown = 70; // pens are remembered as long as the program runs
+    const uint32_t tip = ++unknown, end = tip + 1000;
     new_tool(ToolKind::Lasso);
     set_selected_color_rgb(0x123456);
     Bring(tip, false);
