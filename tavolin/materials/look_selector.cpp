@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/object_ids.h"
@@ -50,8 +51,8 @@ protected:
     void SelectionChanged(const CellInfo& chosen) override { apply_look(chosen.name); }
     PaletteCommand MakeCommand(const CellInfo& cell) const override
     {
-        return std::make_unique<Mivex::Daubery::Commands::CCmdSetBrushLook>(w_to_utf8(look_library_path()), cell.name,
-                                                                            cell.name);
+        return std::make_unique<Mivex::Daubery::Commands::CCmdSetBrushLook>(
+            w_to_utf8(library_path_to_keep(look_library_path())), cell.name, cell.name);
     }
     CellOrder Order() const override { return {"looks", {}}; }
     bool ActsAgain() const override { return true; }

@@ -49,7 +49,7 @@ void CCmdSetNozzle::Run()
 void CCmdSetGrad::Run()
 {
     const ResourceLibrary* const open = ResourceLibrary::Find(LibraryKind::Gradients);
-    const std::wstring path = utf8_to_w(library);
+    const std::wstring path = kept_library_path(utf8_to_w(library));
     if (open && !path.empty() && open->Path() != path)
         open_gradient_library(path);
     tell_missing(select_gradation_by_name(item));
@@ -57,7 +57,7 @@ void CCmdSetGrad::Run()
 
 void CCmdSetBrushLook::Run()
 {
-    const std::wstring path = utf8_to_w(library);
+    const std::wstring path = kept_library_path(utf8_to_w(library));
     if (!path.empty() && look_library_path() != path)
         open_look_library(path);
     tell_missing(apply_look(item));

@@ -90,15 +90,17 @@ std::shared_ptr<AttrLibrary> open_in_folder(const fs::path& folder, const KindOf
     return nullptr;
 }
 
+// Others that the painter keeps there don't take the place of the one with this name.
 std::shared_ptr<AttrLibrary> open_or_make_in_folder(const fs::path& folder, const KindOfLibrary& kind,
                                                     const std::wstring& name)
 {
-    if (std::shared_ptr<AttrLibrary> library = open_in_folder(folder, kind))
-        return library;
     std::error_code error;
-    fs::create_directories(folder, error);
     const fs::path path = folder / to_path(name);
-    const bool is_free = !fs::exists(path, error) || give_way(path);
+    const bool is_there = fs::exists(path, error);
+    if (std::shared_ptr<AttrLibrary> library = is_there ? open_of_type(path, kind.type) : open_in_folder(folder, kind))
+        return library;
+    fs::create_directories(folder, error);
+    const bool is_free = !is_there || give_way(path);
     return is_free && AttrLibrary::Create(to_wide(path), kind.type) ? open_of_type(path, kind.type) : nullptr;
 }
 

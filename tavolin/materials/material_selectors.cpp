@@ -82,7 +82,7 @@ public:
     {
         const ResourceLibrary* const library = ResourceLibrary::Find(LibraryKind::Gradients);
         return std::make_unique<Mivex::Daubery::Commands::CCmdSetGrad>(
-            library ? w_to_utf8(library->Path()) : std::string(), name, name);
+            library ? w_to_utf8(library_path_to_keep(library->Path())) : std::string(), name, name);
     }
 };
 

@@ -36,7 +36,11 @@ public:
     using Files = std::vector<std::shared_ptr<AttrLibrary>>;
     explicit LayerMoverLibrary(Files files) : m_files(std::move(files)) {}
 
-    std::wstring Name() const override { return m_files.back()->GetFileName(); }
+    std::wstring Name() const override
+    {
+        const std::wstring first = m_files.front()->GetFileName(), other = m_files.back()->GetFileName();
+        return first == other ? first : first + L", " + other;
+    }
     bool MayAdd() const override { return MayWrite(*m_files.front()); }
     bool MayChange(const MoverItem& item) const override
     {

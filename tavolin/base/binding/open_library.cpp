@@ -1,7 +1,30 @@
 #include "tavolin/base/binding/open_library.h"
 
+#include "platform/toolbox/paths.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/content/damaged_contents.h"
+
+#include <filesystem>
+
+std::wstring library_path_to_keep(const std::wstring& path)
+{
+    const std::wstring folder = GetContentsManager().GetFolderPath(FolderKind::User);
+    return !folder.empty() && path.starts_with(folder) ? path.substr(folder.size()) : path;
+}
+
+// Older paths are whole, and may lead to the workspace that this one was copied from.
+std::wstring kept_library_path(const std::wstring& kept)
+{
+    const ContentsManager& contents = GetContentsManager();
+    const std::wstring own = contents.GetFolderPath(FolderKind::User),
+                       all = contents.GetFolderPath(FolderKind::Workspaces);
+    if (kept.empty() || !kept.starts_with(L'/'))
+        return kept.empty() ? kept : own + kept;
+    const size_t place = !all.empty() && kept.starts_with(all) ? kept.find(L'/', all.size()) : kept.npos;
+    const std::wstring here = place == kept.npos ? kept : own + kept.substr(place + 1);
+    std::error_code error;
+    return std::filesystem::exists(to_path(here), error) ? here : kept;
+}
 
 std::wstring OpenLibrary::UsualPath() const
 {
@@ -11,7 +34,7 @@ std::wstring OpenLibrary::UsualPath() const
 
 void OpenLibrary::PainterAdds() const
 {
-    if (m_was_exchanged && DataBinding::string_preference(m_preference).Get() != m_path)
+    if (m_was_exchanged && DataBinding::string_preference(m_preference).Get() != library_path_to_keep(m_path))
         Remember(m_path);
 }
 
@@ -24,7 +47,7 @@ void OpenLibrary::ForgetChoice()
 void OpenLibrary::Remember(const std::wstring& path) const
 {
     DataBinding::StringPreference& preference = DataBinding::string_preference(m_preference);
-    preference.Set(path);
+    preference.Set(library_path_to_keep(path));
     preference.GetDataSource().Write();
     DataBinding::DataSourceSerializer::ForFile({}).Write();
 }

@@ -6,6 +6,11 @@
 #include <optional>
 #include <string>
 
+// How to keep the path of a library, and back. In the painter's folder its place there counts: workspaces are copied,
+// renamed and given away with their libraries.
+std::wstring library_path_to_keep(const std::wstring& path);
+std::wstring kept_library_path(const std::wstring& kept);
+
 // Knows which library of one kind is open, whatever the kind: the usual one, until another takes its place. What the
 // painter chose comes back at the next start, as long as it can be used; what a script takes lasts until the program
 // ends, unless the painter keeps something in it.
@@ -53,7 +58,7 @@ public:
     bool UseChosen(const Open& open) // false: none was chosen, or it cannot be had
     {
         UseUsual();
-        const std::wstring path = DataBinding::string_preference(m_preference).Get();
+        const std::wstring path = kept_library_path(DataBinding::string_preference(m_preference).Get());
         return !path.empty() && (Use(path, open) || Miss(path));
     }
 

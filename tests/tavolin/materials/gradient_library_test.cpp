@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/mover_library.h"
@@ -131,4 +132,18 @@ TEST_F(GradientLibrary, OfAScriptStaysOnceThePainterKeepsSomethingInIt)
     ASSERT_TRUE(library->Open(folder + L"Gradients.GRD"));
     ASSERT_TRUE(library->OpenLast());
     EXPECT_EQ(library->ItemNames(), std::vector<std::string>{"Sky"});
+}
+
+TEST_F(GradientLibrary, OfAWorkspaceGoesAlongWithACopyOfIt)
+{
+    const ContentsManager& contents = GetContentsManager();
+    const std::wstring folder = contents.GetFolderPath(FolderKind::User);
+    CreateResFileW(folder + L"Dawn");
+    EXPECT_EQ(library_path_to_keep(folder + L"Dawn"), L"Dawn");
+    const std::wstring elsewhere = to_wide(top / "Dawn");
+    for (const std::wstring& kept :
+         {std::wstring(L"Dawn"), contents.GetFolderPath(FolderKind::Workspaces) + L"Old/Dawn"})
+        EXPECT_EQ(kept_library_path(kept), folder + L"Dawn");
+    for (const std::wstring& other : {elsewhere, contents.GetFolderPath(FolderKind::Workspaces) + L"Old/Dusk"})
+        EXPECT_EQ(kept_library_path(library_path_to_keep(other)), other);
 }

@@ -2,6 +2,7 @@
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
+#include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/fills/fill_source.h"
@@ -177,5 +178,17 @@ TEST_F(Patterns, OfALibraryThatAScriptNamesLeaveThePaintersOpen)
     EXPECT_EQ(material_libraries(MaterialKind::Patterns).user, own) << "which takes what is added";
     play_text("pattern_change \"Patterns.patterns\" \"Brick\"");
     EXPECT_EQ(current_pattern_place().library, own);
+    EXPECT_EQ(pattern_names(), (std::vector<std::string>{"Brick", "Stone"}));
+}
+
+TEST_F(Patterns, StayInThePaintersLibraryWhateverOthersLieBesideIt)
+{
+    Owned<layer> tile(new_layer(10, 10, 0x00112233));
+    tile->bounds = {0, 0, 10, 10};
+    const std::wstring own = material_libraries(MaterialKind::Patterns).user->GetPath();
+    ASSERT_TRUE(save_library_item(*AttrLibrary::Open(own), *tile, "Brick"));
+    ASSERT_TRUE(
+        AttrLibrary::Create(to_wide(to_path(own).parent_path() / "Apples.patterns"), AttrLibrary::pattern_type));
+    ASSERT_TRUE(use_default_material_library(MaterialKind::Patterns));
     EXPECT_EQ(pattern_names(), (std::vector<std::string>{"Brick", "Stone"}));
 }
