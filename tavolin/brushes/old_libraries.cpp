@@ -111,7 +111,8 @@ struct OldLibrary {
 
 std::optional<OldLibrary> read_library(const std::wstring& path)
 {
-    const int16_t file = OpenResFileW(path, kReadResources);
+    const bool is_in_use = ResourceFileAlreadyOpenW(path) != -1; // as a library of another kind
+    const int16_t file = open_res_file_once(path, false);
     if (file == -1)
         return {};
     OldLibrary library;
@@ -120,7 +121,8 @@ std::optional<OldLibrary> read_library(const std::wstring& path)
         library = {records_of(variant_type), records_of(changed_variant_type), records_of(dab_type),
                    records_of(icon_type)};
     }
-    CloseResFile(file);
+    if (!is_in_use)
+        CloseResFile(file);
     return library;
 }
 
