@@ -177,17 +177,56 @@ void fill_rect(const PixMap& map, const RECT& rect, const Pattern& pattern, cons
         }
     }
 }
+
+// What most ports let through; nothing when it is more than a rectangle.
+std::optional<RECT> plain_clip(const GrafPort& port)
+{
+    if (!port.portPixMap || !(*port.portPixMap)->baseAddr)
+        return RECT{};
+    RECT clip = intersection(native_rect((*port.portPixMap)->bounds), native_rect(port.portRect));
+    for (const RgnHandle region : {port.visRgn, port.clipRgn}) {
+        const std::span<const RECT> rects = region ? (*region)->pixels->Rects() : std::span(&clip, 1);
+        if (rects.size() > 1)
+            return std::nullopt;
+        clip = rects.empty() ? RECT{} : intersection(clip, rects[0]);
+    }
+    return clip;
+}
+
+void fill_within(GrafPort& port, std::span<const RECT> clip, std::span<const RECT> apart, int16_t mode,
+                 const Pattern& pattern)
+{
+    std::optional<BitChanges> changes;
+    RECT drawn = {};
+    for (const RECT& limit : clip)
+        for (const RECT& rect : apart) {
+            const RECT part = intersection(limit, rect);
+            if (is_empty(part))
+                continue;
+            const PixMap& map = **port.portPixMap;
+            if (!changes)
+                changes = bit_changes(map, mode, rgb_word(port.foreColor), rgb_word(port.backColor));
+            fill_rect(map, part, pattern, *changes);
+            drawn = bounding_box(drawn, part);
+        }
+    report_drawing(port, drawn);
+}
 } // namespace
 
 void fill_region(GrafPort& port, const NativeRegion& shape, int16_t mode, const Pattern& pattern)
 {
+    if (const std::optional<RECT> clip = plain_clip(port))
+        return fill_within(port, {&*clip, 1}, shape.Rects(), mode, pattern);
     NativeRegion part = port_clip(port);
     part.Intersect(shape);
-    if (part.Empty())
-        return;
-    const PixMap& map = **port.portPixMap;
-    const BitChanges changes = bit_changes(map, mode, rgb_word(port.foreColor), rgb_word(port.backColor));
-    for (const RECT& rect : part.Rects())
-        fill_rect(map, rect, pattern, changes);
-    report_drawing(port, part.Bounds());
+    const RECT all = part.Bounds();
+    fill_within(port, {&all, 1}, part.Rects(), mode, pattern);
+}
+
+void fill_rects(GrafPort& port, std::span<const RECT> apart, int16_t mode, const Pattern& pattern)
+{
+    if (const std::optional<RECT> clip = plain_clip(port))
+        fill_within(port, {&*clip, 1}, apart, mode, pattern);
+    else
+        fill_within(port, port_clip(port).Rects(), apart, mode, pattern);
 }

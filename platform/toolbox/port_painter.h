@@ -45,6 +45,7 @@ struct BitChanges {
 BitChanges bit_changes(const PixMap& map, int16_t mode, uint32_t fore, uint32_t back);
 
 void fill_region(GrafPort& port, const NativeRegion& shape, int16_t mode, const Pattern& pattern);
+void fill_rects(GrafPort& port, std::span<const RECT> apart, int16_t mode, const Pattern& pattern);
 
 // Shapes as the pen and the fill commands know them.
 enum class Verb : uint8_t { Frame, Paint, Erase, Invert, Fill };

@@ -76,6 +76,20 @@ NativeRegion frame_region(const Shape& shape, Point pen)
         frame.Subtract(shape_region(inner));
     return frame;
 }
+
+void draw_frame(GrafPort& port, const Shape& shape)
+{
+    const RECT outer = native_rect(shape.rect), inner = native_rect(inset(shape.rect, port.penSize));
+    if (shape.kind != Shape::Kind::Rectangle || is_empty(inner)) {
+        fill_region(port, frame_region(shape, port.penSize), port.penMode, port.penPattern);
+        return;
+    }
+    const RECT sides[] = {{outer.left, outer.top, outer.right, inner.top},
+                          {outer.left, inner.top, inner.left, inner.bottom},
+                          {inner.right, inner.top, outer.right, inner.bottom},
+                          {outer.left, inner.bottom, outer.right, outer.bottom}};
+    fill_rects(port, sides, port.penMode, port.penPattern);
+}
 } // namespace
 
 NativeRegion oval_region(const Rect& rect)
@@ -138,7 +152,7 @@ void draw_shape(Verb verb, const Shape& shape, const Pattern* pattern)
     switch (verb) {
     case Verb::Frame:
         if (port.penHidden <= 0)
-            fill_region(port, frame_region(shape, port.penSize), port.penMode, port.penPattern);
+            draw_frame(port, shape);
         break;
     case Verb::Paint:
         fill_region(port, shape_region(shape), port.penMode, port.penPattern);
