@@ -6,6 +6,8 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/row_bands.h"
+#include "tavolin/effects/box_blur.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/paint_target.h"
@@ -54,6 +56,7 @@ class WandRegion
 public:
     WandRegion(const canvas& document, const picture& target, const Rect& limit, const WandColours& colours)
         : m_target(target),
+          m_origin{int16_t(paint_target_origin_v(&target)), int16_t(paint_target_origin_h(&target))},
           m_colours(colours),
           m_area(common_rect(common_rect(area_of(target), limit), document.Whole())),
           m_rows(size_t(std::max(rect_height(m_area), 0)))
@@ -71,24 +74,37 @@ public:
 
     void FindAll()
     {
-        for (int v = m_area.top; v < m_area.bottom; ++v)
-            for (int h = m_area.left; h < m_area.right; ++h)
-                if (Inside(h, v))
-                    Mark(h, h, v);
+        const RowBands bands(m_area);
+        std::vector<Rect> found(bands.Count());
+        bands.ForEach([&](size_t band, int first, int end) {
+            for (int v = first; v < end; ++v) {
+                Row& row = RowAt(v);
+                row.found = row.like;
+                const auto is_found = [](uint8_t value) { return value != 0; };
+                const auto left = std::ranges::find_if(row.found, is_found) - row.found.begin();
+                const auto right =
+                    std::find_if(row.found.rbegin(), row.found.rend(), is_found).base() - row.found.begin();
+                if (left < right)
+                    found[band] = WithRun(found[band], int(left), int(right), v);
+            }
+        });
+        for (const Rect& part : found)
+            if (!is_empty_rect(part))
+                m_found = is_empty_rect(m_found) ? part : united_rects(m_found, part);
     }
 
     // How much of each pixel is selected.
-    void Read(int row, int column, int count, uint8_t* coverage)
+    void Read(int row, int column, int count, uint8_t* coverage) const
     {
-        const Row& from = RowAt(row);
-        for (int i = 0; i < count; ++i) {
-            const size_t place = size_t(column - m_area.left + i);
-            coverage[i] = from.marked[place] ? m_colours.Membership(from.colours[place]) : 0;
-        }
+        const std::vector<uint8_t>& found = m_rows[size_t(row - m_area.top)].found;
+        if (found.empty())
+            std::fill_n(coverage, count, uint8_t(0));
+        else
+            std::copy_n(found.begin() + (column - m_area.left), count, coverage);
     }
 
     // At the edges of what was found, each pixel takes the average of its surroundings.
-    void ReadSmoothly(int row, int column, int count, uint8_t* coverage)
+    void ReadSmoothly(int row, int column, int count, uint8_t* coverage) const
     {
         std::vector<uint8_t> around[3];
         for (int step = -1; step <= 1; ++step) {
@@ -117,23 +133,29 @@ public:
 
 private:
     struct Row {
-        std::vector<uint32_t> colours;
-        std::vector<bool> marked;
+        std::vector<uint8_t> like;  // how much each pixel's colour belongs to the set
+        std::vector<uint8_t> found; // the same, of those that were found
     };
 
     Row& RowAt(int v)
     {
         Row& row = m_rows[size_t(v - m_area.top)];
-        if (!row.colours.empty())
+        if (!row.like.empty())
             return row;
-        const int width = rect_width(m_area);
-        row.colours.resize(size_t(width));
-        row.marked.resize(size_t(width));
-        m_target.pixels->pb_get(v - paint_target_origin_v(&m_target), m_area.left - paint_target_origin_h(&m_target),
-                                width, row.colours.data());
-        if (!m_target.is_canvas)
-            std::ranges::transform(row.colours, row.colours.begin(), pixel_over_white);
+        std::vector<uint32_t> pixels(size_t(rect_width(m_area)));
+        m_target.pixels->pb_get(v - m_origin.v, m_area.left - m_origin.h, int(pixels.size()), pixels.data());
+        row.like.resize(pixels.size());
+        row.found.resize(pixels.size());
+        std::ranges::transform(pixels, row.like.begin(), [this](uint32_t pixel) {
+            return m_colours.Membership(m_target.is_canvas ? pixel : pixel_over_white(pixel));
+        });
         return row;
+    }
+
+    Rect WithRun(const Rect& area, int first, int end, int v) const
+    {
+        const Rect run = {int16_t(v), int16_t(m_area.left + first), int16_t(v + 1), int16_t(m_area.left + end)};
+        return is_empty_rect(area) ? run : united_rects(area, run);
     }
 
     bool Inside(int h, int v)
@@ -142,18 +164,19 @@ private:
             return false;
         const Row& row = RowAt(v);
         const size_t place = size_t(h - m_area.left);
-        return !row.marked[place] && m_colours.Membership(row.colours[place]) != 0;
+        return row.found[place] == 0 && row.like[place] != 0;
     }
 
     void Mark(int h1, int h2, int v)
     {
         Row& row = RowAt(v);
-        std::fill(row.marked.begin() + (h1 - m_area.left), row.marked.begin() + (h2 - m_area.left) + 1, true);
-        const Rect run = {int16_t(v), int16_t(h1), int16_t(v + 1), int16_t(h2 + 1)};
-        m_found = is_empty_rect(m_found) ? run : united_rects(m_found, run);
+        const int first = h1 - m_area.left, end = h2 - m_area.left + 1;
+        std::copy(row.like.begin() + first, row.like.begin() + end, row.found.begin() + first);
+        m_found = WithRun(m_found, first, end, v);
     }
 
     const picture& m_target;
+    const Point m_origin; // in the document
     const WandColours& m_colours;
     const Rect m_area;
     std::vector<Row> m_rows;
@@ -354,10 +377,16 @@ void magic_wand_select(canvas* document, SelectionMode mode, bool connected)
         region.FindFrom(now.seed);
     else
         region.FindAll();
-    const bool smooth = now.options.smooth_edges;
-    const auto read = [&](int row, int column, int count, uint8_t* coverage) {
-        smooth ? region.ReadSmoothly(row, column, count, coverage) : region.Read(row, column, count, coverage);
+    byte_area covered(region.Found());
+    const int left = covered.bounds.left, width = rect_width(covered.bounds);
+    RowBands(covered.bounds).ForEach([&](size_t, int first, int end) {
+        for (int v = first; v < end; ++v)
+            now.options.smooth_edges ? region.ReadSmoothly(v, left, width, covered.Row(v))
+                                     : region.Read(v, left, width, covered.Row(v));
+    });
+    const auto read = [&covered](int row, int, int count, uint8_t* coverage) {
+        std::copy_n(covered.Row(row), count, coverage);
     };
-    if (select_covered(document, region.Found(), read, mode))
+    if (select_covered(document, covered.bounds, read, mode))
         record_wand(now, mode, contiguous);
 }
