@@ -3,13 +3,33 @@
 #include "platform/drawing/theme.h"
 
 #include <algorithm>
+#include <numeric>
 
 RECT ChoiceItem::PlaceOf(size_t choice) const
 {
     const RECT& place = Place();
     const int width = place.right - place.left, count = int(choices.size());
-    return {place.left + width * int(choice) / count, place.bottom - theme::scaled(18),
-            place.left + width * (int(choice) + 1) / count, place.bottom};
+    const auto end = [&](size_t i) { return i < ends.size() ? ends[i] : width * (int(i) + 1) / count; };
+    return {place.left + (choice > 0 ? end(choice - 1) : 0), place.bottom - theme::scaled(18), place.left + end(choice),
+            place.bottom};
+}
+
+// Equal parts, or where a word would be cut, as much as each needs.
+void ChoiceItem::ShareWidth(Graphics& graphics)
+{
+    const int width = Place().right - Place().left, count = int(choices.size()), around = theme::scaled(4);
+    std::vector<int> wanted;
+    for (const Choice& choice : choices)
+        wanted.push_back(int(graphics.MeasureString(choice.text).cx) + around);
+    const int all = std::accumulate(wanted.begin(), wanted.end(), 0);
+    ends.clear();
+    if (std::ranges::max(wanted) <= width / count)
+        return;
+    int sum = 0;
+    for (size_t i = 0; i < wanted.size(); ++i) {
+        sum += wanted[i];
+        ends.push_back(all > width ? sum * width / all : sum + (width - all) * (int(i) + 1) / count);
+    }
 }
 
 void ChoiceItem::Draw(Graphics& graphics)
@@ -27,6 +47,7 @@ void ChoiceItem::Draw(Graphics& graphics)
     graphics.FillRect(all, theme::button);
     const int16_t chosen = source.read();
     graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
+    ShareWidth(graphics);
     for (size_t i = 0; i < choices.size(); ++i) {
         const RECT segment = PlaceOf(i);
         const bool is_chosen = IsEnabled() && choices[i].value == chosen;

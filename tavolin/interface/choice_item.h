@@ -34,8 +34,10 @@ public:
 
 private:
     RECT PlaceOf(size_t choice) const;
+    void ShareWidth(Graphics& graphics); // its font is that of the words
 
     const std::wstring title;
     const std::vector<Choice> choices;
     const Source source;
+    std::vector<int> ends; // from the left, as last drawn
 };

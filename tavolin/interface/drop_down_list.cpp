@@ -10,7 +10,7 @@
 namespace
 {
 
-constexpr int picture_size = 30, arrow_width = 16;
+constexpr int picture_size = 30, arrow_width = 16, least_room = 20;
 
 std::vector<CellInfo> seen_in(CellView view, std::vector<CellInfo> cells)
 {
@@ -49,8 +49,11 @@ void CDropDownListControl::Draw(Graphics& graphics)
     const RECT arrow = {place.right - theme::scaled(arrow_width), place.top, place.right - edge, place.bottom};
     const uint32_t colour = IsEnabled() ? theme::text : theme::disabled_text;
     draw_arrow(graphics, arrow, Direction::Down, colour);
+    const float room = float(arrow.left) - left;
+    if (cell.picture && room < float(theme::scaled(least_room)))
+        return; // the picture says it
     graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-    graphics.DrawString(cell.label, {left, float(place.top), float(arrow.left) - left, float(height)}, colour,
+    graphics.DrawString(cell.label, {left, float(place.top), room, float(height)}, colour,
                         {Align::Near, Align::Centre, false, true, false});
 }
 

@@ -159,6 +159,22 @@ private:
         }
     }
 
+    // Where a row has no room for all, those before the last one do with less than they want.
+    double ShareOfWidths(const std::vector<const PlacedPalette*>& shown, int width, int height) const
+    {
+        constexpr double least = 0.7;
+        int before_last = 0, room = width;
+        for (const PlacedPalette* const palette : shown) {
+            const int wanted = sizes.WidthFor(palette->id, height);
+            room -= theme::scaled(grip);
+            if (palette == shown.back())
+                room -= wanted;
+            else
+                before_last += wanted;
+        }
+        return std::clamp(double(room) / std::max(before_last, 1), least, 1.0);
+    }
+
     // The last one takes the rest of the width.
     void StandRow(PaletteEdge edge, const std::vector<const PlacedPalette*>& shown)
     {
@@ -168,9 +184,10 @@ private:
             height = std::max(height, sizes.HeightFor(palette->id, width));
         height = std::min(height, int(free.bottom - free.top));
         const int top = edge == PaletteEdge::Top ? free.top : free.bottom - height;
+        const double share = ShareOfWidths(shown, width, height);
         int left = free.left;
         for (const PlacedPalette* const palette : shown) {
-            const int own = theme::scaled(grip) + sizes.WidthFor(palette->id, height);
+            const int own = theme::scaled(grip) + int(share * sizes.WidthFor(palette->id, height));
             const int right = palette == shown.back() ? free.right : std::min(left + own, int(free.right));
             Beside(palette->id, edge, {left, top, right, top + height});
             left = right;

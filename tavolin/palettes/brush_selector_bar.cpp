@@ -21,6 +21,7 @@
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace
 {
@@ -200,13 +201,23 @@ MenuHandle BrushSelectorBar::Menu() const
     return find_menu_item("MenuPalettes|Brush_Palette").menu;
 }
 
-void BrushSelectorBar::Layout(int, int height)
+void BrushSelectorBar::Layout(int width, int height)
 {
+    // In a narrow window the paper loses its name first, then the lists become narrower.
+    constexpr int pictures_width = 60;
+    int missing = std::max(WidthFor(height) - width, 0);
+    const int paper_loses = std::min(missing, theme::scaled(paper_width - pictures_width));
+    missing -= paper_loses;
+    const int category_loses = missing * category_width / (category_width + variant_width);
+
     const int edge = theme::scaled(margin);
     int left = theme::scaled(gap);
-    for (const auto& [item, width] : {std::pair{category, category_width}, std::pair{variant, variant_width},
-                                      std::pair{menu, menu_width}, std::pair{paper, paper_width}}) {
-        item->SetPlace({left, edge, left + theme::scaled(width), height - edge});
-        left += theme::scaled(width + gap);
+    for (const auto& [item, wanted, lost] :
+         {std::tuple{category, category_width, category_loses},
+          std::tuple{variant, variant_width, missing - category_loses}, std::tuple{menu, menu_width, 0},
+          std::tuple{paper, paper_width, paper_loses}}) {
+        const int right = left + theme::scaled(wanted) - lost;
+        item->SetPlace({left, edge, right, height - edge});
+        left = right + theme::scaled(gap);
     }
 }

@@ -116,7 +116,7 @@ std::vector<std::pair<PaletteItem*, int>> PropertyBar::Wanted() const
     return wanted;
 }
 
-// What is too long becomes narrower.
+// Where it is too long, first the gaps become narrower, then the controls.
 void PropertyBar::Layout(int width, int height)
 {
     for (const Option& option : options)
@@ -125,18 +125,23 @@ void PropertyBar::Layout(int width, int height)
         for (PaletteItem* const item : *items)
             item->SetShown(false);
 
+    constexpr double least_gap = 8, least_share = 0.6;
     const std::vector<std::pair<PaletteItem*, int>> wanted = Wanted();
+    if (wanted.empty())
+        return;
     int length = 0;
     for (const auto& [item, own] : wanted)
-        length += own + gap;
-    const double room = width / theme::scale(), share = std::clamp(room / std::max(length, 1), 0.6, 1.0);
-    double left = gap / 2.0;
+        length += own;
+    const double room = width / theme::scale(), count = double(wanted.size());
+    const double between = std::clamp((room - length) / count, least_gap, double(gap));
+    const double share = std::clamp((room - between * count) / length, least_share, 1.0);
+    double left = between / 2;
     for (const auto& [item, own] : wanted) {
         const double right = left + std::max(own * share, 1.0);
         item->SetShown(true);
         item->SetPlace({theme::scaled(int(left)), theme::scaled(margin), theme::scaled(int(right)),
                         height - theme::scaled(margin)});
-        left = right + gap * share;
+        left = right + between;
     }
 }
 

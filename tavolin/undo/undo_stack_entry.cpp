@@ -91,6 +91,8 @@ void undo_stack_entry::ShowChange()
     deselect_points_of_others(*document);
     update_plugin_layers_rect(document, target == document ? nullptr : target, &changed, false, false);
     invalidate_picture_rect(document, changes.empty() ? &changed : nullptr);
+    if (!changes.empty() && document->view)
+        document->view->Invalidate(); // the marks of texts and shapes lie beside the picture, too
     note_document_changed(*document);
     invalidate_marquee_bitmap();
 }

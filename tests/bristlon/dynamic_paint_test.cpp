@@ -431,6 +431,26 @@ TEST(DynamicBrushes, PaintTheMaskThatIsEditedAndNotThePixels)
     }
 }
 
+TEST(DynamicBrushes, TakeUpNothingFromBeyondTheEdge)
+{
+    constexpr uint32_t dark = 0x203040;
+    for (const DabType type : {DabType::CamelHair, DabType::Rendered})
+        for (const bool on_layer : {false, true}) {
+            SmallHost host(200, 200);
+            if (on_layer)
+                host.AddLayer();
+            SmallHost::Fill(host.Target().pixels, {0, 0, 200, 200}, dark);
+            BrushVariant brush = brush_of(type, 20);
+            brush.resat = 0;
+            brush.bleed = 0.6f;
+            host.Use(brush);
+            host.SetColor(0xFF0000);
+            host.Stroke(line(100, -10, 100, 100, 5));
+            for (int v = 0; v < 100; v += 7)
+                EXPECT_EQ(host.Pixel(100, v) & 0xFFFFFF, dark) << int(type) << on_layer << ' ' << v;
+        }
+}
+
 TEST(DynamicBrushes, MixATransparencyWithWhatIsThereAndNotWithColours)
 {
     for (const DabType type : {DabType::CamelHair, DabType::BlendCamelHair}) {

@@ -1,5 +1,6 @@
 #include "platform/screen/back_end.h"
 
+#include "platform/drawing/interface_scale.h"
 #include "platform/drawing/theme.h"
 #include "platform/screen/clock.h"
 #include "platform/screen/x11/cursors.h"
@@ -461,7 +462,8 @@ bool open_display()
     XSetErrorHandler(x11::report_error);
     XSetIOErrorHandler(x11::end_without_display);
     back_end = std::make_unique<x11::BackEnd>(connection);
-    theme::set_scale(std::round(back_end->PixelsPerInch() / 96 * 4) / 4);
+    const SIZE monitor = x11::largest_monitor(connection);
+    theme::set_scale(theme::fitting_scale(back_end->PixelsPerInch(), monitor.cx, monitor.cy));
     use_screen_back_end(back_end.get());
     return true;
 }

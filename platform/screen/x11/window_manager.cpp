@@ -242,6 +242,20 @@ std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT
     return shown;
 }
 
+SIZE largest_monitor(const Connection& connection)
+{
+    int count = 0;
+    XRRMonitorInfo* const all = XRRGetMonitors(connection.display, connection.root, True, &count);
+    SIZE largest{};
+    for (int i = 0; i < count; ++i)
+        if (int64_t(all[i].width) * all[i].height > int64_t(largest.cx) * largest.cy)
+            largest = {all[i].width, all[i].height};
+    if (all)
+        XRRFreeMonitors(all);
+    const Screen* const screen = DefaultScreenOfDisplay(connection.display);
+    return largest.cx > 0 ? largest : SIZE{screen->width, screen->height};
+}
+
 // What the user has set for all programs.
 double pixels_per_inch(const Connection& connection)
 {

@@ -45,5 +45,6 @@ private:
 RECT work_area(const Connection& connection);
 // What the monitors show of the window; in its coordinates, the primary one first. All of it when none shows any.
 std::vector<MonitorInfo> monitors_under(const Connection& connection, const RECT& window, MonitorProfiles& profiles);
+SIZE largest_monitor(const Connection& connection);
 double pixels_per_inch(const Connection& connection);
 } // namespace x11

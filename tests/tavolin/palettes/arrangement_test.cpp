@@ -28,7 +28,10 @@ struct Desk : PaletteSizes {
         return Shape(id) == PaletteShape::Bar ? 44 : id == Colors ? 300 : id == Layers ? 200 : 150;
     }
     int LeastHeight(PaletteId id) const override { return id == Layers ? 100 : 0; }
-    int WidthFor(PaletteId id, int) const override { return id == Toolbox ? 40 : id == BrushSelector ? 400 : 0; }
+    int WidthFor(PaletteId id, int) const override
+    {
+        return id == Toolbox ? 40 : id == BrushSelector ? 400 : id == PropertyBar ? property_width : 0;
+    }
 
     PalettePlaces Places() const { return place_palettes(arrangement, {0, 0, 1280, 800}, *this); }
     PalettePlace PlaceOf(PaletteId id) const
@@ -42,10 +45,12 @@ struct Desk : PaletteSizes {
     void Drop(PaletteId id, POINT mouse)
     {
         const PaletteId dragged[] = {id};
-        apply_drop(arrangement, dragged, drop_at(Places(), dragged, *this, mouse, {mouse.x, mouse.y, mouse.x + 240, mouse.y + 20}));
+        apply_drop(arrangement, dragged,
+                   drop_at(Places(), dragged, *this, mouse, {mouse.x, mouse.y, mouse.x + 240, mouse.y + 20}));
     }
 
     PaletteArrangement arrangement = usual_arrangement();
+    int property_width = 700;
 };
 
 struct Box {
@@ -70,6 +75,17 @@ TEST(PaletteArrangement, StandsAroundTheDocuments)
     EXPECT_EQ(box(desk.PlaceOf(Toolbox).content), (Box{0, 54, 40, 800}));
     EXPECT_EQ(box(desk.PlaceOf(Colors).content), (Box{1040, 64, 1280, 364}));
     EXPECT_EQ(box(desk.PlaceOf(Layers).content), (Box{1040, 384, 1280, 800})) << "lists take the rest";
+}
+
+TEST(PaletteArrangement, BarsDoWithLessWhereARowIsTooNarrow)
+{
+    Desk desk;
+    desk.shown.insert(PropertyBar);
+    EXPECT_EQ(box(desk.PlaceOf(BrushSelector).content), (Box{10, 0, 410, 44}));
+    desk.property_width = 900;
+    EXPECT_EQ(box(desk.PlaceOf(BrushSelector).content), (Box{10, 0, 370, 44}));
+    desk.property_width = 1200;
+    EXPECT_EQ(box(desk.PlaceOf(BrushSelector).content), (Box{10, 0, 290, 44})) << "but not with any";
 }
 
 TEST(PaletteArrangement, FoldsTheOldestWhereThereIsNoRoomForAll)

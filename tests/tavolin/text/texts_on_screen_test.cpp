@@ -70,6 +70,10 @@ TEST_F(TextsOnScreen, LeaveNoMarksBesideThePicture)
     EXPECT_NE(beside(), before);
     change_text_style([](text_style& style) { style.point_size = 4; });
     EXPECT_EQ(beside(), before);
+    undo_last(false);
+    EXPECT_NE(beside(), before);
+    redo_last();
+    EXPECT_EQ(beside(), before);
 }
 
 TEST_F(TextsOnScreen, LettersThatOpenMenusAreNotTyped)
