@@ -3,13 +3,12 @@
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/state.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/host/channel.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "riplib/picture_database.h"
-
-#include <algorithm>
 
 namespace bristlon
 {
@@ -41,17 +40,6 @@ bool edits_top_bytes(const CBrush& brush)
     return brush.node && brush.node->kind == ChannelKind::LayerTransparency;
 }
 
-// Beyond the document's edges lies no paint: what touches down there takes up the nearest.
-void stay_in_document(const CBrush& brush, Fixed& x, Fixed& y)
-{
-    const bool on_layer = brush.target != brush.source;
-    const auto nearest = [](Fixed place, int first, int length) {
-        return std::clamp<int64_t>(place, int64_t(first) * 65536, int64_t(first + std::max(length, 1) - 1) * 65536);
-    };
-    x = Fixed(nearest(x, on_layer ? -brush.target->origin_h : 0, brush.source->width));
-    y = Fixed(nearest(y, on_layer ? -brush.target->origin_v : 0, brush.source->height));
-}
-
 // A point of the target in its document.
 void move_to_document(const CBrush& brush, Fixed& x, Fixed& y)
 {
@@ -77,7 +65,8 @@ uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v)
 
 uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y)
 {
-    stay_in_document(brush, x, y);
+    if (brush.target != brush.source) // a document gives its nearest pixel itself, or goes on as a pattern
+        move_into(canvas_reach(*brush.target, brush.source), x, y);
     if (const picture_database* mask = edited_mask(brush))
         return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
 

@@ -2,6 +2,7 @@
 
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/canvas_color.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
@@ -80,12 +81,16 @@ bool SegmentStep::IsForTeam() const
 std::optional<uint32_t> SegmentStep::Sample(size_t line) const
 {
     SampleSum sum;
+    const Rect seen = canvas_reach(*brush_.target, brush_.source);
+    const TNxRect reach(seen.left, seen.top, seen.right, seen.bottom);
     const size_t copies = plan_.copies().size();
     for (const SegmentScan& scan : std::span(scans_).subspan(line * copies, copies))
         plan_.tiles().ForTilesUnder(scan.Bounds(), [&](size_t index) {
             const PaintedTile& tile = plan_.tiles().tiles()[index];
             const auto everywhere = [](int32_t) { return SegmentShade{0, 65536}; };
-            scan.Walk(tile.area(), everywhere, [&](int h, int v, int coverage, const SegmentShade&) {
+            TNxRect window = tile.area();
+            window.Intersect(reach, true);
+            scan.Walk(window, everywhere, [&](int h, int v, int coverage, const SegmentShade&) {
                 sum.Add(brush_, tile, h, v, uint32_t(tile.WeighedBySelection(h, v, coverage * 257)));
             });
         });

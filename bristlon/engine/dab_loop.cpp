@@ -1,5 +1,6 @@
 #include "bristlon/engine/dab_loop.h"
 
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/color_variability.h"
 #include "bristlon/engine/engine.h"
@@ -282,9 +283,11 @@ bool choose_dab_color(Fixed* position, const BrushTrackingState* state)
 
 void bleed_step(Point where, Fixed size, uint32_t carried, float resat, const BrushTrackingState& state)
 {
-    if (variant().bleed != 0)
+    if (variant().bleed != 0) {
+        where = nearest_in(canvas_reach(*context.stroke_layer(), context.stroke_document()), where);
         bleed_pickup_color =
             host.sample_pickup_color(context.stroke_layer(), pickup_database(), where.h, where.v, size);
+    }
     if (resat == 1)
         return;
     const float share = resat * float(eval_expression(resaturation_expression(), state)) / 65536;

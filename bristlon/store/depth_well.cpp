@@ -1,4 +1,5 @@
 #include "bristlon/engine/buffers.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/depth_level.h"
@@ -42,7 +43,7 @@ void read_depth(const Rect& area, uint32_t* cells)
     const picture_record& layer = *context.stroke_layer();
     if (!database_ref_is_valid(layer.depth_plane))
         return;
-    read_block(area, layer.height, layer.width, cells, stride(),
+    read_block(area, canvas_reach(layer, context.stroke_document()), cells, stride(),
                [&](int v, int h, int count, uint32_t* row) { layer.depth_plane->pb_get(v, h, count, row); });
 }
 

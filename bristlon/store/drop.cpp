@@ -3,6 +3,7 @@
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/paper.h"
 #include "bristlon/engine/state.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/fork_rows.h"
@@ -42,7 +43,8 @@ public:
           plane_(plane),
           by_grain_(weighs_by_grain(variant().pen_type)),
           whole_pixels_(takes_whole_pixels(variant().pen_type)),
-          largest_weight_(LargestWeight())
+          largest_weight_(LargestWeight()),
+          reach_(canvas_reach(*target, context.stroke_document()))
     {
         const Fixed direction = *context.stroke_direction;
         const Fixed reach = FixMul(state.grain.value, *context.current_dab_size);
@@ -108,13 +110,19 @@ private:
     uint32_t Sample(int h, int v, int32_t weight) const
     {
         const Fixed centre = whole_pixels_ ? 0 : 0x8000;
-        const Fixed x = h * 65536 + centre - fixed_mul_round(weight, pull_x_);
-        const Fixed y = v * 65536 + centre - fixed_mul_round(weight, pull_y_);
+        Fixed x = h * 65536 + centre - fixed_mul_round(weight, pull_x_);
+        Fixed y = v * 65536 + centre - fixed_mul_round(weight, pull_y_);
         uint32_t pixel = 0;
-        if (whole_pixels_)
-            host.get_picture_pixel_by_type(target_, plane_, &pixel, int16_t(fixed_round(x)), int16_t(fixed_round(y)));
-        else
+        if (whole_pixels_) {
+            Point at = {int16_t(fixed_round(y)), int16_t(fixed_round(x))};
+            if (!paints_document())
+                at = nearest_in(reach_, at);
+            host.get_picture_pixel_by_type(target_, plane_, &pixel, at.h, at.v);
+        } else {
+            if (!paints_document())
+                move_into(reach_, x, y);
             host.get_picture_pixel_interpolated(target_, plane_, &pixel, x, y);
+        }
         return pixel;
     }
 
@@ -140,6 +148,7 @@ private:
     const PictureDatabaseType plane_;
     const bool by_grain_, whole_pixels_;
     const int32_t largest_weight_;
+    const Rect reach_;
     Fixed pull_x_, pull_y_; // for a weight of 1
 };
 

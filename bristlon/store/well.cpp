@@ -1,6 +1,7 @@
 #include "bristlon/store/well.h"
 
 #include "bristlon/engine/buffers.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/state.h"
@@ -65,11 +66,12 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
     const BrushStateRec& state = brush_state();
     if (!database_ref_is_valid(layer->pixels))
         return;
+    const Rect reach = canvas_reach(*layer, context.stroke_document());
     if (state.pick_up_on_layer) {
         uint32_t* const own = buffers.layer_row.data();
         host.layer_float_combine_setup(layer, 0);
         const CombineProc combine = engine_irip->GetFloatCombineProc();
-        read_block(area, layer->height, layer->width, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
+        read_block(area, reach, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
             host.get_image_row_extended(context.stroke_document(), layer, int16_t(v + layer->origin_v),
                                         int16_t(h + layer->origin_h), int16_t(count), row);
             layer->pixels->pb_get(v, h, count, own);
@@ -78,7 +80,7 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
         });
         return;
     }
-    read_block(area, layer->height, layer->width, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
+    read_block(area, reach, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
         layer->pixels->pb_get(v, h, count, row);
         if (state.transparency_mode)
             std::transform(row, row + count, row, flattened);
@@ -127,7 +129,7 @@ void reload_cells(uint32_t* cells, const Rect& dab)
         for (int row = 0; row < area.bottom - area.top; ++row)
             read(area.top + row, area.left, width, &fresh[size_t(row) * size_t(width)]);
     else
-        read_block(area, source->height, source->width, fresh.data(), width, read);
+        read_block(area, source->Whole(), fresh.data(), width, read);
     blend_block(cells, well_stride(), dab, share,
                 [&](int row, int column) { return fresh[size_t(row) * size_t(width) + size_t(column)]; });
 }
@@ -150,6 +152,7 @@ uint32_t pixel_as_seen(picture_record* layer, Point where)
 uint32_t canvas_color(Point where)
 {
     picture_record* layer = context.stroke_layer();
+    where = nearest_in(canvas_reach(*layer, context.stroke_document()), where);
     if (const std::optional<uint32_t> grey = edited_channel_color(where))
         return *grey;
     if (variant().wet)

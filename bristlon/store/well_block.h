@@ -13,19 +13,20 @@ inline bool lies_within(const Rect& area, const Rect& whole)
     return area.top >= whole.top && area.left >= whole.left && area.bottom <= whole.bottom && area.right <= whole.right;
 }
 
-// Reads a rectangle that may reach beyond a picture: there, the nearest pixels of the picture go on.
+// Reads a rectangle that may reach beyond `whole`, which the picture has: there, its nearest pixels go on.
 // `read(v, h, count, row)` gets rows and columns of the picture; rows of `pixels` are `stride` apart.
 template <class Read>
-void read_block(const Rect& area, int height, int width, uint32_t* pixels, int stride, const Read& read)
+void read_block(const Rect& area, const Rect& whole, uint32_t* pixels, int stride, const Read& read)
 {
     const int count = area.right - area.left;
-    if (count <= 0 || width <= 0 || height <= 0)
+    if (count <= 0 || whole.left >= whole.right || whole.top >= whole.bottom)
         return;
-    const int first = std::clamp<int>(area.left, 0, width - 1), last = std::clamp<int>(area.right - 1, 0, width - 1);
+    const auto column = [&](int h) { return std::clamp<int>(h, whole.left, whole.right - 1); };
+    const int first = column(area.left), last = column(area.right - 1);
     const int start = std::clamp(first - area.left, 0, count - 1);
     const int end = start + last - first + 1;
     for (int v = area.top; v < area.bottom; ++v, pixels += stride) {
-        read(std::clamp(v, 0, height - 1), first, last - first + 1, pixels + start);
+        read(std::clamp<int>(v, whole.top, whole.bottom - 1), first, last - first + 1, pixels + start);
         std::fill(pixels, pixels + start, pixels[start]);
         std::fill(pixels + end, pixels + count, pixels[end - 1]);
     }

@@ -38,6 +38,8 @@ NativeFont font_for(int height)
 void draw_label(Graphics& graphics, const FRect& place, const std::wstring& text, uint32_t colour, Align align)
 {
     graphics.SetFont(font_for(int(place.height)));
+    if (float(graphics.MeasureString(text, 0, true).cx) > place.width) // rather small than cut
+        graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
     graphics.DrawString(text, place, colour, {align, Align::Centre, false, true, true});
 }
 

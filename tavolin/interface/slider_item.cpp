@@ -37,6 +37,8 @@ void SliderItem::Draw(Graphics& graphics)
         graphics.DrawString(value, line, theme::text, {Align::Far, Align::Centre, false, false, false});
         name.width -= float(graphics.MeasureString(value).cx) + float(theme::scaled(theme::padding));
     }
+    if (float(graphics.MeasureString(Title()).cx) > name.width) // rather small than cut
+        graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
     graphics.DrawString(Title(), name, IsEnabled() ? theme::text : theme::disabled_text,
                         {Align::Near, Align::Centre, false, true, false});
     SliderState state;

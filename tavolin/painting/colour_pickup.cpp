@@ -1,5 +1,6 @@
 #include "tavolin/document/compositing/composited_pixels.h"
 
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/host/functions.h"
 #include "platform/renderer/density_tables.h"
 #include "riplib/picture_database.h"
@@ -51,7 +52,8 @@ public:
           index_(index),
           stroke_(stroke_state()),
           brush_(engine_state().brush_state),
-          is_target_(&source == stroke_.paint_picture)
+          is_target_(&source == stroke_.paint_picture),
+          reach_(bristlon::canvas_reach(source, stroke_.stroke_document))
     {
     }
 
@@ -59,6 +61,10 @@ public:
     {
         if (PaintsMask())
             return MaskValue(x, y) * 0x010101;
+        if (is_target_ && &source_ != stroke_.stroke_document) {
+            x = std::clamp<int>(x, reach_.left, reach_.right - 1);
+            y = std::clamp<int>(y, reach_.top, reach_.bottom - 1);
+        }
         const uint32_t pixel = picture_get_database_pixel(&source_, index_, x, y);
         if (index_ != kPixelDatabase || !is_target_)
             return pixel;
@@ -105,6 +111,7 @@ private:
     const StrokeState& stroke_;
     const BrushStateRec& brush_;
     const bool is_target_;
+    const Rect reach_;
 };
 
 } // namespace

@@ -14,7 +14,7 @@
 namespace
 {
 
-constexpr int bar_height = 44, margin = 4, gap = 14, control_width = 104;
+constexpr int bar_height = 44, margin = 4, gap = 14, least_gap = 8, control_width = 104;
 constexpr size_t most_dividers = 2;
 
 // All that any kind of brush shows here.
@@ -84,7 +84,7 @@ int PropertyBar::HeightFor(int) const
 int PropertyBar::WidthFor(int) const
 {
     constexpr int usual_controls = 6;
-    return theme::scaled(usual_controls * (control_width + gap) + 2 * gap);
+    return theme::scaled(usual_controls * (control_width + least_gap) + 2 * gap);
 }
 
 int16_t PropertyBar::ShowSection(int16_t wanted)
@@ -125,7 +125,7 @@ void PropertyBar::Layout(int width, int height)
         for (PaletteItem* const item : *items)
             item->SetShown(false);
 
-    constexpr double least_gap = 8, least_share = 0.6;
+    constexpr double least_share = 0.6;
     const std::vector<std::pair<PaletteItem*, int>> wanted = Wanted();
     if (wanted.empty())
         return;
@@ -133,7 +133,7 @@ void PropertyBar::Layout(int width, int height)
     for (const auto& [item, own] : wanted)
         length += own;
     const double room = width / theme::scale(), count = double(wanted.size());
-    const double between = std::clamp((room - length) / count, least_gap, double(gap));
+    const double between = std::clamp((room - length) / count, double(least_gap), double(gap));
     const double share = std::clamp((room - between * count) / length, least_share, 1.0);
     double left = between / 2;
     for (const auto& [item, own] : wanted) {

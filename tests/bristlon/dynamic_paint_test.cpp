@@ -431,24 +431,38 @@ TEST(DynamicBrushes, PaintTheMaskThatIsEditedAndNotThePixels)
     }
 }
 
-TEST(DynamicBrushes, TakeUpNothingFromBeyondTheEdge)
+// A layer goes on beyond its document, clear and unseen.
+TEST(Brushes, TakeUpNothingFromBeyondTheEdge)
 {
     constexpr uint32_t dark = 0x203040;
-    for (const DabType type : {DabType::CamelHair, DabType::Rendered})
-        for (const bool on_layer : {false, true}) {
-            SmallHost host(200, 200);
-            if (on_layer)
-                host.AddLayer();
-            SmallHost::Fill(host.Target().pixels, {0, 0, 200, 200}, dark);
-            BrushVariant brush = brush_of(type, 20);
-            brush.resat = 0;
-            brush.bleed = 0.6f;
-            host.Use(brush);
-            host.SetColor(0xFF0000);
-            host.Stroke(line(100, -10, 100, 100, 5));
-            for (int v = 0; v < 100; v += 7)
-                EXPECT_EQ(host.Pixel(100, v) & 0xFFFFFF, dark) << int(type) << on_layer << ' ' << v;
-        }
+    const struct {
+        DabType type;
+        PaintMethod method;
+        uint32_t well;
+    } brushes[] = {
+        {DabType::Circular, PaintMethod::Opacity, 0},
+        {DabType::Circular, PaintMethod::Opacity, BehaviorFlags::TwoDimensionalWell},
+        {DabType::Circular, PaintMethod::Drop, 0},
+        {DabType::Circular, PaintMethod::HardDrop, 0},
+        {DabType::CamelHair, PaintMethod::Opacity, 0},
+        {DabType::Rendered, PaintMethod::Opacity, 0},
+    };
+    for (const auto& [type, method, well] : brushes) {
+        SmallHost host(200, 200);
+        picture_record& layer = host.AddLayer(CruiserType::Image, 50);
+        SmallHost::Fill(layer.pixels, {50, 50, 250, 250}, dark);
+        BrushVariant brush = brush_of(type, 20);
+        brush.pen_type = method;
+        brush.opacity = method == PaintMethod::Opacity ? 1 : 0;
+        brush.resat = 0;
+        brush.bleed = 0.6f;
+        brush.behavior_flags |= well;
+        host.Use(brush);
+        host.SetColor(0xFF0000);
+        host.Stroke(line(150, 30, 150, 150, 5));
+        for (int v = 50; v < 150; v += 7)
+            EXPECT_EQ(host.Pixel(150, v), dark) << int(type) << ' ' << int(method) << ' ' << well << ' ' << v;
+    }
 }
 
 TEST(DynamicBrushes, MixATransparencyWithWhatIsThereAndNotWithColours)

@@ -129,10 +129,11 @@ void SmallHost::SetColor(uint32_t color)
     brush_color_change();
 }
 
-picture_record& SmallHost::AddLayer(CruiserType type)
+picture_record& SmallHost::AddLayer(CruiserType type, int margin)
 {
-    app.layer.height = app.document.height;
-    app.layer.width = app.document.width;
+    app.layer.height = int16_t(app.document.height + 2 * margin);
+    app.layer.width = int16_t(app.document.width + 2 * margin);
+    app.layer.origin_h = app.layer.origin_v = int16_t(-margin);
     app.layer.type = type;
     make_plane(app.layer.pixels, app.layer, 0xFF000000);
     if (type == CruiserType::LiquidInk) {
