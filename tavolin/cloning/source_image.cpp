@@ -24,6 +24,7 @@
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -251,6 +252,6 @@ void select_source_image()
 
 void use_open_image()
 {
-    if (canvas* const document = current_document())
+    if (canvas* const document = current_document(); document && !refuse_any_lock(*document))
         make_painting_from_photo(*document);
 }

@@ -11,6 +11,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
@@ -83,7 +84,8 @@ void posterize_using_color_set()
         return;
     }
     if (cruiser* const layer = document->current_layer;
-        layer && (layer->type == CruiserType::Group || !confirm_commit_dynamic_layer(layer)))
+        layer && (layer->type == CruiserType::Group || refuse_locked_layer(*document, layer) ||
+                  !confirm_commit_dynamic_layer(layer)))
         return;
     const operation_target found = get_operation_target(document);
     picture* target = document;

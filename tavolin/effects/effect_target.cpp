@@ -56,8 +56,8 @@ std::optional<EffectTarget> EffectTarget::Find()
     if (!document)
         return {};
     const MaskValues mask(*document);
-    if (!mask.Exist() && document->current_layer &&
-        (refuse_locked_layer(*document, document->current_layer) || !has_pixels(document->current_layer)))
+    if (refuse_locked_target(*document) ||
+        (!mask.Exist() && document->current_layer && !has_pixels(document->current_layer)))
         return {};
     const operation_target found = get_operation_target(document);
     const bool on_layer = found.layer_target && !mask.Exist();

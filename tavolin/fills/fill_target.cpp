@@ -108,11 +108,10 @@ void FillTarget::Finish(const Rect& area)
 
 std::unique_ptr<FillTarget> find_fill_target(canvas& document)
 {
-    const MaskValues mask(document);
-    if (mask.Exist())
-        return std::make_unique<MaskToFill>(document, mask);
-    if (refuse_locked_layer(document, document.current_layer))
+    if (refuse_locked_target(document))
         return nullptr;
+    if (const MaskValues mask(document); mask.Exist())
+        return std::make_unique<MaskToFill>(document, mask);
     get_operation_target(&document); // what floats on the layer becomes part of it
     picture* const target = committed_picture(document);
     return target ? std::make_unique<PictureToFill>(document, *target) : nullptr;

@@ -137,7 +137,7 @@ void play_click(const ScriptCall& call, ScriptNumbers place)
 {
     canvas& document = *current_document();
     const bool on_mask = MaskValues(document).Exist();
-    if (!on_mask && refuse_locked_layer(document, document.current_layer))
+    if (refuse_locked_target(document))
         return;
     if (cruiser* const current = document.current_layer; !on_mask && current && current->type != CruiserType::Group)
         commit_dynamic_layer(current); // as the painter had agreed to

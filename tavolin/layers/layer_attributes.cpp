@@ -5,6 +5,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -49,7 +50,7 @@ void change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_
                    UndoKind kind, int16_t name_id)
 {
     std::erase_if(changed, [&](const cruiser* object) { return (*blend_of(object)).*attribute == value; });
-    if (changed.empty())
+    if (changed.empty() || !leave_out_locked_layers(document, changed))
         return;
     DocumentChange change(document);
     const bool has_step = prepare_undo_kind(&document, kind, name_id, false);
@@ -238,18 +239,19 @@ layer* as_relief_layer(cruiser* object)
 
 void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
 {
-    std::vector<layer*> changed;
+    std::vector<cruiser*> found;
     for_each_selected_layer_in(
         document,
         [&](cruiser& object) {
-            if (layer* const relief = as_relief_layer(&object); relief && relief->depth_method != depth_method)
-                changed.push_back(relief);
+            if (const layer* const relief = as_relief_layer(&object); relief && relief->depth_method != depth_method)
+                found.push_back(&object);
         },
         false);
-    if (!changed.empty()) {
+    if (!found.empty() && leave_out_locked_layers(document, found)) {
         DocumentChange change(document);
         const bool has_step = prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
-        for (layer* const one : changed) {
+        for (cruiser* const object : found) {
+            layer* const one = as_relief_layer(object);
             if (has_step)
                 undo_entry_remember(one->depth_method, [&document, one] { note_layer_changed(&document, one); });
             one->depth_method = depth_method;
@@ -274,6 +276,10 @@ void show_layer(canvas& document, cruiser& object, bool shown)
 void lock_layer(canvas& document, cruiser& object, bool locked)
 {
     set_flag_with_members(object, cruiser_flag::locked, locked);
+    if (!locked) // a lock around it would go on keeping it; the other members have locks of their own
+        for (cruiser* around = find_parent_group(document, &object); around && around != &document;
+             around = find_parent_group(document, around))
+            set_flag(*around, cruiser_flag::locked, false);
     tell_document_changed(document);
 }
 

@@ -12,6 +12,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_conversion.h"
@@ -201,7 +202,7 @@ void convert_selected_layers()
                 converted.push_back(&object);
         },
         false);
-    if (convert_all(*document, converted))
+    if (!converted.empty() && leave_out_locked_layers(*document, converted) && convert_all(*document, converted))
         record_script_opcode(convert_record.opcode);
 }
 
@@ -209,6 +210,8 @@ void convert_current_layer()
 {
     canvas* const document = current_document();
     cruiser* const current = document ? document->current_layer : nullptr;
+    if (current && !is_plain_image(*current) && refuse_locked_layer(*document, current))
+        return;
     if (current && current->type == CruiserType::Text)
         convert_text_to_layers(); // its shadow gets a layer of its own
     else if (current && !is_plain_image(*current) && convert_all(*document, {current}))

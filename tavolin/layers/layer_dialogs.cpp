@@ -12,6 +12,7 @@
 #include "tavolin/layers/document_info.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_masking.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/painting/liquid_ink_layer.h"
@@ -271,9 +272,10 @@ struct NameAndPlace {
 };
 
 // Within the newest step, where there is one; completes the change.
-void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, const NameAndPlace& wanted,
-                     bool has_step)
+void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, NameAndPlace wanted, bool has_step)
 {
+    if ((wanted.dh || wanted.dv) && refuse_locked_layer(document, &object))
+        wanted.dh = wanted.dv = 0;
     if (has_step)
         undo_entry_remember(object.name);
     object.name = wanted.name;
@@ -326,7 +328,7 @@ bool edit_liquid_ink_attributes(canvas& document, liquid_ink_layer& ink)
     if (!dialog.IsOpen() || !dialog.RunModal())
         return false;
     apply_attributes(document, ink, dialog.Wanted());
-    if (dialog.Surface() != ink.surface) {
+    if (dialog.Surface() != ink.surface && !refuse_locked_layer(document, &ink)) {
         set_ink_surface(document, ink, dialog.Surface());
         record_liquid_ink_options(ink);
     }

@@ -1,4 +1,5 @@
 #include "tavolin/layers/layer_dropping.h"
+
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
@@ -12,6 +13,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/shown_item.h"
@@ -175,7 +177,8 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
     if (!floater)
         floater = document->current_layer;
     cruiser_group* const holder = floater ? find_parent_group(*document, floater) : nullptr;
-    if (!holder || holder == document || holder->type != CruiserType::Image || floater->type != CruiserType::Image)
+    if (!holder || holder == document || holder->type != CruiserType::Image || floater->type != CruiserType::Image ||
+        layer_is_locked(*document, *floater))
         return false;
     auto& target = static_cast<layer&>(*holder);
     note_layer_changed(document, floater);
@@ -203,8 +206,8 @@ void drop_selected_layers(canvas* document, bool undoable)
 {
     if (!document->current_layer || drop_layer(document, nullptr, false))
         return;
-    const std::vector<cruiser*> dropped = selected_layer_rows(*document);
-    if (!dropped.empty())
+    std::vector<cruiser*> dropped = selected_layer_rows(*document);
+    if (!dropped.empty() && leave_out_locked_layers(*document, dropped))
         drop_into_document(*document, dropped, undoable, int16_t(drop_record.opcode), dropping_title,
                            HiddenLayers::Merged);
 }

@@ -5,6 +5,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/script_text.h"
@@ -24,7 +25,7 @@ bool duplicate_layer(canvas& document, cruiser& source)
     cruiser* const copy = copy_layer_to_new_layer(&source);
     if (!copy)
         return false;
-    list_insert_after(&source, copy);
+    list_insert_after(&place_outside_locks(document, source), copy);
     undo_entry_add_object(copy);
     source.selected = false;
     copy->selected = true;

@@ -1,5 +1,7 @@
 #include "tavolin/layers/layer_flattening.h"
 
+#include "tavolin/layers/layer_locks.h"
+
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -234,6 +236,8 @@ bool collapse_layers()
     if (!document || !document->current_layer)
         return false;
     std::vector<cruiser*> rows = selected_layer_rows(*document);
+    if (!rows.empty() && !leave_out_locked_layers(*document, rows))
+        return false;
     std::erase_if(rows, [](const cruiser* row) { return !shows_something(*row); }); // they stay, and stay hidden
     if (rows.empty()) {
         if (!is_script_playing())

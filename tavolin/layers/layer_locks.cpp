@@ -1,7 +1,7 @@
 #include "tavolin/layers/layer_locks.h"
-
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/scripts/script_playback.h"
 
@@ -40,6 +40,45 @@ bool refuse_locked_layer(canvas& document, const cruiser* changed)
     return true;
 }
 
+static const cruiser* owner_of(const canvas& document, const channel_item& item)
+{
+    if (item.kind == ChannelKind::DocumentChannel)
+        return nullptr;
+    return item.kind == ChannelKind::LayerChannel ? item.layer : document.current_layer;
+}
+
+static const cruiser* edited_layer(const canvas& document)
+{
+    const channel_item* const edited = document.current_channel_item;
+    return edited ? owner_of(document, *edited) : document.current_layer;
+}
+
+bool refuse_locked_channel(canvas& document, const channel_item& changed)
+{
+    return refuse_locked_layer(document, owner_of(document, changed));
+}
+
+bool refuse_locked_target(canvas& document)
+{
+    return refuse_locked_layer(document, edited_layer(document));
+}
+
+bool target_is_locked(canvas& document)
+{
+    const cruiser* const edited = edited_layer(document);
+    return edited && edited != &document && layer_is_locked(document, *edited);
+}
+
+cruiser& place_outside_locks(canvas& document, cruiser& below)
+{
+    cruiser* place = &below;
+    for (cruiser* around = find_parent_group(document, &below); around && around != &document;
+         around = find_parent_group(document, around))
+        if (around->flags & cruiser_flag::locked)
+            place = around;
+    return *place;
+}
+
 bool refuse_group(const cruiser& changed)
 {
     if (changed.type != CruiserType::Group)
@@ -47,6 +86,12 @@ bool refuse_group(const cruiser& changed)
     if (!is_script_playing())
         show_alert_message(group_chosen);
     return true;
+}
+
+bool refuse_any_lock(canvas& document)
+{
+    return std::ranges::any_of(list_members<cruiser>(document.members),
+                               [&document](const cruiser& item) { return refuse_locked_layer(document, &item); });
 }
 
 bool leave_out_locked_layers(canvas& document, std::vector<cruiser*>& changed)

@@ -4,6 +4,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
@@ -113,6 +114,8 @@ void set_layer_masking(canvas& document, cruiser& object, LayerMasking masking)
     if (!masked)
         return;
     if (get_layer_masking_mode(masked) != masking) {
+        if (refuse_locked_layer(document, &object))
+            return;
         DocumentChange change(document);
         if (prepare_undo_kind(&document, UndoKind::LayerMasking, int16_t(masking_opcode), false))
             undo_entry_add_change(std::make_unique<MaskingChange>(document, *masked));

@@ -7,6 +7,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
@@ -163,7 +164,7 @@ void move_layer(canvas& document, cruiser& moved, LayerStep step)
     if (!holder)
         return;
     ListLink* const place = place_for(*holder, moved, step);
-    if (place == &moved || place == moved.prev)
+    if (place == &moved || place == moved.prev || refuse_locked_layer(document, &moved))
         return;
     DocumentChange change(document);
     prepare_undo_kind(&document, UndoKind::LayerOrder, int16_t(is_far(step) ? far_opcode : near_opcode), false);
@@ -176,8 +177,11 @@ void move_layer(canvas& document, cruiser& moved, LayerStep step)
 bool group_selected_layers()
 {
     canvas* const document = current_document();
-    const std::vector<cruiser*> grouped = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
-    cruiser_group* const group = grouped.empty() || !can_be_grouped(*document, grouped) ? nullptr : new_cruiser_group();
+    std::vector<cruiser*> grouped = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
+    cruiser_group* const group =
+        grouped.empty() || !leave_out_locked_layers(*document, grouped) || !can_be_grouped(*document, grouped)
+            ? nullptr
+            : new_cruiser_group();
     if (!group)
         return false;
     std::wstring name_template;
@@ -206,7 +210,7 @@ bool ungroup_selected()
     canvas* const document = current_document();
     std::vector<cruiser*> groups = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
     std::erase_if(groups, [](const cruiser* object) { return object->type != CruiserType::Group || object->open; });
-    if (groups.empty())
+    if (groups.empty() || !leave_out_locked_layers(*document, groups))
         return false;
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(group_opcode), document);

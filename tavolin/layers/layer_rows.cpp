@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/undo/document_change.h"
@@ -93,7 +94,8 @@ bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
     const bool into_itself = below == &moved || (below && holds(moved, below));
     const bool onto_a_layer = to && to != from && to != &document && to->type == CruiserType::Image;
     if (!from || !to || into_itself || onto_a_layer || moved.prev == place ||
-        !can_hold_levels(document, *to, container_levels(moved)))
+        !can_hold_levels(document, *to, container_levels(moved)) || refuse_locked_layer(document, &moved) ||
+        (below && &place_outside_locks(document, *below) != below && refuse_locked_layer(document, below)))
         return false;
     DocumentChange change(document);
     record_floater_move_layers(document, moved, below);

@@ -5,6 +5,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/scripts/script_text.h"
@@ -318,7 +319,8 @@ bool ink_command(const ScriptCall& call)
             return false;
         canvas& document = *current_document();
         auto* const ink = dynamic_cast<liquid_ink_layer*>(document.current_layer);
-        if (ink && std::isfinite(surface.threshold) && std::isfinite(surface.relief))
+        if (ink && !refuse_locked_layer(document, ink) && std::isfinite(surface.threshold) &&
+            std::isfinite(surface.relief))
             set_ink_surface(document, *ink, surface);
         return true;
     }

@@ -40,6 +40,8 @@ ListLink* place_above_current(canvas& document)
     cruiser* const current = document.current_layer;
     if (!current)
         return document.members.prev;
+    if (cruiser& place = place_outside_locks(document, *current); &place != current)
+        return &place;
     cruiser_group* const holder = find_parent_group(document, current);
     const bool is_floater =
         current->type == CruiserType::Image && holder && holder != &document && holder->type == CruiserType::Image;

@@ -14,6 +14,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/masks/channel_records.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_commands.h"
@@ -106,6 +107,8 @@ void delete_channel(channel_item* item)
         delete_layer_mask();
         return;
     }
+    if (refuse_locked_channel(*document, *item))
+        return;
     DocumentChange change(*document);
     if (!prepare_undo_kind(document, UndoKind::ChannelDeleted, kDeleteMask, false) && !document->undo_suspended) {
         show_alert_message(cannot_be_undone);
@@ -129,7 +132,8 @@ void copy_channel(channel_item* destination)
 {
     canvas* const document = current_document();
     channel_item* const source = document ? document->current_channel_item : nullptr;
-    if (!source || source->kind < ChannelKind::DocumentChannel || destination == source)
+    if (!source || source->kind < ChannelKind::DocumentChannel || destination == source ||
+        (destination && refuse_locked_channel(*document, *destination)))
         return;
     const bool is_new = !destination;
     const MaskValues values(*document, source);
@@ -206,7 +210,7 @@ void copy_channel_to_layer()
 {
     canvas* const document = current_document();
     layer* const target = document ? as_painted_layer(document->current_layer) : nullptr;
-    if (!target || target->type == CruiserType::LiquidInk)
+    if (!target || target->type == CruiserType::LiquidInk || refuse_locked_layer(*document, target))
         return;
     const MaskValues values(*document);
     const Rect area = values.Exist() ? common_rect(target->bounds, values.Place()) : Rect{};
@@ -372,7 +376,7 @@ mask_channel* save_selection_to_new_channel(canvas* document)
 
 void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, canvas* document, SelectionMode operation)
 {
-    if (!document || document != current_document())
+    if (!document || document != current_document() || (item && refuse_locked_channel(*document, *item)))
         return;
     const busy_cursor busy;
     const bool is_new = !item;

@@ -11,6 +11,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_surface.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_commands.h"
@@ -133,6 +134,8 @@ bool compute_channel(canvas& document, const picture& source, int16_t name_id, C
     const bool of_colours = target == ChannelTarget::New; // those of all the picture
     const bool merges = !get_operation_target(&document, true).rect_only && !of_colours;
     channel_item* item = of_colours ? nullptr : current_channel(document);
+    if (item && refuse_locked_channel(document, *item))
+        return false;
     const Rect place = item ? MaskValues(document, item).Place() : document.Whole();
     const Rect area = of_colours ? place : common_rect(common_rect(document.op_rect, document.Whole()), place);
     if (is_empty_rect(area))

@@ -82,7 +82,7 @@ void create_layer_mask()
 {
     cruiser* owner = masked_layer(false);
     canvas* document = current_document();
-    if (!owner || !create_layer_mask_covering(owner, document->bounds, 255))
+    if (!owner || refuse_locked_layer(*document, owner) || !create_layer_mask_covering(owner, document->bounds, 255))
         return;
     DocumentChange change(*document);
     if (!prepare_undo_kind(document, UndoKind::LayerMaskAdded, create_record.opcode, false)) {
@@ -129,7 +129,7 @@ void create_layer_mask_from_transparency()
 void delete_layer_mask()
 {
     cruiser* owner = masked_layer(true);
-    if (!owner)
+    if (!owner || refuse_locked_layer(*current_document(), owner))
         return;
     canvas* document = current_document();
     DocumentChange change(*document);

@@ -4,6 +4,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/thumbnail_cache.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_text.h"
@@ -71,6 +72,8 @@ void clear_current_mask()
     canvas* const document = current_document();
     if (!document)
         return;
+    if (MaskValues(*document).Exist() && refuse_locked_target(*document))
+        return;
     if (const MaskValues mask(*document); mask.Exist())
         change_mask(*document, mask, mask.Place(), clear_record.opcode, [](uint8_t, int) { return uint8_t(255); });
     else if (picture_has_selection(document))
@@ -88,6 +91,8 @@ void invert_current_mask()
         const ScriptRecordingPause one_record;
         invert_selection();
     } else {
+        if (refuse_locked_target(*document))
+            return;
         bool is_rect = false;
         const bool selected = picture_has_selection(document, &is_rect);
         const Rect area = selected ? common_rect(mask.Place(), document->mask_bounds) : mask.Place();

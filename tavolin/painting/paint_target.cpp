@@ -102,9 +102,6 @@ void drop_floaters_for_painting(canvas* document)
 
 picture* layer_target(canvas* document)
 {
-    cruiser* const current = document->current_layer;
-    if (current->flags & cruiser_flag::locked)
-        return nullptr;
     drop_floaters_for_painting(document);
     return layer_picture(document->current_layer);
 }
@@ -151,6 +148,8 @@ bool prepare_paint_target()
     canvas* const document = current_document();
     if (!document)
         return false;
+    if (target_is_locked(*document))
+        return false;
     const channel_item* const channel = painted_channel(document);
     picture* target = document;
     if (channel)
@@ -175,11 +174,7 @@ bool prepare_paint_target()
 bool paint_target_locked()
 {
     canvas* const document = current_document();
-    if (!document)
-        return true;
-    if (painted_channel(document))
-        return false;
-    return document->current_layer && layer_is_locked(*document, *document->current_layer);
+    return !document || target_is_locked(*document);
 }
 
 bool composite_warning()

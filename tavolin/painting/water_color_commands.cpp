@@ -11,6 +11,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/packed_density.h"
@@ -45,9 +46,9 @@ constexpr BareScriptCommand diffuse_record = {"diffuse_water_color_layer", 324, 
 
 water_color_layer* current_water_color_layer()
 {
-    const canvas* const document = current_document();
+    canvas* const document = current_document();
     water_color_layer* const current = document ? as_water_color(document->current_layer) : nullptr;
-    return current && !(current->flags & cruiser_flag::locked) ? current : nullptr;
+    return current && !layer_is_locked(*document, *current) ? current : nullptr;
 }
 
 void show_flow(canvas& document, water_color_layer& flowing, const Rect& area)
@@ -203,9 +204,8 @@ bool lift_command(const ScriptCall& call)
 bool diffuse_command(const ScriptCall& call)
 {
     return run_bare_script_command(call, diffuse_record, diffuse_command, [] {
-        canvas* const document = current_document();
-        if (water_color_layer* const flowing = as_water_color(document->current_layer))
-            flow_once(*document, *flowing);
+        if (water_color_layer* const flowing = current_water_color_layer())
+            flow_once(*current_document(), *flowing);
     });
 }
 

@@ -15,6 +15,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -79,12 +80,13 @@ void update_layer_controls(bool notify)
     const layer* const blended = as_blended_layer(current);
     const std::optional<layer_blend> blend = blend_of(current);
     const bool at_rest = current_tool_kind() != ToolKind::Transform; // which shows a layer of its own
-    for (const int16_t object :
-         {objects::preserve_transparency, objects::pick_up_underlying_color, objects::layer_depth_method})
+    const bool can_change = at_rest && current && !layer_is_locked(*document, *current);
+    for (const int16_t object : {objects::preserve_transparency, objects::pick_up_underlying_color})
         EnableObjects(blended && at_rest, object, false);
+    EnableObjects(blended && can_change, objects::layer_depth_method, false);
     const bool is_group = current && current->type == CruiserType::Group;
-    EnableObjects((blend || is_group) && at_rest, objects::layer_opacity, false);
-    EnableObjects((blend || (is_group && holds_only_shapes(*current))) && at_rest, objects::layer_composite_method,
+    EnableObjects((blend || is_group) && can_change, objects::layer_opacity, false);
+    EnableObjects((blend || (is_group && holds_only_shapes(*current))) && can_change, objects::layer_composite_method,
                   false);
     if (blended && (blended->type == CruiserType::WaterColor || blended->type == CruiserType::LiquidInk))
         EnableObjects(false, objects::preserve_transparency, false);

@@ -95,11 +95,9 @@ bool erase_pixels(canvas& document, uint16_t opcode)
     return true;
 }
 
-// A lock keeps pixels from being erased, but no mask.
 bool refuse_erasing(canvas& document)
 {
-    return picture_has_selection(&document) && !MaskValues(document).Exist() &&
-           refuse_locked_layer(document, document.current_layer);
+    return (picture_has_selection(&document) || MaskValues(document).Exist()) && refuse_locked_target(document);
 }
 
 // What is painted now: a mask, a layer, or the document. False: nothing is selected in it.

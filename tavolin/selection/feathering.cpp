@@ -14,6 +14,7 @@
 #include "tavolin/document/row_bands.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/box_blur.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -162,7 +163,7 @@ void feather_selection(canvas* document, Fixed radius)
 void feather_current_channel(canvas* document, Fixed radius)
 {
     const std::optional<MaskValues> values = document ? std::optional<MaskValues>(*document) : std::nullopt;
-    if (!values || !values->Exist())
+    if (!values || !values->Exist() || refuse_locked_target(*document))
         return;
     const busy_cursor busy;
     const Rect place = values->Place();

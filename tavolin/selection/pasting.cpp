@@ -15,6 +15,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_commands.h"
@@ -82,6 +83,8 @@ ListLink* place_of_paste(canvas& document, cruiser& pasted)
     cruiser* const current = document.current_layer;
     if (!current)
         return document.members.prev;
+    if (cruiser& place = place_outside_locks(document, *current); &place != current)
+        return &place;
     cruiser_group* const holder = find_parent_group(document, current);
     if (!holder || holder == &document || holder->type != CruiserType::Image)
         return current;

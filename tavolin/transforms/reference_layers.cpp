@@ -26,6 +26,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -229,6 +230,8 @@ layer* look_of_document(canvas& document)
 bool make_plain_image(canvas& document)
 {
     const auto current = [&] { return as_painted_layer(document.current_layer); };
+    if (refuse_locked_layer(document, current()))
+        return false;
     while (current() && !list_is_empty(&current()->members))
         if (!drop_layer(&document, static_cast<cruiser*>(current()->members.prev), false))
             return false;
@@ -374,7 +377,7 @@ void free_transform_current_layer()
 
 void commit_reference_layer(cruiser* object)
 {
-    if (!object || !reference_frame(*object))
+    if (!object || !reference_frame(*object) || refuse_locked_layer(*current_document(), object))
         return;
     bool done = false;
     {

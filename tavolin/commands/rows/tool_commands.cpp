@@ -9,6 +9,7 @@
 #include "tavolin/commands/rows/tools.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/masks/channel_dialogs.h"
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/library_mover.h"
@@ -32,7 +33,8 @@ void check_tracker_view(CommandState& state)
 
 void commit_current_layer()
 {
-    if (canvas* const document = current_document(); document && document->current_layer)
+    if (canvas* const document = current_document();
+        document && document->current_layer && !refuse_locked_layer(*document, document->current_layer))
         commit_dynamic_layer(document->current_layer);
 }
 

@@ -5,6 +5,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_dropping.h"
@@ -204,6 +205,7 @@ TEST_F(SameLook, OfAHiddenGroupThatBecomesALayer)
         set(group);
         for_each_layer_and_group_in(group, set);
     };
+    lock_layer(*document, group, false);
     hide(false);
     const Look shown = Window();
     for (const bool hidden : {true, false}) {
