@@ -188,8 +188,9 @@ void paint_smart_strokes(const canvas& document, const AutoPaintingSettings& set
         brush.Restore();
         brush.Take(pass.brush_category, pass.brush_variant);
         choose_colours(pass);
-        if (pass.brush_size >= 0)
-            set_radius(pass.brush_size > 0 ? float(real(pass.brush_size)) : automatic.Next());
+        set_radius(pass.brush_size > 0    ? float(real(pass.brush_size))
+                   : pass.brush_size == 0 ? automatic.Next()
+                                          : brush.Radius());
         if (!check_stroke_preconditions(StrokeCaller::Pen))
             return;
         SmartStrokeShape shape(pass, double(brush_radius()), *map);
@@ -346,6 +347,8 @@ void paint_automatically()
             const ModalMenuBar modal;
             const BrushInUse brush;
             brush.Take(settings.brush_category, settings.brush_variant);
+            if (!paints_from_photographs())
+                set_radius(brush.Radius()); // the painter's choice; there it belongs to the style
             PaintingRun run(PaintingRun::Stop::ByPainter);
             (settings.mode == AutoStrokeMode::Smart ? paint_smart_strokes : paint_custom_strokes)(*document, settings,
                                                                                                   run, wait);

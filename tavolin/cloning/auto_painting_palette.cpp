@@ -316,4 +316,5 @@ void refresh_auto_painting_controls()
         DataBinding::set_source_value("current-autopainting-style", int16_t(style));
         publish_painting_preset(style);
     }
+    put_idle_cloner_away();
 }

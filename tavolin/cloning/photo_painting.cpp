@@ -1,11 +1,14 @@
 #include "tavolin/cloning/photo_painting.h"
 
 #include "tavolin/base/content/features.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/materials/paper_library.h"
+#include "tavolin/painting/painting_run.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/upcalls/current_tool.h"
 
@@ -35,7 +38,25 @@ bool find_photograph()
     };
     if (!is_ready())
         select_source_image();
-    return is_ready();
+    return is_ready() && (has_source_image(*current_document()) || !refuse_any_lock(*current_document()));
+}
+
+void clone_from_photograph()
+{
+    canvas* const document = current_document();
+    if (document && paints_from_photographs() && !PaintingRun::Current())
+        document->UseCloneDocument(true);
+}
+
+void put_idle_cloner_away()
+{
+    if (!paints_from_photographs() || PaintingRun::Current() || current_tool_kind() != ToolKind::Cloner)
+        return;
+    canvas* const document = current_document();
+    if (document && document->clone_document && !has_source_image(*document))
+        document->BuildCloneDocument(); // of which nothing is left
+    if (!clone_points().clone_source)
+        new_tool(ToolKind::Brush);
 }
 
 PaintingFromPhotograph::PaintingFromPhotograph(canvas& document, const PicturePreparation& wanted)

@@ -15,6 +15,12 @@ bool paints_from_photographs();
 // Asks for a photograph when the current document is empty, or none is open. False: there is none to paint from.
 bool find_photograph();
 
+// Whoever takes up the cloner there clones from the photograph of the painting.
+void clone_from_photograph();
+
+// Where nothing is left to clone from, as after Undo, the cloner gives way to the brush.
+void put_idle_cloner_away();
+
 // The document as it is painted automatically, until the end of a block: an empty painting on white paper, which has
 // the texture that the style wants.
 class PaintingFromPhotograph

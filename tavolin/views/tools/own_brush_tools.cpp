@@ -4,6 +4,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/photo_painting.h"
 #include "tavolin/painting/variant_differences.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/palettes/property_bar.h"
@@ -167,6 +168,7 @@ std::string cloners_category()
 void CClonerTool::Activate(ToolKind previous)
 {
     CBrushTool::Activate(previous);
+    clone_from_photograph();
     if (category_before_cloners())
         return;
     const std::string before = current_brush().category, cloners = cloners_category();

@@ -57,6 +57,16 @@ TEST_F(PhotoPainting, TurnsThePhotographIntoItsPaintingAsOneStep)
     undo_last(false);
     EXPECT_EQ(Pixels(*document), photo);
     EXPECT_FALSE(has_source_image(*document));
+    EXPECT_EQ(current_tool_kind(), ToolKind::Brush); // nothing is left to clone from
+}
+
+TEST_F(PhotoPainting, ClonesFromThePhotographWhateverWasClonedFromMeanwhile)
+{
+    make_painting_from_photo(*document);
+    document->BuildCloneDocument();
+    clone_points().clone_source = document;
+    new_tool(ToolKind::Cloner);
+    EXPECT_EQ(clone_points().clone_source, document->clone_document);
 }
 
 TEST_F(PhotoPainting, PaintsAnewFromTheSamePhotograph)
