@@ -104,11 +104,6 @@ BrushVariant any_brush(Dice& dice)
     return brush;
 }
 
-void add_plane(picture_database& plane, picture_record& layer, tile_data_type type)
-{
-    adopt_database(plane, &layer, RIP_instance().CreatePictureDatabase(layer.width, layer.height, 0, type), 1);
-}
-
 BrushVariant any_dynamic_brush(Dice& dice)
 {
     BrushVariant brush = any_brush(dice);
@@ -173,13 +168,9 @@ TEST(AnyVariant, PaintsWithEveryDynamicBrush)
         host.Document().path_mode = dice.Sometimes();
         const BrushVariant brush = any_dynamic_brush(dice);
         if (is_liquid_ink_dab_type(brush.dab_type)) {
-            picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
-            add_plane(layer.depth_plane, layer, tile_data_floats);
-            add_plane(layer.wet_plane, layer, tile_data_colour);
+            host.AddLayer(CruiserType::LiquidInk);
         } else if (is_water_color_dab(brush.dab_type)) {
-            picture_record& layer = host.AddLayer(CruiserType::WaterColor);
-            add_plane(layer.wet_plane, layer, tile_data_floats);
-            add_plane(layer.digital_wet_plane, layer, tile_data_packed_colour);
+            host.AddLayer(CruiserType::WaterColor);
         } else {
             if (dice.Sometimes())
                 host.AddLayer();

@@ -140,6 +140,10 @@ picture_record& SmallHost::AddLayer(CruiserType type, int margin)
         make_plane(app.layer.depth_plane, app.layer, 0, tile_data_floats);
         make_plane(app.layer.wet_plane, app.layer, 0xFF000000);
     }
+    if (type == CruiserType::WaterColor) {
+        make_plane(app.layer.wet_plane, app.layer, 0, tile_data_floats);
+        make_plane(app.layer.digital_wet_plane, app.layer, 0, tile_data_packed_colour);
+    }
     app.has_layer = true;
     app.brush.transparency_mode = true;
     set_pen_type();

@@ -152,23 +152,13 @@ const Specimen specimens[] = {
     {DabType::DigitalOilTool, oil},
 };
 
-void add_plane(picture_database& plane, picture_record& layer, tile_data_type type)
-{
-    adopt_database(plane, &layer, RIP_instance().CreatePictureDatabase(layer.width, layer.height, 0, type), 1);
-}
-
 // Fluid brushes need a layer of their own kind.
 void prepare_layer(SmallHost& host, DabType type)
 {
-    if (is_liquid_ink_dab_type(type)) {
-        picture_record& layer = host.AddLayer(CruiserType::LiquidInk);
-        add_plane(layer.depth_plane, layer, tile_data_floats);
-        add_plane(layer.wet_plane, layer, tile_data_colour);
-    } else if (is_water_color_dab(type)) {
-        picture_record& layer = host.AddLayer(CruiserType::WaterColor);
-        add_plane(layer.wet_plane, layer, tile_data_floats);
-        add_plane(layer.digital_wet_plane, layer, tile_data_packed_colour);
-    }
+    if (is_liquid_ink_dab_type(type))
+        host.AddLayer(CruiserType::LiquidInk);
+    else if (is_water_color_dab(type))
+        host.AddLayer(CruiserType::WaterColor);
 }
 
 // Older paint in two bands, then an S of some 200 pen points.

@@ -2,73 +2,17 @@
 // stroke whose pressure swells and fades, a light and a heavy hand, a patch that is filled to and fro, colours over
 // each other, and three sizes. Blenders and erasers get colours to work on, hoses a nozzle. usage: stroke_sheet
 // FILE.png [paper=NAME] [CATEGORY or BRUSH...]
-#include "content/brushes/shipped_brushes.h"
-#include "content/materials/nozzle_pictures.h"
-#include "platform/toolbox/resources.h"
-#include "riplib/picture_database.h"
-#include "riplib/rip.h"
-#include "tavolin/base/content/contents_manager.h"
-#include "tavolin/base/toolbox/resource_byte_order.h"
-#include "tavolin/brushes/applied_brush.h"
+#include "tools/brush_sheet/specimens.h"
+
 #include "tavolin/brushes/methods.h"
-#include "tavolin/brushes/variant_fields.h"
-#include "tavolin/cloning/clone_source.h"
-#include "tavolin/colour/current_colours.h"
-#include "tavolin/document/canvas.h"
-#include "tavolin/document/documents.h"
-#include "tavolin/materials/nozzle.h"
-#include "tavolin/materials/paper_library.h"
-#include "tavolin/painting/brush_engine_host.h"
-#include "tavolin/painting/sample_painting.h"
-#include "tavolin/painting/water_color_layer.h"
 
 #include <algorithm>
-#include <cairo.h>
-#include <cstdio>
-#include <cstdlib>
-#include <cstring>
-#include <filesystem>
-#include <iterator>
-#include <sstream>
-#include <string_view>
+#include <cmath>
 
 namespace
 {
 
-constexpr int cell_width = 600, cell_height = 385, columns = 2, label_height = 15;
-constexpr uint32_t paper = 0xFDFDFB, blue = 0x2F5F95, red = 0xC2452A, black = 0x202024, sand = 0xD9BE98,
-                   yellow = 0xE8B62C;
-
-struct Specimen {
-    const ShippedCategory* category;
-    const ShippedBrush* brush;
-    std::string name;
-    std::string changes; // of values, between commas
-};
-
-std::vector<Specimen> specimens_of(std::string_view wanted) // empty: all
-{
-    const std::string_view name = wanted.substr(0, wanted.find(','));
-    std::vector<Specimen> found;
-    for (const ShippedCategory& category : shipped_categories)
-        for (const ShippedBrush& brush : category.brushes)
-            if (wanted.empty() || name == category.name || name == brush.name)
-                found.push_back({&category, &brush, wanted.size() > name.size() ? std::string(wanted) : brush.name,
-                                 std::string(wanted.substr(name.size()))});
-    return found;
-}
-
-void change_values(BrushVariant& brush, const std::string& changes)
-{
-    std::istringstream parts(changes);
-    for (std::string part; std::getline(parts, part, ',');) {
-        const size_t end_of_name = part.find('=');
-        for (const VariantField& field : variant_fields())
-            if (part.substr(0, end_of_name) == field.name)
-                if (field.read(brush, part.substr(end_of_name + 1)) != VariantXmlError::None)
-                    std::fprintf(stderr, "Not a value: %s\n", part.c_str());
-    }
-}
+constexpr int cell_width = 600, cell_height = 385;
 
 // As a hand draws it, which comes down and lifts off within a short way and is never quite straight; a point every
 // four pixels.
@@ -108,60 +52,9 @@ std::vector<BrushSavePnt> hatching(double x, double y, double width, double heig
     return points;
 }
 
-void fill_half(uint32_t colour, int top, int bottom)
+void paint_colours(Trial& painting)
 {
-    canvas& document = *current_document();
-    const std::vector<uint32_t> row(size_t(document.width), colour);
-    for (int v = top; v < bottom; ++v)
-        document.pixels->pb_put(v, 0, document.width, row.data());
-}
-
-// Something to copy: hills under a sky.
-canvas* clone_picture()
-{
-    static canvas* const picture = [] {
-        canvas* const made = new_document(cell_height, cell_width, L"", 0xFFFFFF, false);
-        for (int v = 0; v < cell_height; ++v) {
-            std::vector<uint32_t> row(cell_width);
-            for (int h = 0; h < cell_width; ++h) {
-                const bool hill = v > 110 + 35 * std::sin(h / 40.0), near = v > 170 + 20 * std::sin(h / 25.0 + 2);
-                row[size_t(h)] = near ? 0x5A6B32 : hill ? 0x8FA04A : 0x6FA3CF + uint32_t(v / 6) * 0x010100;
-            }
-            made->pixels->pb_put(v, 0, cell_width, row.data());
-        }
-        return made;
-    }();
-    return picture;
-}
-
-void resize_brush(float radius)
-{
-    current_variant().radius = radius;
-    apply_current_variant(false);
-}
-
-void choose_nozzle(const char* brush)
-{
-    const bool garland = !std::strcmp(brush, "Garland"), trail = !std::strcmp(brush, "Pressure Trail");
-    const NozzlePictures& pictures = shipped_nozzles[garland ? 1 : trail ? 0 : 2];
-    use_nozzle(pictures.Paint(), pictures.Cells());
-}
-
-// Previews stop before a large wash has dried.
-void let_dry()
-{
-    constexpr int longest = 3000;
-    Rect changed;
-    for (int step = 0; step < longest; ++step) {
-        water_color_layer* const painted = as_water_color(current_document()->current_layer);
-        if (!painted || !painted->DiffuseStep(changed))
-            return;
-    }
-    std::fprintf(stderr, "still wet\n");
-}
-
-void paint_colours(SamplePainting& painting, float radius, uint32_t ink)
-{
+    const float radius = painting.brush.radius;
     const double r = std::max(double(radius), 2.0);
     painting.Stroke(sample_stroke(int(15 + r), int(12 + r), int(255 - 2 * r), int(106 - 2 * r), 110));
     const double hands[] = {0.2, 0.5, 1};
@@ -185,13 +78,13 @@ void paint_colours(SamplePainting& painting, float radius, uint32_t ink)
     const double gap = std::max(1.6 * r, 4.0);
     for (double y = 155 + inset; y < 240 - inset / 2; y += gap)
         painting.Stroke(line(225, y, 400, y));
-    set_main_and_additional_colors(red, paper);
+    use_colour(red);
     painting.Stroke(line(250, 245, 330, 150));
     painting.Stroke(line(250 + std::min(gap, 20.0), 245, 330 + std::min(gap, 20.0), 150));
-    set_main_and_additional_colors(yellow, paper);
+    use_colour(yellow);
     painting.Stroke(line(330, 245, 400, 150));
     painting.Stroke(hatching(430 + inset, 160 + inset, 140 - 2 * inset, 40, std::max(r * 0.7, 2.5), 0.7));
-    set_main_and_additional_colors(ink, paper);
+    use_colour(painting.ink);
     painting.Stroke(hatching(430 + inset, 200, 140 - 2 * inset, 45 - inset, std::max(r * 0.7, 2.5), 0.7));
 
     double x = 20;
@@ -203,10 +96,16 @@ void paint_colours(SamplePainting& painting, float radius, uint32_t ink)
     }
 }
 
-void spread_colours(SamplePainting& painting, float radius)
+void fill_halves()
 {
-    fill_half(blue, 0, cell_height / 2);
-    fill_half(sand, cell_height / 2, cell_height);
+    fill_area(blue, 0, 0, cell_width, cell_height / 2);
+    fill_area(sand, 0, cell_height / 2, cell_width, cell_height);
+}
+
+void spread_colours(Trial& painting)
+{
+    const float radius = painting.brush.radius;
+    fill_halves();
     const int edge = cell_height / 2;
     painting.Stroke(sample_stroke(30, edge - 60, 180, 120, 60));
     for (int i = 0; i < 7; ++i) // there and back over the edge
@@ -218,10 +117,10 @@ void spread_colours(SamplePainting& painting, float radius)
     painting.Stroke(line(510, edge - 90, 510, edge + 90));
 }
 
-void erase_colours(SamplePainting& painting, float radius)
+void erase_colours(Trial& painting)
 {
-    fill_half(blue, 0, cell_height / 2);
-    fill_half(sand, cell_height / 2, cell_height);
+    const float radius = painting.brush.radius;
+    fill_halves();
     painting.Stroke(sample_stroke(40, 20, 250, 80, 110));
     painting.Stroke(line(330, 40, 440, 40, 0.25));
     painting.Stroke(line(330, 90, 440, 90, 1));
@@ -232,91 +131,21 @@ void erase_colours(SamplePainting& painting, float radius)
     painting.Stroke(line(510, 60, 530, 320));
 }
 
-std::vector<uint32_t> paint(const Specimen& specimen)
+Picture paint(const Specimen& specimen)
 {
-    BrushVariant brush = made_from(*specimen.brush);
-    change_values(brush, specimen.changes);
-    engine_state().captured_dab = specimen.brush->dab ? specimen.brush->dab() : CapturedDab();
-    engine_state().applied_variant.radius = 0;
-    const bool dry =
-        !std::strcmp(specimen.category->name, "Pencils") || !std::strcmp(specimen.brush->name, "Willow Charcoal");
-    const uint32_t ink = dry && std::strcmp(specimen.brush->name, "Colored Pencil") ? black : blue;
-    if (brush.stroke_type == StrokeType::DuridAzar)
-        choose_nozzle(specimen.brush->name);
-    SamplePainting painting(brush, cell_width, cell_height, paper, paper, ink);
-    const bool clones = brush.clone_sample || is_cloning_method(brush);
-    clone_points().clone_source = clones ? clone_picture() : nullptr;
-    if (find_method(brush.pen_type).category == MethodCategory::Eraser)
-        erase_colours(painting, brush.radius);
-    else if (brush.resat == 0)
-        spread_colours(painting, brush.radius);
+    Trial painting(specimen, cell_width, cell_height);
+    if (find_method(painting.brush.pen_type).category == MethodCategory::Eraser)
+        erase_colours(painting);
+    else if (painting.brush.resat == 0)
+        spread_colours(painting);
     else
-        paint_colours(painting, brush.radius, ink);
-    let_dry();
-    std::vector<uint32_t> pixels = painting.Pixels();
-    clone_points().clone_source = nullptr;
-    return pixels;
-}
-
-void start_program(const std::filesystem::path& home)
-{
-    setenv("XDG_DATA_HOME", home.c_str(), 1);
-    setenv("XDG_CONFIG_HOME", home.c_str(), 1);
-    std::filesystem::remove_all(home);
-    set_resource_conversion({resource_type_table, resource_swap_callback});
-    InitResources(find_shipped_file(L"EN/Tavolin.rsr"));
-    RIP_instance().init();
-    init_brush_engine();
+        paint_colours(painting);
+    return painting.Result();
 }
 
 } // namespace
 
 int main(int count, char** arguments)
 {
-    if (count < 2)
-        return 2;
-    const std::filesystem::path home = std::filesystem::temp_directory_path() / "stroke_sheet";
-    start_program(home);
-    if (!brush_engine_start() || !open_default_paper_library()) {
-        std::fprintf(stderr, "The papers of the program are missing.\n");
-        return 1;
-    }
-    reset_colors();
-    constexpr std::string_view paper_option = "paper=";
-    const bool names_paper = count > 2 && std::string_view(arguments[2]).starts_with(paper_option);
-    if (!select_paper(names_paper ? arguments[2] + paper_option.size() : paper_names().front())) {
-        std::fprintf(stderr, "There is no such paper.\n");
-        return 1;
-    }
-    const int first_name = names_paper ? 3 : 2;
-
-    std::vector<Specimen> specimens = count > first_name ? std::vector<Specimen>() : specimens_of("");
-    for (int i = first_name; i < count; ++i)
-        std::ranges::copy(specimens_of(arguments[i]), std::back_inserter(specimens));
-    if (specimens.empty()) {
-        std::fprintf(stderr, "No brush and no category has that name.\n");
-        return 1;
-    }
-
-    const int rows = (int(specimens.size()) + columns - 1) / columns;
-    cairo_surface_t* const sheet =
-        cairo_image_surface_create(CAIRO_FORMAT_RGB24, columns * cell_width, rows * (cell_height + label_height));
-    cairo_t* const labels = cairo_create(sheet);
-    cairo_set_source_rgb(labels, 1, 1, 1);
-    cairo_paint(labels);
-    cairo_set_source_rgb(labels, 0, 0, 0);
-    for (size_t i = 0; i < specimens.size(); ++i) {
-        const int left = int(i) % columns * cell_width, top = int(i) / columns * (cell_height + label_height);
-        const std::vector<uint32_t> pixels = paint(specimens[i]);
-        cairo_surface_flush(sheet);
-        const int stride = cairo_image_surface_get_stride(sheet) / 4;
-        auto* const to = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(sheet));
-        for (int v = 0; v < cell_height && !pixels.empty(); ++v)
-            std::copy_n(&pixels[size_t(v * cell_width)], cell_width - 2, to + (top + label_height + v) * stride + left);
-        cairo_surface_mark_dirty(sheet);
-        cairo_move_to(labels, left + 4, top + 11);
-        cairo_show_text(labels, specimens[i].name.c_str());
-    }
-    std::filesystem::remove_all(home);
-    return cairo_surface_write_to_png(sheet, arguments[1]) == CAIRO_STATUS_SUCCESS ? 0 : 1;
+    return write_sheet(count, arguments, 2, paint);
 }
