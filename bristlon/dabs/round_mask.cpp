@@ -56,13 +56,37 @@ uint8_t captured_value(const CapturedDab& image, UnitPoint point)
                                (int64_t(point.y) + fixed_one) / 2 * image.height);
 }
 
-uint8_t coverage_at(const RoundShape& shape, UnitPoint point)
+// `radius` tells how wide the soft edge is that some profiles have.
+uint8_t coverage_at(const RoundShape& shape, UnitPoint point, Fixed radius)
 {
     if (shape.captured.pixels)
         return captured_value(shape.captured, point);
     if (shape.profile == DabProfile::Pencil)
         return pencil_value(point.x, point.y, shape.pencil);
-    return profile_value(shape.profile, centre_distance(point.x, point.y), shape.radius, *shape.edge);
+    return profile_value(shape.profile, centre_distance(point.x, point.y), radius, *shape.edge);
+}
+
+// A dab thinner than a pixel may lie between the places where pixels are looked at, and lines would have gaps.
+int looks_at_pixel(const RoundShape& shape)
+{
+    const int64_t thinnest = int64_t(shape.radius) * std::min(shape.thinness, fixed_one) >> 16;
+    constexpr int often = 4; // across and down
+    return thinnest < fixed_one && !shape.squeezed && !shape.captured.pixels ? often : 1;
+}
+
+// The mean over the pixel that begins half a step before x and y.
+uint8_t coverage_of_pixel(const RoundShape& shape, Fixed x, Fixed y, Fixed step, int looks)
+{
+    constexpr Fixed without_soft_edge = 1000 << 16; // the mean makes one
+    const Fixed radius = looks > 1 && shape.profile == DabProfile::Trapezoid ? without_soft_edge : shape.radius;
+    int sum = 0;
+    const auto place = [&](Fixed middle, int i) {
+        return Fixed(middle + int64_t(step) * (2 * i + 1 - looks) / (2 * looks));
+    };
+    for (int i = 0; i < looks; ++i)
+        for (int j = 0; j < looks; ++j)
+            sum += coverage_at(shape, to_unit_dab(shape, place(x, j), place(y, i)), radius);
+    return uint8_t(sum / (looks * looks));
 }
 
 } // namespace
@@ -90,11 +114,12 @@ DabMask render_round_mask(const RoundShape& shape, Fixed phase_x, Fixed phase_y)
     const Fixed step = FixDiv(fixed_one, shape.radius);
     const Fixed first_x = FixDiv(-(centre << 16) - phase_x, shape.radius);
     const Fixed first_y = FixDiv(-(centre << 16) - phase_y, shape.radius);
+    const int looks = looks_at_pixel(shape);
     for (int row = 0; row < mask.rows; ++row) {
         const Fixed y = Fixed(first_y + int64_t(row) * step);
         uint8_t* coverage = mask.row(row);
         for (int column = 0; column < mask.columns; ++column)
-            coverage[column] = coverage_at(shape, to_unit_dab(shape, Fixed(first_x + int64_t(column) * step), y));
+            coverage[column] = coverage_of_pixel(shape, Fixed(first_x + int64_t(column) * step), y, step, looks);
     }
     return mask;
 }

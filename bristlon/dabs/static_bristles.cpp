@@ -89,6 +89,10 @@ private:
             return;
         const double distance = std::sqrt(square);
         const double fall_off = std::min(1.0, 5 * (1 - distance / reach_));
+        // The thinnest hairs, at the rim, are smaller than the way from dab to dab, and would leave dotted lines.
+        constexpr double thinnest = 0.35;
+        if (brush_.use_feature_map && fall_off < thinnest)
+            return;
         const double chance = random_state_next(random_state_) / 2147483647.0;
         double radius = ((chance - 0.5) * brush_.rand_rad + 1) * brush_.factor * mean_weight * fall_off;
         double strength = 1;
@@ -128,7 +132,10 @@ private:
     const double phase_x_, phase_y_;
     const double cell_; // pixels
     const double reach_;
-    const double centre_x_ = PatternX(mask_.centre_column), centre_y_ = PatternY(mask_.centre_row);
+    // The disc moves with its hairs where they grow; else it stays on the whole pixel, and hairs come and go at the
+    // rim.
+    const double centre_x_ = brush_.use_feature_map ? 0.5 : PatternX(mask_.centre_column);
+    const double centre_y_ = brush_.use_feature_map ? 0.5 : PatternY(mask_.centre_row);
     int32_t random_state_ = 19088743;
 };
 

@@ -24,6 +24,11 @@ float document_angle(Fixed turns)
 
 } // namespace
 
+float pen_way(const BrushTrackingState& from, const BrushTrackingState& to)
+{
+    return float(std::hypot(double(to.point->x) - from.point->x, double(to.point->y) - from.point->y) / 65536);
+}
+
 PointGeometry point_geometry(const BrushTrackingState& state)
 {
     const BrushSavePnt& pen = *state.point;

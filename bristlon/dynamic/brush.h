@@ -36,6 +36,7 @@ struct PointGeometry {
     float rotation = 0;
 };
 PointGeometry point_geometry(const BrushTrackingState& state);
+float pen_way(const BrushTrackingState& from, const BrushTrackingState& to); // pixels
 
 // A brush that paints by itself instead of laying prebuilt dabs. There is one for every dynamic dab type, made once;
 // what it keeps from stroke to stroke belongs to that dab type.
@@ -58,7 +59,7 @@ struct CBrush {
 
     virtual uint32_t GetColor() const;
     virtual void ResetColors() {}
-    virtual void Rebuild() {} // the geometry alone
+    virtual void Rebuild() {}        // the geometry alone
     virtual void SetSeed(int32_t) {} // where the noise of brushes begins that have their own
 
     // The steps of a standard StrokeTo.

@@ -1,5 +1,6 @@
 #include "bristlon/dynamic/deposit.h"
 
+#include "bristlon/dynamic/wash.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/pixels.h"
 
@@ -93,7 +94,7 @@ uint32_t add_wet_density(uint32_t color, int32_t amount, uint32_t cell, const Br
 
 float add_wetness(float water, int32_t amount)
 {
-    return water + variant().wetness * float(std::clamp(amount, 0, full_amount)) / 65536;
+    return water + variant().wetness * water_by_size(variant()) * float(std::clamp(amount, 0, full_amount)) / 65536;
 }
 
 } // namespace bristlon

@@ -11,7 +11,9 @@
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/shared/fixed_math.h"
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 using namespace bristlon;
 
@@ -82,11 +84,21 @@ public:
                     ColorAt(dot(way, axes_.right) / length + 0.5f, dot(way, axes_.down) / length + 0.5f);
                 if (variant().brush_source == BrushSource::PatternWithMask)
                     weight *= float(255 - (color >> 24)) / 255;
-                tile.Paint(h, v, color, to_fixed(weight));
+                tile.Paint(h, v, color, to_fixed(weight < faintest ? InDrops(weight, h, v) : weight));
             }
     }
 
 private:
+    // Less would reach one colour channel and not the next: rather this much, and now and then.
+    static constexpr float faintest = 0.03f;
+
+    float InDrops(float weight, int h, int v) const
+    {
+        const uint32_t place = uint32_t(h) * 0x9E3779B1u ^ uint32_t(v) * 0x85EBCA77u ^ uint32_t(to_fixed(apex_.x));
+        const float lot = float((place ^ place >> 15) * 0x2C1B3C6Du >> 8) * 0x1p-24f;
+        return lot * faintest < weight ? faintest : 0;
+    }
+
     uint32_t ColorAt(float across, float down) const
     {
         switch (variant().brush_source) {
@@ -109,7 +121,8 @@ private:
     uint32_t color_;
 };
 
-PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turned)
+// `part`: of the paint, where several share it.
+PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turned, float part)
 {
     const BrushVariant& brush = variant();
     float height = brush.radius, opacity = brush.opacity;
@@ -120,9 +133,27 @@ PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turn
     }
     if (brush.opacity_animator == ExpressionSource::Pressure)
         opacity *= from.pressure;
+    if (part < 1)
+        opacity = 1 - std::pow(1 - std::clamp(opacity, 0.0f, 1.0f), part);
     const uint32_t color = takes_clone_color() ? mapped_clone_color(from.x, from.y) : *context.main_color;
     const SprayAxes axes(to.tilt, to.bearing, turned, std::sin(brush.spread));
     return {{from.x, from.y, height}, axes, brush.spread, opacity, color};
+}
+
+// A quick hand goes farther between two samples than a small spot is wide.
+std::vector<PaintCone> cones_between(PointGeometry from, const PointGeometry& to, bool turned)
+{
+    constexpr float longest_way = 0.25f; // radii
+    constexpr float most = 100;
+    const float x = (to.x - from.x), y = to.y - from.y, reach = std::max(variant().radius, 1.0f) * longest_way;
+    const int count = int(std::clamp(std::ceil(std::hypot(x, y) / reach), 1.0f, most));
+    std::vector<PaintCone> cones;
+    for (int i = 0; i < count; ++i) {
+        cones.push_back(cone_for(from, to, turned, 1.0f / float(count)));
+        from.x += x / float(count);
+        from.y += y / float(count);
+    }
+    return cones;
 }
 
 } // namespace
@@ -132,15 +163,16 @@ void CPureAirbrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
 {
     if (first)
         return;
-    const PaintCone cone = cone_for(point_geometry(*previous), point_geometry(*current), option_key);
+    const std::vector<PaintCone> cones = cones_between(point_geometry(*previous), point_geometry(*current), option_key);
     set_depth_amount(expressed(variant().depth, depth_expression(), *current));
     TNxRect dirty = TNxRect::kInvalid;
     const auto project = [&](TileOp op) {
         StepPlan<PaintCone> plan(*this, op);
-        for (const WrappedCopies::Step& copy : plan.copies()) {
-            const PaintCone moved = cone.Moved(copy.h, copy.v);
-            plan.Add(moved.Bounds(), moved);
-        }
+        for (const PaintCone& cone : cones)
+            for (const WrappedCopies::Step& copy : plan.copies()) {
+                const PaintCone moved = cone.Moved(copy.h, copy.v);
+                plan.Add(moved.Bounds(), moved);
+            }
         plan.PaintItems(variant().brush_source);
         dirty.Union(plan.painted());
     };

@@ -240,8 +240,10 @@ float way_of_heading()
 // Such a brush does not come down before the stroke shows its direction.
 bool waits_for_heading()
 {
-    const bool turns = variant().stroke_type == StrokeType::Rake ||
-                       (!paints_prebuilt_dabs() && variant().angle_animator == ExpressionSource::Angle);
+    const bool is_oil = variant().dab_type == DabType::DigitalOilTool; // lies across, unless it has an angle
+    const ExpressionSource across = is_oil ? ExpressionSource::None : ExpressionSource::Angle;
+    const bool turns =
+        variant().stroke_type == StrokeType::Rake || (!paints_prebuilt_dabs() && variant().angle_animator == across);
     return turns && !stroke_hooks.next_point && !heading.IsCertain();
 }
 

@@ -82,11 +82,12 @@ inline const ShippedBrush pens[] = {
      }},
     {"Dry Ink", 9,
      [](BrushVariant& b) {
-         bristles(b, 0.4f, 6);
+         bristles(b, 0.4f, 5);
+         thicken_hairs(b);
          b.pen_type = GrainBandpassOpacity;
          b.profile = DabProfile::Cubic;
          b.opacity = 0.9f;
-         b.advance = 0.1f;
+         b.advance = 0.05f;
          touch_grain(b, 0.06f, 0.17f);
          swell(b, 0.4f);
      }},
@@ -200,7 +201,6 @@ inline const ShippedBrush markers[] = {
      [](BrushVariant& b) {
          b.profile = DabProfile::Trapezoid;
          b.advance = 0.06f;
-         b.v_jitter = 0.01f;
          swell(b, 0.7f);
      }},
 };

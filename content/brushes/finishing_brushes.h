@@ -33,10 +33,11 @@ inline const ShippedBrush blenders[] = {
     {"Bristle Smear", 15,
      [](BrushVariant& b) {
          b.dab_type = DabType::CamelHair;
+         step_by_way(b);
          grow_hairs(b);
          b.opacity = 0.8f;
          b.resat = 0;
-         b.bleed = 0.6f;
+         b.bleed = 0.5f;
      }},
     {"Liquid Smear", 14,
      [](BrushVariant& b) {

@@ -11,9 +11,9 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          bristles(b, 0.45f, 3);
          thicken_hairs(b);
-         b.opacity = 0.3f;
+         b.opacity = 0.24f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.025f;
+         b.advance = 0.02f;
          b.resat = 0.45f;
          b.bleed = 0.35f;
          swell(b, 0.6f);
@@ -113,12 +113,11 @@ inline const ShippedBrush oils[] = {
 inline const ShippedBrush acrylics[] = {
     {"Opaque Round", 12,
      [](BrushVariant& b) {
-         bristles(b, 1, 2);
-         thicken_hairs(b);
-         b.opacity = 0.9f;
-         b.advance = 0.05f;
-         b.resat = 0.8f;
-         b.bleed = 0.2f;
+         b.dab_type = DabType::CamelHair;
+         grow_hairs(b);
+         b.resat = 0.85f;
+         b.bleed = 0.15f;
+         b.v_jitter = 0.04f;
          swell(b, 0.4f);
      }},
     {"Opaque Flat", 16,
@@ -141,11 +140,11 @@ inline const ShippedBrush acrylics[] = {
          b.advance = 0.035f;
          catch_grain(b, 0.9f);
      }},
-    {"Rake Brush", 1.6f,
+    {"Rake Brush", 1.2f,
      [](BrushVariant& b) {
          b.stroke_type = StrokeType::Rake;
-         b.njitter = 14;
-         b.bristle_scale = 5;
+         b.njitter = 20;
+         b.bristle_scale = 7;
          b.contact_angle = 2.2f; // the firmer the hand, the more hairs touch
          b.opacity = 0.8f;
          b.advance = 0.1f;
@@ -157,25 +156,25 @@ inline const ShippedBrush watercolours[] = {
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.2f;
+         b.opacity = 0.15f;
          lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.14f;
+         b.opacity = 0.13f;
          lie_flat(b);
-         b.wetness = 200; // more, and its corners would be round
+         b.wetness = 150; // more, and its corners would be round
          lie_across(b);
      }},
     // Its water creeps along the grain.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.22f;
+         b.opacity = 0.16f;
          lie_flat(b);
-         b.wetness = 450;
+         b.wetness = 250;
          b.capillary_factor = 0.001f;
          swell(b, 0.5f);
      }},
@@ -183,10 +182,11 @@ inline const ShippedBrush watercolours[] = {
     {"Scraped Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.27f;
+         b.opacity = 0.3f;
          lie_flat(b);
-         b.min_feature_map = 4;
-         b.wetness = 12;
+         b.min_feature_map = 3;
+         b.max_feature_map = 40;
+         b.wetness = 8;
          lie_across(b);
      }},
     {"Splatter Water", 30,
@@ -239,9 +239,9 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = DigitalWetDiffuseSubtractive;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.075f;
+         b.opacity = 0.038f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         b.advance = 0.06f; // more, and a large one shows rings
          b.post_diffuse = 6;
          dry_with_rim(b);
          catch_grain(b, 0.4f);
@@ -323,7 +323,7 @@ inline const ShippedBrush airbrushes[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::Projection;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.12f;
+         b.opacity = 0.08f;
          b.opacity_animator = by_pressure;
          keep_spraying(b);
      }},
@@ -346,6 +346,8 @@ inline const ShippedBrush liquid_inks[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkFlat;
          pour(b);
+         b.min_feature_map = 1.8f;
+         b.max_feature_map = 8;
          b.feature_size = 3;
          b.bristle_fraction = 0.3f; // scrapes the ink thin
          lie_across(b);

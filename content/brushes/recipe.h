@@ -156,6 +156,7 @@ inline void thicken_hairs(BrushVariant& brush)
     brush.min_feature_map = 1;
     brush.max_feature_map = 14;
     brush.max_feature_rad = 500;
+    brush.scale_size = 1; // pressure spreads them, or they would come and go along a stroke
 }
 
 // Paint runs out by the way and not by the samples, of which a slow hand gives many.
@@ -177,12 +178,11 @@ inline void lie_across(BrushVariant& brush)
 inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
-    brush.min_feature_map = 1.3f;
     brush.max_feature_map = 20; // so that a large brush is no darker
-    brush.wetness = 350;
-    brush.dry_rate = 0.003f; // or puddles would stay for a minute
+    brush.wetness = 200;
+    brush.dry_rate = 0.001f; // or puddles would stay for a minute
     brush.evaporation_threshold = 1;
-    brush.diffusion_amount = 0.26f;
+    brush.diffusion_amount = 0.2f;
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
     brush.pickup = 0.06f; // more, and a second wash would drive the first one out
@@ -228,7 +228,7 @@ inline void spray_pictures(BrushVariant& brush)
 inline void pour(BrushVariant& brush)
 {
     grow_hairs(brush);
-    brush.min_feature_map = 2.6f; // closer than the ink of each reaches
+    brush.min_feature_map = 2.2f; // closer than the ink of each reaches
     brush.max_feature_map = 12;
     brush.feature_size = 4;
     brush.bristle_fraction = 0.65f;

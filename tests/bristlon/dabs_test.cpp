@@ -10,6 +10,8 @@
 #include "bristlon/engine/plugin_suite.h"
 #include "bristlon/shared/fixed_math.h"
 
+#include <numeric>
+
 using namespace bristlon;
 
 TEST(DabSteps, CountWhatTheVariantAsksFor)
@@ -76,6 +78,50 @@ TEST(CapturedDab, TurnsAndKeepsItsCorners)
     shape.angle = fixed_two_pi / 8;
     shape.inverse = {diagonal, -diagonal, diagonal, diagonal};
     EXPECT_GT(value(-12, 0) + value(0, 12), 200); // a corner
+}
+
+// What a row of them leaves where no pixel's middle lies under it.
+TEST(RoundDab, OfLessThanAPixelLeavesNoGaps)
+{
+    for (const DabProfile profile : {DabProfile::Trapezoid, DabProfile::Pencil}) {
+        RoundShape shape;
+        shape.radius = 0x7000;
+        shape.squeeze = {fixed_one, fixed_one};
+        shape.thinness = fixed_one;
+        shape.profile = profile;
+        shape.inverse = {fixed_one, 0, 0, fixed_one};
+        const auto paint = [&](Fixed phase) {
+            const DabMask mask = render_round_mask(shape, phase, phase);
+            int sum = 0;
+            for (int row = 0; row < mask.rows; ++row)
+                sum += std::accumulate(mask.row(row), mask.row(row) + mask.columns, 0);
+            return sum;
+        };
+        const int on_pixel = paint(0), between_pixels = paint(0x8000);
+        EXPECT_GT(between_pixels, on_pixel / 2) << int(profile);
+        EXPECT_LT(between_pixels, on_pixel * 2) << int(profile);
+    }
+}
+
+TEST(StaticBristles, StayAllAtTheRimWhereverTheDabLies)
+{
+    const SmallHost host(100, 100);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.radius = 20;
+    brush.speckle_scale = 4;
+    brush.factor = 0.4f;
+    brush.use_feature_map = true;
+    brush.min_feature_map = brush.max_feature_map = 1;
+    const auto paint = [&](double phase) {
+        const DabMask mask = render_static_bristle_mask(brush, 20 << 16, phase, phase);
+        int sum = 0;
+        for (int row = 0; row < mask.rows; ++row)
+            sum += std::accumulate(mask.row(row), mask.row(row) + mask.columns, 0);
+        return sum;
+    };
+    const int whole = paint(0);
+    for (const double phase : {0.25, 0.5, 0.75})
+        EXPECT_NEAR(paint(phase), whole, whole * 0.01) << phase;
 }
 
 TEST(StaticBristles, ThickenWithTheBrushThatWantsIt)

@@ -243,6 +243,96 @@ TEST(Projection, IsACircleAsWideAsTheNozzleIsHighAndVanishesAtTheHorizon)
     EXPECT_EQ(painted_pixels(host), 0);
 }
 
+TEST(Projection, LeavesNoSpotsBehindAQuickHand)
+{
+    SmallHost host(400, 60);
+    BrushVariant brush = brush_of(DabType::Projection, 8);
+    brush.profile = DabProfile::Cubic;
+    brush.opacity = 0.5f;
+    host.Use(brush);
+    host.Stroke(line(20, 30, 380, 30, 20));
+    uint32_t darkest = 255, lightest = 0;
+    for (int h = 60; h < 320; ++h) {
+        darkest = std::min(darkest, host.Pixel(h, 30) & 0xFF);
+        lightest = std::max(lightest, host.Pixel(h, 30) & 0xFF);
+    }
+    EXPECT_LT(lightest, 250u);
+    EXPECT_LE(lightest - darkest, 20u);
+}
+
+namespace
+{
+
+// The sum of what a straight stroke left on a part of its way, by distance from its middle.
+struct LaidWash {
+    explicit LaidWash(float radius, bool grows)
+    {
+        const int side = int(radius * 2.5f);
+        SmallHost host(600, 2 * side);
+        host.AddLayer(CruiserType::WaterColor);
+        BrushVariant brush = brush_of(DabType::WaterColorCamelHair, radius);
+        brush.use_feature_map = grows;
+        brush.min_feature_map = brush.max_feature_map = 2;
+        brush.opacity = 0.1f;
+        brush.wetness = 100;
+        host.Use(brush);
+        host.Stroke(line(radius * 2, side, 600 - radius * 2, side, 3));
+        const auto on_row = [&](double place) {
+            double water = 0;
+            for (int v = int(side + place * radius) - 2; v < int(side + place * radius) + 3; ++v)
+                for (int h = 280; h < 320; ++h)
+                    water += std::bit_cast<float>(SmallHost::Pixel(host.Target().wet_plane, h, v));
+            return water / 200;
+        };
+        middle = on_row(0);
+        sides = (on_row(-0.9) + on_row(0.9)) / 2;
+    }
+
+    double middle, sides;
+};
+
+} // namespace
+
+TEST(Wash, IsEvenFromSideToSideWhereHairsGrowWithTheBrush)
+{
+    const LaidWash even(60, true), domed(60, false);
+    EXPECT_GT(even.sides, 0.7 * even.middle);
+    EXPECT_LT(domed.sides, 0.4 * domed.middle);
+}
+
+TEST(Wash, HasMoreWaterInALargeBrushWhereHairsGrowWithIt)
+{
+    // As many hairs lie close to the middle as the radius is long, whatever the water in each.
+    const LaidWash small(12, true), large(48, true), small_plain(12, false), large_plain(48, false);
+    EXPECT_NEAR(large_plain.middle / small_plain.middle, 4, 1);
+    EXPECT_GT(large.middle / small.middle, 12);
+}
+
+TEST(BristleBrush, DrawsNoStarWhereItIsLiftedOnTheSpot)
+{
+    SmallHost host(300, 200);
+    BrushVariant brush = brush_of(DabType::CamelHair, 40);
+    brush.feature_size = 7;
+    brush.min_radius_fraction = 0;
+    brush.radius_animator = ExpressionSource::Pressure;
+    host.Use(brush);
+    std::vector<BrushSavePnt> stroke = line(60, 100, 180, 100, 2);
+    const auto painted_ahead = [&] { // of the half of the brush that has nothing but its own hairs' ends
+        int painted = 0;
+        for (int v = 60; v < 140; ++v)
+            for (int h = 182; h < 240; ++h)
+                painted += host.Pixel(h, v) != paper;
+        return painted;
+    };
+    host.Stroke(stroke);
+    const int abruptly = painted_ahead();
+    host.Undo();
+    for (int i = 1; i <= 20; ++i)
+        stroke.push_back(SmallHost::At(180 + i * 0.1, 100, 1 - i / 20.0));
+    host.Stroke(stroke);
+    EXPECT_LT(painted_ahead(), abruptly * 1.1);
+}
+
 TEST(Ribbon, PaintsEveryPixelOfABendOnce)
 {
     SmallHost host(300, 300);
@@ -605,6 +695,25 @@ TEST(OilBrush, BeginsEveryStraightLineWhereItStarts)
     bristlon::host.is_brush_line_mode = draws_lines;
     for (int v = 0; v < 200; ++v)
         EXPECT_EQ(host.Pixel(200, v), paper) << v;
+}
+
+TEST(OilBrush, BeginsAcrossTheStrokeAndNotAcrossATremor)
+{
+    SmallHost host(300, 200);
+    BrushVariant brush = brush_of(DabType::DigitalOilTool, 40);
+    brush.angle_animator = ExpressionSource::None;
+    brush.oil_load = 1;
+    host.Use(brush);
+    std::vector<BrushSavePnt> stroke = line(100, 103, 106, 100, 1);
+    std::ranges::copy(line(106, 100, 250, 100, 1), std::back_inserter(stroke));
+    host.Stroke(stroke);
+    const auto beginning = [&](int v) {
+        int h = 0;
+        while (h < 299 && host.Pixel(h, v) == paper)
+            ++h;
+        return h;
+    };
+    EXPECT_NEAR(beginning(70), beginning(126), 14);
 }
 
 TEST(OilBrush, GoesOnBeyondTheEdgeOfAPattern)

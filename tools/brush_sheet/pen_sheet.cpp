@@ -1,6 +1,6 @@
 // Writes a picture of the shipped brushes under a pen that gives 200 samples a second: at a third of their usual size,
 // at it and at three times it, each by a slow hand, by a fast one and to and fro; below in white and red over dry
-// paint. Three places follow, three times as large. Also tells how much of the hand's time the largest ones take.
+// paint. Three places follow, three times as large.
 // usage: pen_sheet FILE.png [paper=NAME] [CATEGORY or BRUSH...]
 #include "tools/brush_sheet/specimens.h"
 
@@ -9,8 +9,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
-#include <ctime>
 
 namespace
 {
@@ -89,30 +87,21 @@ float reach_of(const BrushVariant& brush)
     return std::max(reach, 2.0f);
 }
 
-// The share of the hand's time that painting takes of one processor: above 1 the brush falls behind, or several help.
-double time_share(Trial& painting, const std::vector<BrushSavePnt>& points)
-{
-    const std::clock_t start = std::clock(); // counts all threads, but nothing that others run
-    painting.Stroke(points);
-    return double(std::clock() - start) / CLOCKS_PER_SEC * samples_a_second / double(points.size());
-}
-
-// Both hands, and what there is room for below them. Returns the greater share of their time.
-double paint_column(Trial& painting, const Column& column, int top, int bottom, uint32_t first, uint32_t second)
+// Both hands, and what there is room for below them.
+void paint_column(Trial& painting, const Column& column, int top, int bottom, uint32_t first, uint32_t second)
 {
     resize_brush(painting.brush.radius * column.scale);
     const double r = reach_of(current_variant()), inset = std::min(r, (column.right - column.left) / 3.0);
     const double left = column.left + inset, right = column.right - inset, bend = std::min(r / 3, 8.0);
     double y = top + gap + r;
     use_colour(first);
-    const double slow_share = time_share(painting, bow(left, right, y, bend, slow));
+    painting.Stroke(bow(left, right, y, bend, slow));
     y += 2 * r + gap;
     use_colour(second);
-    const double fast_share = time_share(painting, bow(left, right, y, bend, fast));
+    painting.Stroke(bow(left, right, y, bend, fast));
     y += 2 * r + gap;
     if (y + 2 * r < bottom - gap)
         painting.Stroke(filling(left, right, y, std::min(bottom - gap - 2 * r, y + 90), std::max(1.2 * r, 3.0)));
-    return std::max(slow_share, fast_share);
 }
 
 void lay_ground(int top, int bottom)
@@ -155,12 +144,10 @@ Picture paint(const Specimen& specimen)
         lay_ground(needs_paint ? 0 : half, height);
     else
         wet_for_lifting(painting, height);
-    double share = 0; // of the largest, in the end
     for (const Column& column : column_of_size) {
-        share = paint_column(painting, column, 0, half, painting.ink, painting.ink);
+        paint_column(painting, column, 0, half, painting.ink, painting.ink);
         paint_column(painting, column, half, height, 0xFFFFFF, red);
     }
-    std::printf("%3.0f%% of a pen's time: %s\n", 100 * share, specimen.name.c_str());
     const Picture painted = painting.Result();
 
     Picture result(width, height + loupe_height * loupe + 4);

@@ -143,8 +143,10 @@ void CBristleBlendBrush::PaintStep(const BrushTrackingState& previous, const Bru
     const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
     std::vector<BristleWays::Paint> paints;
     paints.reserve(bristles_.size());
+    const float pen = pen_way(previous, current);
     for (const BrushBristle& bristle : bristles_) {
-        const float opacity = std::min(1.0f, bristle.paint_load) * variant().opacity * bristle.tip_factor;
+        const float opacity = std::min(1.0f, bristle.paint_load) * variant().opacity * bristle.tip_factor *
+                              bristle.ShareWhileSlipping(pen);
         paints.push_back({opacity * from.Next(), opacity * to.Next(), bristle.color});
     }
     ways.FeelDepths(paints);

@@ -145,8 +145,10 @@ void CBristleBrush::MarkTouch()
     } else {
         constexpr float least_moved = 0.1f, pixel = 1; // a single hair leaves no less
         const float dot = std::max(shortest_stroke(), pixel) / std::max(1 - variant().damping, least_moved); // they lag
-        for (BrushBristle& bristle : bristles_)
+        for (BrushBristle& bristle : bristles_) {
             bristle.prev_x = bristle.x - dot;
+            bristle.slip = 0;
+        }
         for (size_t i = 0; i < ink_trails_.size(); ++i) { // as much ink as a stroke leaves that passes here
             const float radius = ink_stamp_radius(bristles_[i]);
             bristles_[i].x += radius;
@@ -206,6 +208,7 @@ void CBristleBrush::PreparePoints(const BrushTrackingState*, const BrushTracking
     for (BrushBristle& bristle : bristles_) {
         const float share = smallest + (1 - smallest) * size.Next();
         const float x = bristle.offset_x * (IsFlatType() ? smallest : share), y = bristle.offset_y * share;
+        bristle.SpreadTo(share);
         bristle.x = pen.x + (turned ? x * across - y * down : -x);
         bristle.y = pen.y + (turned ? -(x * down + y * across) : y);
     }
@@ -278,8 +281,9 @@ std::vector<BristleWays::Paint> CBristleBrush::ChoosePaints(const BrushTrackingS
     const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
     std::vector<BristleWays::Paint> paints;
     paints.reserve(bristles_.size());
+    const float way = pen_way(previous, current);
     for (const BrushBristle& bristle : bristles_) {
-        const float opacity = variant().opacity * bristle.weight * bristle.tip_factor;
+        const float opacity = variant().opacity * bristle.weight * bristle.tip_factor * bristle.ShareWhileSlipping(way);
         paints.push_back({opacity * from.Next(), opacity * to.Next(), bristle.color});
     }
     return paints;

@@ -3,6 +3,7 @@
 #include "bristlon/dabs/static_bristles.h"
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/canvas_color.h"
+#include "bristlon/dynamic/wash.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/random.h"
@@ -65,13 +66,15 @@ struct BristleDisc {
     template <class Visit>
     void ForPoints(const Visit& visit) const
     {
+        const bool even = lays_even_wash(variant());
         for (int row = -tiles; row <= tiles; ++row)
             for (int column = -tiles; column <= tiles; ++column)
                 for (const BristlePoints::Place& place : bristle_points().places) {
                     const double x = column + place.x - 0.5, y = row + place.y - 0.5;
                     const double distance = std::sqrt(x * x + y * y) / reach;
                     if (distance < 1)
-                        visit(float(x), float(y), float(std::min(1.0, (1 - distance) * 5)));
+                        visit(float(x), float(y),
+                              float(even ? even_wash_weight(distance) : std::min(1.0, (1 - distance) * 5)));
                 }
     }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <vector>
 
@@ -20,12 +22,27 @@ struct BrushBristle {
 
     float x = 0, y = 0;
     float prev_x = 0, prev_y = 0; // a step ago
+    float spread = 1;             // how far the pen's pressure lets it stand from the middle, of its offset
+    float slip = 0;               // pixels that it was moved by a change of this
 
     uint32_t loaded_color = 0; // 0x00RRGGBB
     uint32_t color = 0;        // what it lays down
     uint32_t trail_color = 0;  // what it carries on to the next step; oil has the amount in the top byte
     uint32_t depth = 0x8000;
     float paint_load = 0;
+
+    void SpreadTo(float share)
+    {
+        slip = std::hypot(offset_x, offset_y) * std::abs(share - spread);
+        spread = share;
+    }
+
+    // Of its paint, on a step of the pen. Where a brush is pressed down or lifted faster than it moves on, its hairs
+    // slide over the paper and would draw a star.
+    float ShareWhileSlipping(float pen_way) const
+    {
+        return slip > pen_way ? std::max(2 - slip / std::max(pen_way, 0.001f), 0.0f) : 1;
+    }
 
     // The next way starts here.
     void Arrive()

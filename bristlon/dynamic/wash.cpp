@@ -1,0 +1,33 @@
+#include "bristlon/dynamic/wash.h"
+
+#include "bristlon/host/brush_variant.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace bristlon
+{
+
+float water_by_size(const BrushVariant& brush)
+{
+    if (!brush.use_feature_map)
+        return 1;
+    constexpr float usual_radius = 24;
+    // Water runs as far as the root of its amount: less, and a small stroke keeps its width. A large brush gets no more
+    // than evens it out, or it would never dry.
+    const float size = brush.radius / usual_radius;
+    return size * std::sqrt(std::min(size, 1.0f));
+}
+
+bool lays_even_wash(const BrushVariant& brush)
+{
+    return brush.use_feature_map && is_water_color_dab(brush.dab_type);
+}
+
+double even_wash_weight(double distance)
+{
+    constexpr double in_the_middle = 0.57, most = 3;
+    return std::min(in_the_middle / std::sqrt(1 - distance * distance), most);
+}
+
+} // namespace bristlon

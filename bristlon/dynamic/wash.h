@@ -1,0 +1,20 @@
+#pragma once
+
+struct BrushVariant;
+
+namespace bristlon
+{
+
+// Watercolour brushes whose hairs grow with them (`use_feature_map`) leave a wash at any size: as wide as the brush,
+// even from side to side and with a clear edge. All others leave the same water whatever their size.
+
+// The share of its `wetness` that a brush leaves: 1 at the usual size.
+float water_by_size(const BrushVariant& brush);
+
+bool lays_even_wash(const BrushVariant& brush);
+
+// How much a hair of such a brush carries, by its distance from the middle (0 to below 1). Few hairs pass along the
+// sides of a stroke: with more in each, the sides get as much as the middle.
+double even_wash_weight(double distance);
+
+} // namespace bristlon
