@@ -81,7 +81,7 @@ void IRIP::float_combine_setup(uint16_t opacity, bool show_transparency, int met
 void IRIP::float_combine_setup_shapes(uint16_t opacity, int method)
 {
     float_combine_opacity = opacity;
-    set_combine_coords = nullptr;
+    set_combine_coords = method == method_dissolve ? RIP_fc_dissolve_set_coords : nullptr;
     if (opacity == 0)
         float_combine_proc = leave_destination;
     else

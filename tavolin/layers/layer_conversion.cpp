@@ -63,8 +63,8 @@ layer* image_of_pixels(layer& object)
     return made;
 }
 
-// Letters go on being laid over others as they were. With a shadow both become one layer, which can do so only when
-// they have the same method.
+// Letters go on being laid over others as they were. With a shadow beside them both become one layer, which can do so
+// only when they have the same method.
 layer* image_of_text(canvas& document, text_cruiser& object)
 {
     const text_block& text = *object.text;
@@ -72,6 +72,8 @@ layer* image_of_text(canvas& document, text_cruiser& object)
         text_images made;
         return render_text_to_layers(text, made) ? made.letters : nullptr;
     }
+    if (text.style.shadow_method == TextShadow::Inside && text.style.fill.opacity > 0)
+        return render_shaded_text(text);
     layer* const made = image_of_drawing(document, object);
     if (made && text.style.fill.composite_method == text.style.shadow.composite_method)
         made->composite_method = text.style.fill.composite_method;

@@ -150,6 +150,23 @@ private:
 
 } // namespace
 
+ShownPixel::ShownPixel(const drawing_transform& to)
+{
+    const double area = to.a * to.d - to.b * to.c;
+    if (area == 0)
+        return;
+    m_back = {to.d / area, -to.b / area, -to.c / area, to.a / area};
+    m_back.tx = -(m_back.a * to.tx + m_back.c * to.ty);
+    m_back.ty = -(m_back.b * to.tx + m_back.d * to.ty);
+}
+
+Point ShownPixel::At(int h, int v) const
+{
+    const double x = h + 0.5, y = v + 0.5;
+    const auto whole = [](double value) { return int16_t(std::clamp(std::floor(value), -32768.0, 32767.0)); };
+    return {whole(m_back.b * x + m_back.d * y + m_back.ty), whole(m_back.a * x + m_back.c * y + m_back.tx)};
+}
+
 void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,
                 const Rect& clip, DrawingTarget target)
 {
@@ -165,9 +182,9 @@ void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer
     }
     layer_shape_combine_setup(&drawn, part == ShapePart::Stroke, target == DrawingTarget::Transparent);
     ColourRun run(look.colour);
+    const ShownPixel shown(transform);
     scan([&](uint32_t* pixels, int v, int h, std::span<const int32_t> coverage) {
-        RIP_instance().SetCombineCoordinates(h, v);
-        RIP_instance().GetFloatCombineProc()(pixels, run.With(coverage), int16_t(coverage.size()));
+        combine_run(pixels, run.With(coverage), int(coverage.size()), [&](int i) { return shown.At(h + i, v); });
     });
 }
 

@@ -23,6 +23,18 @@ struct drawing_transform {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 };
 
+// Back to the document: which of its pixels a pixel of the buffer shows.
+class ShownPixel
+{
+public:
+    explicit ShownPixel(const drawing_transform& to_buffer);
+
+    Point At(int h, int v) const;
+
+private:
+    drawing_transform m_back = {};
+};
+
 // What the top bytes of the buffer mean.
 enum class DrawingTarget {
     Opaque,      // nothing; there is paint everywhere

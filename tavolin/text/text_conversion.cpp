@@ -57,7 +57,9 @@ bool has_visible_shadow(const text_block& text)
     return !text_is_empty(text) && has_shadow(text);
 }
 
-layer* render_part(const text_block& text, TextPart part, const text_effect& effect, const text_rect& bounds)
+// `write`(pixels, row length, area) gives them their coverage, and may give them other colours than the effect's.
+template <class Write>
+layer* new_layer_of(const text_block& text, const text_effect& effect, const text_rect& bounds, const Write& write)
 {
     constexpr int band_rows = 64;
     const Rect area = bounds.Pixels();
@@ -73,7 +75,7 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
     for (int top = area.top; top < area.bottom; top += band_rows) {
         const Rect band = {int16_t(top), area.left, int16_t(std::min<int>(top + band_rows, area.bottom)), area.right};
         pixels.assign(size_t(width) * size_t(rect_height(band)), effect.colour);
-        write_text_coverage(text, part, pixels.data(), width, band);
+        write(pixels.data(), width, band);
         for (int row = 0; row < rect_height(band); ++row)
             made->pixels->pb_put(band.top + row - made->origin_v, area.left - made->origin_h, width,
                                  &pixels[size_t(row) * size_t(width)]);
@@ -81,25 +83,32 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
     return made;
 }
 
+layer* render_part(const text_block& text, TextPart part, const text_effect& effect, const text_rect& bounds)
+{
+    return new_layer_of(text, effect, bounds, [&](uint32_t* pixels, int row_length, const Rect& area) {
+        write_text_coverage(text, part, pixels, row_length, area);
+    });
+}
+
 // --- A shadow inside colours a part of each letter. As layers of their own both have soft edges, through which what
-// lies below would shine less than through the text, and a method that only the letters have would spare the shadow.
+// lies below would shine less than through the text.
 
 struct ShadowInside {
     const text_effect &letters, &shadow;
 
     explicit ShadowInside(const text_style& style) : letters(style.fill), shadow(style.shadow) {}
 
-    bool LiesOver() const { return shadow.composite_method == 0; } // else it changes the letters' colours
+    // Other methods need the colours that both make together: each pixel then belongs to the letters or to the shadow.
+    bool LiesOver() const { return letters.composite_method == 0 && shadow.composite_method == 0; }
     float Opacity() const { return shadow.opacity * letters.opacity; }
-    int16_t Method() const { return LiesOver() ? letters.composite_method : shadow.composite_method; }
 
     // How much of the letters has to be left below it, of 255, where so much of a pixel is covered.
     uint8_t LeftBelow(int letter, int shaded) const
     {
-        if (!LiesOver() || letter == 0)
+        if (letter == 0)
             return 255;
         const float hidden = std::min(shadow.opacity * float(shaded) / float(letter), 1.0f);
-        const float seen_through = letters.composite_method ? 1 : 1 - hidden * letters.opacity * float(letter) / 255;
+        const float seen_through = 1 - hidden * letters.opacity * float(letter) / 255;
         return seen_through < 0.002f ? 255 : uint8_t(255 * (1 - hidden) / seen_through + 0.5f);
     }
 };
@@ -118,6 +127,42 @@ void leave_room_for_shadow(const layer& letters, const layer& shadow, const Shad
         }
         letters.pixels->pb_put(v - letters.origin_v, area.left - letters.origin_h, int(pixels.size()), pixels.data());
     }
+}
+
+// Takes from the letters what has to be seen through the shadow alone.
+layer* render_shadow(const text_block& text, layer* letters)
+{
+    const bool inside = text.style.shadow_method == TextShadow::Inside;
+    text_rect area = text_shadow_bounds(text);
+    if (inside)
+        area.Add(text_fill_bounds(text));
+    layer* const made = render_part(text, TextPart::Shadow, text.style.shadow, area);
+    if (made && inside && letters) {
+        const ShadowInside part(text.style);
+        made->opacity = fixed_opacity(part.Opacity());
+        leave_room_for_shadow(*letters, *made, part);
+    }
+    return made;
+}
+
+bool splits_letters(const text_block& text)
+{
+    return has_letters(text) && has_visible_shadow(text) && text.style.shadow_method == TextShadow::Inside &&
+           !ShadowInside(text.style).LiesOver();
+}
+
+// Either part of split letters. Null: no memory, or blanks.
+layer* render_split_part(const text_block& text, TextPart part)
+{
+    return new_layer_of(text, text.style.fill, text_fill_bounds(text),
+                        [&](uint32_t* pixels, int row_length, const Rect& area) {
+                            write_shaded_letters(text, pixels, row_length, area);
+                            for (uint32_t& pixel : std::span(pixels, size_t(row_length) * size_t(rect_height(area)))) {
+                                const bool is_shaded = (pixel & 0xFFFFFF) != (text.style.fill.colour & 0xFFFFFF);
+                                if (is_shaded != (part == TextPart::Shadow))
+                                    pixel |= 0xFF000000;
+                            }
+                        });
 }
 
 owned_cruiser<cruiser> grouped(owned_cruiser<cruiser> below, owned_cruiser<cruiser> above, const TNxStringUTF8& name)
@@ -216,19 +261,22 @@ owned_cruiser<cruiser> shapes_of(const text_block& text)
     const TNxStringUTF8 name = name_of_result(text);
     const bool inside = style.shadow_method == TextShadow::Inside && has_letters(text);
     text_effect shade = style.shadow;
-    if (inside) { // the letters once more; masks leave the shaded part of them
+    if (inside) // the letters once more; masks leave the shaded part of them
         shade.opacity = ShadowInside(style).Opacity();
-        shade.composite_method = ShadowInside(style).Method();
-    }
     const ShapeLook letters = {style.fill, {}};
     const ShapeLook shadow = {shade, inside ? text_point{} : text_point{style.shadow_x, style.shadow_y}};
     if (!has_visible_shadow(text))
         return part(letters, name);
     if (!has_letters(text))
         return part(shadow, name);
-    owned_cruiser<cruiser> below = part(shadow, shadow_name()), above = part(letters, name);
+    owned_cruiser<cruiser> above = part(letters, name), below;
+    if (splits_letters(text)) // the shadow has many colours, which shapes cannot have
+        below.reset(render_split_part(text, TextPart::Shadow));
+    else
+        below = part(shadow, {});
     if (!below || !above)
         return nullptr;
+    below->name = shadow_name();
     if (style.shadow_method == TextShadow::Inside)
         std::swap(below, above);
     return grouped(std::move(below), std::move(above), name);
@@ -295,9 +343,25 @@ bool add_masks(cruiser_group& group, const Rect& container)
     });
 }
 
+// Leaves of the letters what the layer above them does not show.
+bool split_shapes(const text_block& text, cruiser_group& parts)
+{
+    auto& letters = static_cast<cruiser_group&>(*parts.members.next);
+    if (!add_masks(letters, text.document->bounds))
+        return false;
+    const auto& shaded = static_cast<const layer&>(*parts.members.prev);
+    change_masks(letters, shaded.bounds, [&](int v, int h, int shown) {
+        const uint32_t pixel = shaded.pixels->GetPixel(v - shaded.origin_v, h - shaded.origin_h);
+        return uint8_t(pixel >> 24 == 0xFF ? shown : 0);
+    });
+    return true;
+}
+
 // Shapes know no shadow inside: masks leave the shaded part of the upper letters, and what belongs below it.
 bool shade_shapes(const text_block& text, cruiser_group& parts)
 {
+    if (splits_letters(text))
+        return split_shapes(text, parts);
     if (!add_masks(parts, text.document->bounds))
         return false;
     byte_area letters = coverage_of(text, TextPart::Fill), shaded = coverage_of(text, TextPart::Shadow);
@@ -331,7 +395,7 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
     const bool has_both = has_letters(*layer.text) && has_visible_shadow(*layer.text);
     auto* const parts =
         has_both && made->type == CruiserType::Group ? static_cast<cruiser_group*>(made.get()) : nullptr;
-    const bool is_masked = parts && layer.layer_mask;
+    const bool is_masked = parts && layer.layer_mask && !splits_letters(*layer.text);
     byte_area cover = is_masked ? cover_of_upper_part(*layer.text) : byte_area({}, 0);
     const bool shades_shapes =
         parts && step == TextOpcode::ToShapes && layer.text->style.shadow_method == TextShadow::Inside;
@@ -368,32 +432,32 @@ const ScriptCommands commands = {to_layers_command, to_shapes_command};
 
 bool render_text_to_layers(const text_block& text, text_images& made)
 {
-    const bool inside = text.style.shadow_method == TextShadow::Inside;
-    made = {.shadow_below = !inside};
+    made = {.shadow_below = text.style.shadow_method != TextShadow::Inside};
+    const bool is_split = splits_letters(text);
     if (has_letters(text)) {
-        made.letters = render_part(text, TextPart::Fill, text.style.fill, text_fill_bounds(text));
+        made.letters = is_split ? render_split_part(text, TextPart::Fill)
+                                : render_part(text, TextPart::Fill, text.style.fill, text_fill_bounds(text));
         if (!made.letters)
             return text.outline_bounds.IsEmpty(); // blanks
         made.letters->name = name_of_result(text);
     }
     if (has_visible_shadow(text)) {
-        text_rect area = text_shadow_bounds(text);
-        if (inside)
-            area.Add(text_fill_bounds(text));
-        made.shadow = render_part(text, TextPart::Shadow, text.style.shadow, area);
+        made.shadow = is_split ? render_split_part(text, TextPart::Shadow) : render_shadow(text, made.letters);
         if (!made.shadow) {
             release_cruiser(std::exchange(made.letters, nullptr));
             return text.outline_bounds.IsEmpty();
         }
         made.shadow->name = shadow_name();
-        if (inside && made.letters) {
-            const ShadowInside part(text.style);
-            made.shadow->opacity = fixed_opacity(part.Opacity());
-            made.shadow->composite_method = part.Method();
-            leave_room_for_shadow(*made.letters, *made.shadow, part);
-        }
     }
     return true;
+}
+
+layer* render_shaded_text(const text_block& text)
+{
+    return new_layer_of(text, text.style.fill, text_fill_bounds(text),
+                        [&](uint32_t* pixels, int row_length, const Rect& area) {
+                            write_shaded_letters(text, pixels, row_length, area);
+                        });
 }
 
 cruiser* text_as_shapes(const text_block& text)

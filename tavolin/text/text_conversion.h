@@ -15,6 +15,7 @@ struct text_images {
     bool shadow_below = true;
 };
 bool render_text_to_layers(const text_block& text, text_images& made);
+layer* render_shaded_text(const text_block& text); // with its shadow inside, as one layer; null likewise
 
 // The outlines of the letters and of their shadow: a group of shapes in no list, the caller's. Null: no memory.
 cruiser* text_as_shapes(const text_block& text);

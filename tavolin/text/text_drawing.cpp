@@ -186,7 +186,8 @@ const CoverageBitmap& kept_band(const PartInBuffer& part, const Rect& wanted)
 class TextInk
 {
 public:
-    TextInk(const text_effect& effect, DrawingTarget target) : m_colour(effect.colour)
+    TextInk(const text_effect& effect, const drawing_transform& transform, DrawingTarget target)
+        : m_colour(effect.colour), m_shown(transform)
     {
         colour_combine_setup(effect.composite_method, fixed_opacity(effect.opacity),
                              target == DrawingTarget::Transparent);
@@ -199,12 +200,12 @@ public:
         m_run.resize(count);
         for (size_t i = 0; i < count; ++i)
             m_run[i] = ((colours ? colours[i] : m_colour) & 0xFFFFFF) | uint32_t(255 - covered(i)) << 24;
-        RIP_instance().SetCombineCoordinates(h, v);
-        RIP_instance().GetFloatCombineProc()(pixels, m_run.data(), int16_t(count));
+        combine_run(pixels, m_run.data(), int(count), [&](int i) { return m_shown.At(h + i, v); });
     }
 
 private:
     const uint32_t m_colour;
+    const ShownPixel m_shown;
     std::vector<uint32_t> m_run;
 };
 
@@ -213,13 +214,13 @@ uint8_t byte_of(int32_t coverage)
     return uint8_t((std::clamp(coverage, 0, 65536) * 255 + 32768) >> 16);
 }
 
-void draw_part(const PartInBuffer& part, const text_effect& effect, const drawing_buffer& buffer, const Rect& clip,
-               DrawingTarget target)
+void draw_part(const PartInBuffer& part, const text_effect& effect, const drawing_buffer& buffer,
+               const drawing_transform& transform, const Rect& clip, DrawingTarget target)
 {
     const Rect area = part.Touched(clip);
     if (effect.opacity == 0 || is_empty_rect(area))
         return;
-    TextInk ink(effect, target);
+    TextInk ink(effect, transform, target);
     const auto row_of = [&](int v) { return buffer.pixels + ptrdiff_t(v) * buffer.width; };
     if (part.blur <= 1) {
         scan_letters(part.text, part.transform, area, [&](int row, int left, std::span<const int32_t> coverage) {
@@ -235,36 +236,43 @@ void draw_part(const PartInBuffer& part, const text_effect& effect, const drawin
     }
 }
 
-// The shadow's colour shows in the letters wherever the shadow itself does not lie.
-void draw_with_shadow_inside(const text_block& text, const drawing_buffer& buffer, const drawing_transform& transform,
-                             const Rect& clip, DrawingTarget target)
+// The letters' colours: that of the shadow shows wherever the shadow itself does not lie.
+std::vector<uint32_t> shaded_colours(const text_block& text, const drawing_transform& transform, const Rect& area)
 {
     const text_style& style = text.style;
-    const PartInBuffer letters(text, TextPart::Fill, transform), shadow(text, TextPart::Shadow, transform);
-    const Rect area = letters.Touched(clip);
-    if (is_empty_rect(area))
-        return;
+    const CoverageBitmap shadow = PartInBuffer(text, TextPart::Shadow, transform).Mask(area);
     const size_t width = size_t(rect_width(area));
-    const CoverageBitmap fill_mask = letters.Mask(area), shadow_mask = shadow.Mask(area);
-    std::vector<uint32_t> colours(width * size_t(rect_height(area)), style.fill.colour);
+    std::vector<uint32_t> colours(width * size_t(rect_height(area)), style.fill.colour & 0xFFFFFF);
     const auto colours_of = [&](int v) { return &colours[size_t(v - area.top) * width]; };
-
-    TextInk shade(style.shadow, DrawingTarget::Opaque);
+    TextInk shade(style.shadow, transform, DrawingTarget::Opaque);
     for (int v = area.top; v < area.bottom; ++v)
         shade.Lay(colours_of(v), v, area.left, width, [](size_t) { return uint8_t(255); });
     text_effect plain;
     plain.colour = style.fill.colour;
-    TextInk cover(plain, DrawingTarget::Opaque);
+    TextInk cover(plain, transform, DrawingTarget::Opaque);
     for (int v = area.top; v < area.bottom; ++v) {
-        const auto covered = shadow_mask.Row(v).subspan(size_t(area.left - shadow_mask.Area().left));
+        const auto covered = shadow.Row(v).subspan(size_t(area.left - shadow.Area().left));
         cover.Lay(colours_of(v), v, area.left, width, [&](size_t i) { return covered[i]; });
     }
-    TextInk ink(style.fill, target);
+    return colours;
+}
+
+void draw_with_shadow_inside(const text_block& text, const drawing_buffer& buffer, const drawing_transform& transform,
+                             const Rect& clip, DrawingTarget target)
+{
+    const PartInBuffer letters(text, TextPart::Fill, transform);
+    const Rect area = letters.Touched(clip);
+    if (is_empty_rect(area))
+        return;
+    const size_t width = size_t(rect_width(area));
+    const CoverageBitmap mask = letters.Mask(area);
+    const std::vector<uint32_t> colours = shaded_colours(text, transform, area);
+    TextInk ink(text.style.fill, transform, target);
     for (int v = area.top; v < area.bottom; ++v) {
-        const auto covered = fill_mask.Row(v).subspan(size_t(area.left - fill_mask.Area().left));
+        const auto covered = mask.Row(v).subspan(size_t(area.left - mask.Area().left));
         ink.Lay(
             buffer.pixels + ptrdiff_t(v) * buffer.width + area.left, v, area.left, width,
-            [&](size_t i) { return covered[i]; }, colours_of(v));
+            [&](size_t i) { return covered[i]; }, &colours[size_t(v - area.top) * width]);
     }
 }
 
@@ -282,8 +290,8 @@ void render_text_into_buffer(const text_block& text, const drawing_buffer& buffe
         return;
     }
     if (has_shadow(text) && style.shadow_method != TextShadow::Inside)
-        draw_part({text, TextPart::Shadow, transform}, style.shadow, buffer, area, target);
-    draw_part({text, TextPart::Fill, transform}, style.fill, buffer, area, target);
+        draw_part({text, TextPart::Shadow, transform}, style.shadow, buffer, transform, area, target);
+    draw_part({text, TextPart::Fill, transform}, style.fill, buffer, transform, area, target);
 }
 
 void write_text_coverage(const text_block& text, TextPart part, uint32_t* pixels, int row_length, const Rect& area)
@@ -303,6 +311,15 @@ void write_text_coverage(const text_block& text, TextPart part, uint32_t* pixels
             pixel = (pixel & 0xFFFFFF) | uint32_t(255 - covered) << 24;
         }
     }
+}
+
+void write_shaded_letters(const text_block& text, uint32_t* pixels, int row_length, const Rect& area)
+{
+    write_text_coverage(text, TextPart::Fill, pixels, row_length, area);
+    const std::vector<uint32_t> colours = shaded_colours(text, {}, area);
+    for (auto colour = colours.begin(); colour != colours.end(); pixels += row_length)
+        for (int i = 0; i < rect_width(area); ++i)
+            pixels[i] = (pixels[i] & 0xFF000000) | (*colour++ & 0xFFFFFF);
 }
 
 text_hit text_hit_test(const text_block& text, TNxPoint point)

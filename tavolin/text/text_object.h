@@ -106,5 +106,8 @@ inline uint16_t fixed_opacity(float opacity)
 enum class TextPart { Fill, Shadow };
 void write_text_coverage(const text_block& text, TextPart part, uint32_t* pixels, int row_length, const Rect& area);
 
+// The letters in the colours that a shadow inside leaves them.
+void write_shaded_letters(const text_block& text, uint32_t* pixels, int row_length, const Rect& area);
+
 // Without line ends but that of texts, and without other signs that are no letters.
 std::wstring letters_of(std::wstring_view text);

@@ -44,9 +44,9 @@ void combine_shape(const shape& object, Point at, uint32_t* pixel)
     const auto combine_part = [&](const picture* rendered, bool stroke, uint32_t colour, bool covers) {
         if (rendered) {
             const uint32_t source = picture_get_pixel(rendered, at.h - rendered->origin_h, at.v - rendered->origin_v);
-            combine_layer_pixel(rendered, pixel, &source);
+            combine_layer_pixel(rendered, pixel, &source, at);
         } else if (covers)
-            combine_shape_pixel(&object, pixel, &colour, stroke);
+            combine_shape_pixel(&object, pixel, &colour, stroke, at);
     };
     combine_part(object.rendered, false, object.fill_color,
                  !object.rendered && object.flags & shape_flag::filled && object.fill_opacity &&
@@ -80,7 +80,7 @@ void combine_item(const cruiser& item, Point at, uint32_t* pixel)
     }
     const picture& object = as_picture(item);
     const uint32_t source = picture_get_wet_pixel(&object, std::max(0, at.h - object.origin_h), at.v - object.origin_v);
-    combine_layer_pixel(&object, pixel, &source);
+    combine_layer_pixel(&object, pixel, &source, at);
 }
 
 bool holds_position(const Rect& bounds, Fixed x, Fixed y)
@@ -94,9 +94,9 @@ void combine_quad(const picture& object, Fixed x, Fixed y, pixel_quad& quad)
     const pixel_quad source = gather_quad_fixed(object, kPixelDatabase, std::max(0, x - object.origin_h * 65536),
                                                 y - object.origin_v * 65536);
     layer_float_combine_setup(&object, false);
-    const CombineProc combine = RIP_instance().GetFloatCombineProc();
-    combine(quad.row0, source.row0, 2);
-    combine(quad.row1, source.row1, 2);
+    const int h = x >> 16, v = y >> 16;
+    combine_run(quad.row0, source.row0, 2, [&](int i) { return Point{int16_t(v), int16_t(h + i)}; });
+    combine_run(quad.row1, source.row1, 2, [&](int i) { return Point{int16_t(v + 1), int16_t(h + i)}; });
 }
 
 // Renders what the shape needs and does not have yet.

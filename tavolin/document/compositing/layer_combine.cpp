@@ -22,9 +22,19 @@ int method_for(int number)
     return is_used ? number : 0;
 }
 
-void combine_pixel(uint32_t* destination, const uint32_t* source)
+bool has_pattern = false; // the method that was chosen
+
+int choose_method(int number)
 {
-    RIP_instance().GetFloatCombineProc()(destination, source, 1);
+    constexpr int dissolve = 9;
+    const int method = method_for(number);
+    has_pattern = method == dissolve;
+    return method;
+}
+
+void combine_pixel(uint32_t* destination, const uint32_t* source, Point at)
+{
+    combine_run(destination, source, 1, [at](int) { return at; });
 }
 
 } // namespace
@@ -32,9 +42,9 @@ void combine_pixel(uint32_t* destination, const uint32_t* source)
 void layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency)
 {
     const auto& attributes = static_cast<const layer&>(*object);
-    RIP_instance().float_combine_setup(attributes.opacity, show_transparency, method_for(attributes.composite_method),
-                                       attributes.masking_on, attributes.masking_inverted, object->path_mode,
-                                       object->path_mode_alt, transparent_destination);
+    RIP_instance().float_combine_setup(
+        attributes.opacity, show_transparency, choose_method(attributes.composite_method), attributes.masking_on,
+        attributes.masking_inverted, object->path_mode, object->path_mode_alt, transparent_destination);
 }
 
 void layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination)
@@ -46,9 +56,14 @@ void layer_shape_combine_setup(const shape* object, bool stroke, bool transparen
 void colour_combine_setup(int method, uint16_t opacity, bool transparent_destination)
 {
     if (transparent_destination)
-        RIP_instance().float_combine_setup(opacity, false, method_for(method), true, false, false, false, true);
+        RIP_instance().float_combine_setup(opacity, false, choose_method(method), true, false, false, false, true);
     else
-        RIP_instance().float_combine_setup_shapes(opacity, method_for(method));
+        RIP_instance().float_combine_setup_shapes(opacity, choose_method(method));
+}
+
+bool combines_by_pattern()
+{
+    return has_pattern;
 }
 
 void lay_paint_on_clear(uint32_t* below, const uint32_t* paint, int count, uint16_t opacity)
@@ -128,14 +143,14 @@ void take_look_on_paper(uint32_t* dye, int count)
     std::ranges::copy(look, dye);
 }
 
-void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source)
+void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source, Point at)
 {
     layer_float_combine_setup(object, false);
-    combine_pixel(destination, source);
+    combine_pixel(destination, source, at);
 }
 
-void combine_shape_pixel(const shape* object, uint32_t* destination, const uint32_t* source, bool stroke)
+void combine_shape_pixel(const shape* object, uint32_t* destination, const uint32_t* source, bool stroke, Point at)
 {
     layer_shape_combine_setup(object, stroke);
-    combine_pixel(destination, source);
+    combine_pixel(destination, source, at);
 }

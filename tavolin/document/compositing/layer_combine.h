@@ -1,5 +1,8 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
+#include "riplib/rip.h"
+
 #include <cstdint>
 
 struct picture;
@@ -15,6 +18,24 @@ void layer_shape_combine_setup(const shape* object, bool stroke, bool transparen
 
 // For runs of a colour with its coverage, by the numbers of a layer.
 void colour_combine_setup(int method, uint16_t opacity, bool transparent_destination);
+
+// Lays a run onto what is below by the procedure that was chosen. Dissolve has its pattern in the document, so that
+// every view and file shows the same: `place_of`(i) tells which pixel of it the i-th one shows.
+bool combines_by_pattern();
+template <class PlaceOf>
+void combine_run(uint32_t* below, const uint32_t* pixels, int count, const PlaceOf& place_of)
+{
+    IRIP& rip = RIP_instance();
+    if (!combines_by_pattern()) {
+        rip.GetFloatCombineProc()(below, pixels, int16_t(count));
+        return;
+    }
+    for (int i = 0; i < count; ++i) {
+        const Point place = place_of(i);
+        rip.SetCombineCoordinates(place.h, place.v);
+        rip.GetFloatCombineProc()(below + i, pixels + i, 1);
+    }
+}
 
 // Paint with density, the usual method of painted layers: its thin pixels show dark.
 inline constexpr int16_t dye_method = 1;
@@ -33,6 +54,7 @@ void lay_dye_on_dye(uint32_t* below, const uint32_t* dye, int count, uint16_t op
 // A run of dye as other programs, which know no density, can show it.
 void take_look_on_paper(uint32_t* dye, int count);
 
-// One pixel, laid over `destination`.
-void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source);
-void combine_shape_pixel(const shape* object, uint32_t* destination, const uint32_t* source, bool stroke);
+// One pixel, laid over `destination`, which is that pixel of the document.
+void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source, Point at = {});
+void combine_shape_pixel(const shape* object, uint32_t* destination, const uint32_t* source, bool stroke,
+                         Point at = {});

@@ -164,7 +164,7 @@ private:
             return;
         }
         layer_float_combine_setup(&from, false);
-        CallProcedure(from, part, pixels);
+        CallProcedure(part, pixels);
     }
 
     void CombineOnClear(const layer& from, const document_run::Part& part, uint32_t* pixels)
@@ -181,7 +181,7 @@ private:
             lay_paint_on_clear(out, pixels, part.count, from.opacity);
         else {
             before_.assign(out, out + part.count);
-            CallProcedure(from, part, pixels);
+            CallProcedure(part, pixels);
             if (from.composite_method != dissolve_method)
                 KeepColours(pixels, out);
         }
@@ -208,27 +208,12 @@ private:
         }
     }
 
-    void CallProcedure(const picture& from, const document_run::Part& part, const uint32_t* pixels)
+    void CallProcedure(const document_run::Part& part, const uint32_t* pixels)
     {
-        const CombineProc combine = RIP_instance().GetFloatCombineProc();
-        if (!run_.vertical) {
-            SetCoordinates(from, part.start, 0);
-            combine(out_ + part.start, pixels, part.count);
-            return;
-        }
-        for (int i = part.start; i < part.start + part.count; ++i) {
-            SetCoordinates(from, 0, i);
-            combine(out_ + i, pixels++, 1);
-        }
-    }
-
-    // Where patterned methods begin: at the start of the run, or below a layer at the pixel's place in its picture.
-    void SetCoordinates(const picture& from, int across, int down)
-    {
-        if (is_below_)
-            RIP_instance().SetCombineCoordinates(run_.h + across - from.origin_h, run_.v + down - from.origin_v);
-        else
-            RIP_instance().SetCombineCoordinates(run_.h, run_.v + down);
+        combine_run(out_ + part.start, pixels, part.count, [&](int i) {
+            const int along = part.start + i;
+            return Point{int16_t(run_.v + (run_.vertical ? along : 0)), int16_t(run_.h + (run_.vertical ? 0 : along))};
+        });
     }
 
     canvas& document_;

@@ -3,6 +3,7 @@
 #include "platform/renderer/depth.h"
 #include "platform/renderer/impasto.h"
 #include "riplib/rip.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/pixels/colour_blending.h"
 
@@ -136,8 +137,9 @@ private:
 
     void Combine(int h, int v, int count, uint32_t* out, const uint32_t* pixels) const
     {
-        RIP_instance().SetCombineCoordinates(h, v);
-        combine_(out, pixels, count);
+        combine_run(out, pixels, count, [&](int i) {
+            return Point{int16_t(scan_.Y(h + i, v) >> 16), int16_t(scan_.X(h + i, v) >> 16)};
+        });
     }
 
     void CombinePixels(int h, int v, int count, uint32_t* out)
@@ -193,7 +195,6 @@ private:
     const view_scan& scan_;
     const view_target& target_;
     const ViewSampler sampler_;
-    const CombineProc combine_ = RIP_instance().GetFloatCombineProc();
     uint32_t row_[chunk];
     uint32_t second_[chunk];
     uint8_t mask_[chunk];

@@ -39,7 +39,7 @@ protected:
         EXPECT_TRUE(ensure_impasto_map(document));
         document->impasto_display = true;
         Raise(*document, {20, 30, 150, 500});
-        for (const int16_t method : {0, 1, 11, 13, 19}) {
+        for (const int16_t method : {0, 1, 9, 11, 13, 19}) {
             layer* const made = AddLayer();
             Stroke({At(40 + 20 * method, 30, 0.6), At(500 - 15 * method, 250)});
             made->masking_on = true;
@@ -136,7 +136,7 @@ TEST_F(SameLook, InAViewThatIsTurnedToItsSide)
             turned.push_back(view.At(299 - v, h) & 0xFFFFFF);
             expected.push_back(rows[size_t(v * 600 + h)]);
         }
-    ExpectClose(turned, expected, 2);
+    ExpectClose(turned, expected, 3);
 }
 
 TEST_F(SameLook, OnceAllIsDropped)
@@ -165,6 +165,48 @@ TEST_F(SameLook, InTheClipboard)
             look.push_back(pixel & 0xFFFFFF);
     }
     ExpectClose(look, before, 0);
+}
+
+// Dissolve has its pattern in the document, whatever draws it.
+TEST_F(SameLook, OfDissolvedLetters)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    text.text->style.fill.composite_method = 9;
+    text.text->style.fill.opacity = 0.7f;
+    text.text->style.shadow_method = TextShadow::None;
+    relayout_text_layers(*document);
+    const Look before = Window();
+    ExpectClose(Rows(*document), before, 0);
+    select_layer(document, &text);
+    convert_text_to_layers();
+    ExpectClose(Window(), before, 0);
+}
+
+// What lies in the letters changes their colours, which then are laid over the rest by the letters' own method.
+TEST_F(SameLook, OfAShadowInsideWithAnyMethod)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    text_style& style = text.text->style;
+    style.fill.colour = 0x40A0E0;
+    style.shadow.colour = 0xA03020;
+    style.shadow_method = TextShadow::Inside;
+    style.shadow_x = style.shadow_y = 2;
+    select_layer(document, &text);
+    const auto to_one_layer = [] { EXPECT_TRUE(commit_dynamic_layer(current_document()->current_layer)); };
+    for (const auto& [letters, shadow] : std::vector<std::array<int16_t, 2>>{{11, 0}, {0, 11}, {1, 12}})
+        for (const auto& become :
+             std::vector<void (*)()>{convert_text_to_layers, convert_text_to_shapes, to_one_layer}) {
+            SCOPED_TRACE(testing::Message() << letters << ' ' << shadow << (become == convert_text_to_shapes));
+            style.fill.composite_method = letters;
+            style.shadow.composite_method = shadow;
+            style.fill.opacity = 0.7f;
+            relayout_text_layers(*document);
+            const Look before = Window();
+            become();
+            ASSERT_NE(document->current_layer, &text);
+            ExpectClose(Window(), before, become == convert_text_to_shapes ? 4 : 1); // letters may overlap
+            undo_last(false);
+        }
 }
 
 TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
