@@ -2,6 +2,7 @@
 
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -61,8 +62,7 @@ bool is_covered(const cruiser& object, std::vector<cruiser*>::const_iterator abo
                 std::vector<cruiser*>::const_iterator end)
 {
     return std::any_of(above, end, [&](const cruiser* other) {
-        const bool pixels =
-            other->type == CruiserType::Image || (is_drawing(*other) && other->flags & cruiser_flag::prints_as_pixels);
+        const bool pixels = !is_drawing(*other) || other->flags & cruiser_flag::prints_as_pixels;
         return pixels && !is_empty_rect(common_rect(object.bounds, other->bounds));
     });
 }
@@ -97,7 +97,8 @@ bool layer_blends_with_below(const cruiser& object)
     }
     case CruiserType::Text: {
         const text_block* const text = static_cast<const text_cruiser&>(object).text;
-        return text && (text->style.fill.opacity < 1 || (has_shadow(*text) && text->style.shadow.opacity < 1));
+        const auto shines = [](const text_effect& part) { return part.opacity < 1 || blends(part.composite_method); };
+        return text && (shines(text->style.fill) || (has_shadow(*text) && shines(text->style.shadow)));
     }
     default: {
         const auto& pixels = static_cast<const layer&>(object);
@@ -119,8 +120,8 @@ int plan_vector_output(canvas& document)
         if (is_drawing(object) && !object.IsHidden()) {
             if (object.type == CruiserType::Shape)
                 forget_pictures(static_cast<shape&>(object));
-            as_pixels = is_covered(object, at + 1, layers.end()) || layer_blends_with_below(object) ||
-                        has_soft_parts(object) || object.layer_mask;
+            as_pixels = shows_relief(document) || is_covered(object, at + 1, layers.end()) ||
+                        layer_blends_with_below(object) || has_soft_parts(object) || object.layer_mask;
         } else if (object.type == CruiserType::Image) {
             as_pixels = !is_plain_outline(static_cast<const layer&>(object));
         }

@@ -1,3 +1,4 @@
+#include "tavolin/painting/impasto.h"
 #include "tavolin/shapes/shape_outline.h"
 
 #include "tavolin/document/channels.h"
@@ -191,6 +192,9 @@ TEST_F(ShapeLayers, GoOutAsVectorsWhenNothingCoversThem)
         EXPECT_EQ(PixelAt(350, 250), 0xFFFFFFu);
     }
     EXPECT_FALSE(free.rendered);
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    document->impasto_display = true;
+    EXPECT_EQ(plan_vector_output(*document), 0) << "the relief below lights them";
 }
 
 TEST_F(ShapeLayers, LookTheSameAfterACloneOfThem)
