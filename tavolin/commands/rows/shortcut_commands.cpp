@@ -67,7 +67,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Increase_Brush_Opacity", no_number, run<step_brush_opacity, 1>},
     {"MenuOther|Increase_Brush_Size", no_number, run<step_brush_size, 1>},
     {"MenuOther|Increase_Brush_Size_By10", no_number, run<change_brush_size, 10>},
-    {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>},
+    {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>, when(kScriptIsRecorded)},
     {"MenuOther|Last_FrameNode", no_number, frame_or_point<PointStep::Last, movie_last_frame>, when(kDocumentOpen)},
     {"MenuOther|Look_Mover", 34, run<run_library_mover, LibraryKind::Looks>},
     {"MenuOther|Make_Nozzle_From_Group", 190, run<[] { make_nozzle_from_layers(); }>,
