@@ -142,11 +142,11 @@ void clear_current_layer(canvas* document, bool record)
         record_script_opcode(deselect_opcode);
 }
 
-ChosenLayers leave_current_layer(canvas& document, bool record)
+ChosenLayers leave_current_layer(canvas& document)
 {
     remove_empty_text_layer(document);
     ChosenLayers left(document);
-    clear_current_layer(&document, record);
+    clear_current_layer(&document, false);
     return left;
 }
 

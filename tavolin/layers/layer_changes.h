@@ -24,8 +24,9 @@ void select_layer(canvas* document, cruiser* wanted, bool extend = false);
 void choose_layer(canvas* document, cruiser* wanted, bool extend = false); // by the painter, who leaves an empty text
 void clear_current_layer(canvas* document, bool record);
 
-// Before a new layer is made, and after its step is complete: undo leads back to the layers that were left.
-ChosenLayers leave_current_layer(canvas& document, bool record);
+// Before a new layer is made, and after its step is complete: undo leads back to the layers that were left. Scripts do
+// not tell it: whoever plays the new layer leaves the others, too.
+ChosenLayers leave_current_layer(canvas& document);
 void let_undo_return_to(canvas& document, ChosenLayers left);
 
 bool any_layer_selected(const cruiser_group& holder);

@@ -18,6 +18,7 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -59,14 +60,15 @@ void record_create_floater(const Rect& area, bool water_color)
 
 // Played again, layers come on top of all others: what `record` tells is followed by the way from there.
 template <class Record>
-void put_new_layer(canvas& document, cruiser& made, bool above_current, const Record& record)
+void put_new_layer(canvas& document, cruiser& made, bool above_current, uint16_t opcode, const Record& record)
 {
     ListLink* const top = document.members.prev;
     ListLink* const place = above_current ? place_above_current(document) : top;
     list_insert_after(top, &made);
-    record();
     if (place == top)
-        return;
+        return record();
+    const RecordedAsOneStep one_step{int16_t(opcode)};
+    record();
     record_floater_move_layers(document, made, static_cast<cruiser*>(place));
     list_remove(&made);
     list_insert_after(place, &made);
@@ -139,7 +141,7 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
     } else {
         const ScriptRecordingPause unrecorded;
         made->depth = 1;
-        put_new_layer(*document, *made, options.above_current, [] {});
+        put_new_layer(*document, *made, options.above_current, create_opcode, [] {});
         if (options.select)
             select_layer(document, made);
         note_layer_changed(document, made);
@@ -160,7 +162,7 @@ void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above
     DocumentChange change(*document);
     const bool has_step = prepare_undo_layers(int16_t(opcode), document);
     made->depth = 1;
-    put_new_layer(*document, *made, above_current, record);
+    put_new_layer(*document, *made, above_current, opcode, record);
     if (has_step)
         undo_entry_add_object(made);
     select_layer(document, made);

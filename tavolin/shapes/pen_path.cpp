@@ -222,7 +222,7 @@ std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
     path = new_shape_layer(document);
     open_path(*path);
     take_path_attributes(*path);
-    ChosenLayers left = leave_current_layer(document, false);
+    ChosenLayers left = leave_current_layer(document);
     list_append(&document.members, path);
     return std::make_unique<PenDrag>(document, start, *path, true, OutlineState(*path), std::move(left));
 }

@@ -7,6 +7,7 @@
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/pen_path.h"
+#include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_edit.h"
@@ -99,17 +100,25 @@ bool parse_data(const ScriptCall& call)
 
 // --- Into the document
 
-// Behind the selected end of an open path, when the curve begins there.
-bool continue_path(canvas& document, shape& made)
+// The selected end of an open path, when the curve begins there.
+std::optional<path_end> end_to_continue(canvas& document, const shape& made)
 {
     const std::optional<path_end> end = continuable_end(document);
     if (!end || !made.IsOpen())
+        return {};
+    const shape& path = *end->path;
+    const TNxPoint place = (end->is_first ? path.points.front() : path.points.back()).anchor;
+    const bool continues = point_near_point(document, place, made.points.front().anchor) &&
+                           path.points.size() + made.points.size() <= shape::most_points;
+    return continues ? end : std::nullopt;
+}
+
+bool continue_path(canvas& document, shape& made)
+{
+    const std::optional<path_end> end = end_to_continue(document, made);
+    if (!end)
         return false;
     shape& path = *end->path;
-    const TNxPoint place = (end->is_first ? path.points.front() : path.points.back()).anchor;
-    if (!point_near_point(document, place, made.points.front().anchor) ||
-        path.points.size() + made.points.size() > shape::most_points)
-        return false;
     ShapeEdit edit(document, join_name);
     edit.Change(path);
     if (end->is_first)
@@ -128,7 +137,7 @@ bool continue_path(canvas& document, shape& made)
 
 void add_curve(canvas& document, shape& made)
 {
-    const ChosenLayers left = leave_current_layer(document, false);
+    const ChosenLayers left = leave_current_layer(document);
     deselect_all_points(document);
     made.points.back().flags |= point_flag::selected;
     take_path_attributes(made);
@@ -148,6 +157,7 @@ void play_curve(const std::string& data)
         show_alert_message(message_damaged);
     for (shape& made : list_members<shape>(read)) {
         list_remove(&made);
+        ++document.shape_counter; // it brings its name
         if (made.points.empty() || continue_path(document, made))
             made.Release();
         else
@@ -208,6 +218,10 @@ void add_quick_curve(canvas& document, std::span<const TNxPoint> samples)
         open_path(*made);
     else
         shape_set_winding(*made, true);
+    if (end_to_continue(document, *made)) { // as playing it would do
+        deselect_all_points(document);
+        record_full_selection_path(document);
+    }
     record_curve(stored_shape(*made));
     const ScriptRecordingPause pause;
     add_curve(document, *made);

@@ -8,6 +8,7 @@
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -107,7 +108,9 @@ shape& new_shape_from_rect(canvas& document, const Rect& area, ShapeKind kind)
         make_oval_outline(*made, area);
     else
         make_rectangle_outline(*made, area);
+    const ChosenLayers left = leave_current_layer(document);
     record_script_numbers(make_shape_record, {int(kind), area.top, area.left, area.bottom, area.right, 0});
     add_shape_layer(document, *made, make_shape_record.opcode);
+    let_undo_return_to(document, left);
     return *made;
 }

@@ -6,6 +6,8 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/shapes/point_paths.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
@@ -40,7 +42,7 @@ void remove_empty_text_layer(canvas& document)
 
 text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment alignment)
 {
-    const ChosenLayers left = leave_current_layer(document, true);
+    const ChosenLayers left = leave_current_layer(document);
     text_cruiser* const made = new_text_layer(place, &document);
     if (!made)
         return nullptr;
@@ -71,13 +73,15 @@ void text_marks_changed(canvas* document)
     constexpr int16_t empty_text_alert = 309, remove_button = 1;
     refresh_text_marks(document);
     text_cruiser* const layer = current_text_layer(document);
-    if (!layer || shows_text_marks(*layer->text) || !text_is_empty(*layer->text))
-        return;
+    if (!layer || shows_text_marks(*layer->text) || !text_is_empty(*layer->text) || running_playbacks() > 0)
+        return; // what the painter answered stands in the script
     const bool removes = caution_alert(empty_text_alert) == remove_button;
     unselect_all_layers(document); // others may be selected with it
-    if (removes) {
+    if (removes)
         select_layer(document, layer);
-        delete_selected_layers();
-    } else
+    else
         set_current_layer(document, nullptr);
+    record_item_selection_path(*document, false);
+    if (removes)
+        delete_selected_layers();
 }

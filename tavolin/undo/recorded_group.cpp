@@ -83,3 +83,13 @@ RecordedUndoGroup::~RecordedUndoGroup()
     end_undo_group_keep(&m_document);
     record_mark({});
 }
+
+RecordedAsOneStep::RecordedAsOneStep(int16_t name_id)
+{
+    record_mark({true, name_id});
+}
+
+RecordedAsOneStep::~RecordedAsOneStep()
+{
+    record_mark({});
+}

@@ -17,3 +17,13 @@ public:
 private:
     canvas& m_document;
 };
+
+// One step that takes several commands to play.
+class RecordedAsOneStep
+{
+public:
+    explicit RecordedAsOneStep(int16_t name_id);
+    ~RecordedAsOneStep();
+    RecordedAsOneStep(const RecordedAsOneStep&) = delete;
+    RecordedAsOneStep& operator=(const RecordedAsOneStep&) = delete;
+};

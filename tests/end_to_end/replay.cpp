@@ -3,7 +3,8 @@
 // usage: replay record SEED STEPS FILE     writes FILE.script and FILE.pixels
 //        replay play SEED STEPS FILE       tells on stderr what differs; SEED 0: a home without materials of its own
 //
-// With REPLAY_COMMANDS=1 commands of the menus are among the steps. HOME and the XDG folders tell which home it is.
+// With REPLAY_COMMANDS=1 commands of the menus are among the steps, with REPLAY_SHAPES=1 it draws shapes and texts and
+// changes them by tools and keys. HOME and the XDG folders tell which home it is.
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
@@ -26,6 +27,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/fills/fill_source.h"
@@ -52,6 +54,7 @@
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -272,6 +275,15 @@ private:
 
     void End()
     {
+        std::string told = "layers:";
+        for_each_layer_and_group_in(*current_document(), [&](const cruiser& item) {
+            told += " " + std::to_string(int(item.type)) + " " + item.name.GetUTF8() + (item.selected ? "*" : "") +
+                    (current_document()->current_layer == &item ? "!" : "");
+        });
+        told += "\nsteps:";
+        for (const auto& step : current_document()->history.undo)
+            told += " " + std::to_string(step->name_id);
+        std::fprintf(stderr, "%s\n", told.c_str());
         if (records) {
             session_finish(*recording);
             const ScriptBytes bytes = all_bytes_of(*open_script(recording->storage->Stored()));
@@ -321,7 +333,7 @@ private:
     template <class Names>
     static auto& AnyOf(Names& names, int index)
     {
-        return names[size_t(index) % names.size()];
+        return names[size_t(index) % std::size(names)];
     }
 
     void Say(const std::string& what)
@@ -417,9 +429,101 @@ private:
         ExecuteCommandByKey(row.key);
     }
 
+    POINT OnPoint(canvas& document) // of a shape
+    {
+        std::vector<TNxPoint> places;
+        for_each_shape_in(document, [&](shape& drawn) {
+            for_each_outline(drawn, [&](const shape& outline) {
+                for (const shape_point& point : outline.points)
+                    for (const TNxPoint place : {point.anchor, point.anchor, point.c1, point.c2})
+                        places.push_back(place);
+            });
+        });
+        const TNxPoint place =
+            places.empty() ? TNxPoint{Below(400) * 65536, Below(300) * 65536} : AnyOf(places, Below(100000));
+        const Point point = document.PictureToWindowPoint({int16_t(place.y >> 16), int16_t(place.x >> 16)});
+        POINT at = {point.h, point.v};
+        ClientToScreen(document.window->native, &at);
+        return at;
+    }
+
+    template <class Input>
+    void WithModifier(Input&& input)
+    {
+        const int key = std::array{0, 0, 0, VK_SHIFT, VK_SHIFT, VK_CONTROL, VK_MENU}[size_t(Below(7))];
+        if (key)
+            screen.PressKey(key);
+        input();
+        if (key) {
+            screen.ReleaseKey(key);
+            std::fprintf(stderr, "   with modifier %d\n", key);
+        }
+    }
+
+    void ShapeStep(canvas& document)
+    {
+        constexpr ToolKind tools[] = {ToolKind::ShapePen,       ToolKind::QuickCurve,    ToolKind::ShapeRectangle,
+                                      ToolKind::ShapeOval,      ToolKind::Text,          ToolKind::ShapeSelection,
+                                      ToolKind::ShapeSelection, ToolKind::Scissors,      ToolKind::AddPoint,
+                                      ToolKind::RemovePoint,    ToolKind::ConvertPoint,  ToolKind::LayerAdjuster,
+                                      ToolKind::ShapeSelection, ToolKind::ShapeSelection};
+        if (int(std::distance(list_members<cruiser>(document.members).begin(),
+                              list_members<cruiser>(document.members).end())) < 3) {
+            new_tool(tools[Below(4)]);
+            const POINT from = OnPoint(document), to = {from.x + Below(200) - 100, from.y + Below(200) - 100};
+            Say("draw with tool " + std::to_string(int(current_tool_kind())));
+            return screen.Drag(from, to, 3 + Below(10));
+        }
+        const int choice = Below(100);
+        if (choice < 25) {
+            new_tool(AnyOf(tools, Below(1000)));
+            Say("tool " + std::to_string(int(current_tool_kind())));
+        } else if (choice < 70) {
+            WithModifier([&] {
+                const POINT from = OnPoint(document), to = {from.x + Below(160) - 80, from.y + Below(160) - 80};
+                const bool clicks = Below(2);
+                Say((clicks ? "click " : "drag ") + std::to_string(from.x) + ' ' + std::to_string(from.y) + " tool " +
+                    std::to_string(int(current_tool_kind())));
+                if (clicks)
+                    screen.Click(from.x, from.y);
+                else
+                    screen.Drag(from, to, 3 + Below(10));
+            });
+        } else if (choice < 82) {
+            constexpr int keys[] = {VK_DELETE, VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_LEFT, VK_DOWN};
+            const int key = AnyOf(keys, Below(1000));
+            Say("key " + std::to_string(key));
+            screen.TypeKey(key);
+        } else if (choice < 88) {
+            Say("letters");
+            if (current_tool_kind() == ToolKind::Text)
+                screen.TypeText(L"aЯ日");
+        } else if (choice < 92) {
+            Say("undo");
+            undo_last(false);
+        } else {
+            constexpr const char* commands[] = {"MenuShapes|Average_Points",
+                                                "MenuShapes|Join_Endpoints",
+                                                "MenuShapes|Duplicate",
+                                                "MenuShapes|Make_Compound",
+                                                "MenuShapes|Release_Compound",
+                                                "MenuShapes|Blend",
+                                                "MenuSelect|All",
+                                                "MenuLayers|Group",
+                                                "MenuLayers|Convert_Text_to_Shapes"};
+            const CommandTableRow* const command = find_command(AnyOf(commands, Below(1000)));
+            if (!command->State().enabled)
+                return;
+            Say(std::string("command ") + command->key);
+            ExecuteCommandByKey(command->key);
+        }
+    }
+
     void Step()
     {
         canvas& document = *current_document();
+        if (shapes && Below(10))
+            return ShapeStep(document);
         const auto place = [&] {
             const Point point = document.PictureToWindowPoint({int16_t(Below(400)), int16_t(Below(500))});
             POINT at = {point.h, point.v};
@@ -427,7 +531,7 @@ private:
             return at;
         };
         const int choice = Below(100);
-        if (commands && choice % 4 == 0)
+        if (commands && !shapes && choice % 4 == 0)
             return AnyCommand();
         if (choice < 35) {
             Choose();
@@ -472,7 +576,9 @@ private:
     }
 
     const bool records, has_own;
-    const bool commands = std::getenv("REPLAY_COMMANDS"); // of the menus, too; dialogs are accepted as they come
+    const bool shapes = std::getenv("REPLAY_SHAPES");
+    const bool commands =
+        shapes || std::getenv("REPLAY_COMMANDS"); // of the menus, too; dialogs are accepted as they come
     std::mt19937 random;
     int steps;
     const std::string file;

@@ -21,7 +21,6 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_stroke.h"
 #include "tavolin/text/text_drags.h"
-#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
@@ -370,11 +369,10 @@ void CNewShapeTool::MouseUp(const DocMouseEvent& event)
     canvas& document = *m_line.Area()->GetPicture();
     m_line.End();
     const bool drawn = rect_width(m_area) >= least_side || rect_height(m_area) >= least_side;
-    const ChosenLayers left = leave_current_layer(document, true);
-    if (drawn) {
+    if (drawn)
         new_shape_from_rect(document, m_area, Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle);
-        let_undo_return_to(document, left);
-    }
+    else
+        clear_current_layer(&document, true);
     set_cursor(cursor_arrow);
     CTool::MouseUp(event);
 }
