@@ -70,10 +70,13 @@ namespace bristlon
 void create_dynamic_brushes()
 {
     shared_record.random.state = random_state();
-    for (size_t place = 0; place < brush_table.brushes.size(); ++place) {
-        brush_table.brushes[place] = brush_kinds[place].make(int(place), shared_record);
-        brush_table.brushes[place]->SetSeed(shared_record.random.state);
+    decltype(brush_table.brushes) made;
+    for (size_t place = 0; place < made.size(); ++place) {
+        made[place] = brush_kinds[place].make(int(place), shared_record);
+        made[place]->SetSeed(shared_record.random.state);
     }
+    shared_record.current = nullptr;
+    brush_table.brushes = std::move(made);
     *context.dynamic_brush_slot = &shared_record;
     *context.dynamic_brush_table = &brush_table;
 }
@@ -101,10 +104,8 @@ int32_t brush_random_state()
 void restart_brushes(int32_t random_state)
 {
     const bool exist = brush_table.brushes[0] != nullptr;
-    if (exist) {
-        shared_record.current = nullptr;
+    if (exist)
         bristlon::create_dynamic_brushes();
-    }
     shared_record.random.state = random_state; // the hairs of the new brushes grow by it
     if (exist)
         select_dynamic_brush();
@@ -124,20 +125,22 @@ void select_dynamic_brush()
 }
 
 struct BrushesAside::Kept {
-    decltype(DynamicBrushTable::brushes) brushes;
-    DynamicBrushShared shared;
-    int32_t random;
+    decltype(DynamicBrushTable::brushes) brushes = std::move(brush_table.brushes);
+    const DynamicBrushShared shared = shared_record;
+    const int32_t random = random_state();
+
+    ~Kept()
+    {
+        brush_table.brushes = std::move(brushes);
+        shared_record = shared;
+        random_seed(random);
+    }
 };
 
-BrushesAside::BrushesAside() : m_kept(new Kept{std::move(brush_table.brushes), shared_record, random_state()})
+BrushesAside::BrushesAside() : m_kept(std::make_unique<Kept>())
 {
     if (m_kept->brushes[0])
         bristlon::create_dynamic_brushes();
 }
 
-BrushesAside::~BrushesAside()
-{
-    brush_table.brushes = std::move(m_kept->brushes);
-    shared_record = m_kept->shared;
-    random_seed(m_kept->random);
-}
+BrushesAside::~BrushesAside() = default;

@@ -1,6 +1,7 @@
 #include "nxcore/memory/allocator.h"
 
 #include "nxcore/memory/live_blocks.h"
+#include "nxcore/memory/memory_reserve.h"
 #include "nxcore/memory/result.h"
 #include "nxcore/memory/small_blocks.h"
 
@@ -30,7 +31,12 @@ void* failed(int32_t code)
 
 void* allocate_large(size_t size)
 {
-    void* block = size <= PTRDIFF_MAX ? std::malloc(size) : nullptr;
+    void* block = nullptr;
+    if (size <= PTRDIFF_MAX && memory_reserve::allows(size)) {
+        block = std::malloc(size);
+        if (!block && memory_reserve::give_up(size))
+            block = std::malloc(size);
+    }
     if (!block)
         return failed(kNxNoMemory);
     if (!live_blocks(block).Add(block)) {
@@ -161,6 +167,11 @@ void NxdeleteArrayFree(void* block)
 int32_t NxMemError()
 {
     return last_error.load(std::memory_order_relaxed);
+}
+
+bool NxMemoryRanShort()
+{
+    return memory_reserve::was_needed();
 }
 
 void Nxmemcpy(void* destination, const void* source, size_t count)

@@ -25,6 +25,10 @@ void NxdeleteArrayFree(void* block);
 // The last failure of any thread (see result.h); success never clears it.
 int32_t NxMemError();
 
+// Since the last call there was no more memory, and small requests were served from a reserve. It is filled again when
+// as much is free; until then requests above 64 KB fail.
+bool NxMemoryRanShort();
+
 void Nxmemcpy(void* destination, const void* source, size_t count);
 void Nxmemmove(void* destination, const void* source, size_t count);
 

@@ -5,6 +5,7 @@
 #include <bit>
 #include <mutex>
 #include <sys/mman.h>
+#include <sys/resource.h>
 
 namespace small_blocks
 {
@@ -95,9 +96,19 @@ private:
     static constexpr size_t kRun = 64;
     static constexpr size_t kWarmPages = 256; // more than these give their memory back to the system
 
+    // Where the address space is limited, the rest of the program needs most of it.
+    static size_t FirstSizeToTry()
+    {
+        constexpr size_t most = size_t(64) << 30;
+        rlimit space = {};
+        if (getrlimit(RLIMIT_AS, &space) != 0 || space.rlim_cur == RLIM_INFINITY)
+            return most;
+        return std::clamp(std::bit_floor(size_t(space.rlim_cur / 8)), kPageSize * kRun, most);
+    }
+
     bool Reserve()
     {
-        for (size_t size = size_t(64) << 30; size >= kPageSize * kRun; size /= 2) {
+        for (size_t size = FirstSizeToTry(); size >= kPageSize * kRun; size /= 2) {
             void* range =
                 mmap(nullptr, size + kPageSize, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
             if (range == MAP_FAILED)

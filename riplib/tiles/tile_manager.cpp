@@ -46,7 +46,7 @@ int first_pool_to_try(int budget)
     rlimit space = {};
     if (getrlimit(RLIMIT_AS, &space) != 0 || space.rlim_cur == RLIM_INFINITY)
         return wanted;
-    return int(std::clamp<uint64_t>(space.rlim_cur / 2 / uint64_t(tile_stride), smallest_pool, uint64_t(wanted)));
+    return int(std::clamp<uint64_t>(space.rlim_cur / 3 / uint64_t(tile_stride), smallest_pool, uint64_t(wanted)));
 }
 
 uint64_t memory_of_this_machine()

@@ -38,8 +38,7 @@ void let_flow(water_color_layer* painted)
 
 } // namespace
 
-SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height, uint32_t ground, uint32_t paper,
-                               uint32_t ink)
+SamplePainting::SamplePainting()
     : had_nozzle(current_nozzle().nozzle),
       before(current_document()),
       brush_before(current_variant()),
@@ -49,6 +48,13 @@ SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height,
 {
     std::ranges::transform(current_nozzle().rank_counters, nozzle_counters.begin(),
                            [](int16_t* each) { return *each; });
+}
+
+// Where this fails, the destructor gives the painter's document and brush back.
+SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height, uint32_t ground, uint32_t paper,
+                               uint32_t ink)
+    : SamplePainting()
+{
     const ScriptRecordingPause pause;
     document = new_document(height, width, L"", ground, false);
     if (!document)

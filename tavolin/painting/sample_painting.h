@@ -28,6 +28,8 @@ public:
     std::vector<uint32_t> Pixels(); // row by row, 0x00RRGGBB; what is wet has dried
 
 private:
+    SamplePainting(); // remembers what the painter has
+
     const BrushesAside painters_brushes;
     const bool had_nozzle; // hoses take the first one
     std::array<int16_t, 3> nozzle_counters;

@@ -282,8 +282,13 @@ CTactiva::CTactivaDialog* CTactiva::ShowDialog(std::unique_ptr<CTactivaDialog> d
     set_menu_bar_modal(true);
     m_showMixer.SetValue(false);
     m_dialog = std::move(dialog);
-    if (!m_dialog->Show())
+    try {
+        if (!m_dialog->Show())
+            CloseDialog();
+    } catch (const std::exception&) { // else the menus would stay shut
         CloseDialog();
+        throw;
+    }
     return m_dialog.get();
 }
 

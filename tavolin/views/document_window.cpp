@@ -59,7 +59,7 @@ void replace_text(std::wstring& text, const std::wstring& placeholder, const std
 
 } // namespace
 
-DbryDocWindow::DbryDocWindow(WindowRecord* window, canvas& document, bool is_pad)
+DbryDocWindow::DbryDocWindow(WindowRecord* window, canvas& document)
     : DbryView(client_rect(*window)),
       m_window(window),
       m_document(document),
@@ -69,6 +69,11 @@ DbryDocWindow::DbryDocWindow(WindowRecord* window, canvas& document, bool is_pad
     attach_window(*m_record, window);
     document.window = window;
     document.window_kind = m_record.get();
+}
+
+// Where this fails, the destructor gives everything back.
+DbryDocWindow::DbryDocWindow(WindowRecord* window, canvas& document, bool is_pad) : DbryDocWindow(window, document)
+{
     BuildControls(is_pad);
     m_shell_procedure = TakeMessages();
     if (auto* const scroll_bars = scroll_bar_preference())
@@ -77,7 +82,8 @@ DbryDocWindow::DbryDocWindow(WindowRecord* window, canvas& document, bool is_pad
 
 DbryDocWindow::~DbryDocWindow()
 {
-    SetWindowLong(m_window->native, GWL_WNDPROC, intptr_t(m_shell_procedure));
+    if (m_shell_procedure)
+        SetWindowLong(m_window->native, GWL_WNDPROC, intptr_t(m_shell_procedure));
     close_transient_popup();
     m_children.clear(); // their native windows stand inside this one
     m_document.window = nullptr;

@@ -43,6 +43,7 @@ protected:
 
 private:
     void OnDataChanged(DataBinding::IDataSource*) override { FollowScreenMode(); }
+    DbryDocWindow(WindowRecord* window, canvas& document); // takes the window over, and no more
     void BuildControls(bool is_pad);
     int BuildButtonsBesidePicture(); // answer where they end
     int BuildControlsBelowPicture();

@@ -10,12 +10,14 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/brush_creator_pad.h"
@@ -151,32 +153,33 @@ canvas* open_brush_creator_pad()
 
 bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved_bounds)
 {
-    if (!document)
+    owned_cruiser<canvas> opened(document);
+    if (!opened)
         return false;
     const RefusableScope scope;
-    if (!scope) { // the painter goes on with what the tool has begun
-        release_cruiser(document);
+    if (!scope) // the painter goes on with what the tool has begun
         return false;
-    }
     Tools::current_tool().DocumentSwitched();
     WindowRecord* const native = new_document_window(first_bounds(*document, saved_bounds));
-    if (!native) {
-        release_cruiser(document);
+    if (!native)
         return false;
-    }
     OpenDocuments& open = all_open();
+    open.documents.reserve(open.documents.size() + 1);
+    open.windows.push_back(std::make_unique<DbryDocWindow>(native, *document, pad));
     if (!pad)
         open.documents.push_back(document);
-    open.windows.push_back(std::make_unique<DbryDocWindow>(native, *document, pad));
+    opened.release();
     DbryDocWindow& window = *open.windows.back();
     // What readers did to build the document is no change of the painter's.
     mark_document_modified(document, false);
     if (colours_of(*document).WasChangedOnOpen())
         note_document_changed(*document);
-    set_current_picture(document);
-    if (!pad)
-        show_document_window(window);
-    window.UpdateTitle();
+    show_within_memory([&] { set_current_picture(document); });
+    show_within_memory([&] {
+        if (!pad)
+            show_document_window(window);
+        window.UpdateTitle();
+    });
     return true;
 }
 

@@ -32,6 +32,7 @@
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/current_document.h"
 
+#include "bristlon/host/picture_database.h"
 #include "riplib/picture_database.h"
 
 #include <algorithm>
@@ -417,9 +418,30 @@ private:
         previous_document = nullptr;
     }
 
+    static bool Holds(const cruiser_group& group, const cruiser* wanted)
+    {
+        return std::ranges::any_of(list_members<cruiser>(group.members), [&](const cruiser& object) {
+            const auto* const inner = dynamic_cast<const cruiser_group*>(&object);
+            return &object == wanted || (inner && Holds(*inner, wanted));
+        });
+    }
+
+    // What every command relies on.
+    void CheckWhole(const canvas& document)
+    {
+        if (!document.view || !document.window)
+            GiveUp("no window");
+        if (!database_ref_is_valid(document.pixels))
+            GiveUp("no pixels");
+        if (document.current_layer && document.current_layer != &document && !Holds(document, document.current_layer))
+            GiveUp("no current layer");
+    }
+
     void CheckLooks()
     {
         canvas* const document = current_document();
+        if (document)
+            CheckWhole(*document);
         if (!document || query_ui_condition(kTransformPending) == 1) {
             previous_document = nullptr;
             return;

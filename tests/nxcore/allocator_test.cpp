@@ -1,7 +1,10 @@
 #include "nxcore/memory/allocator.h"
 #include "nxcore/memory/result.h"
 
+#include <fstream>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 namespace
 {
@@ -99,6 +102,40 @@ TEST(Allocator, ThreadsFreeEachOthersBlocks)
             blocks.clear();
     }
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // they need more address space at any time
+
+// As much address space as is in use, and a little.
+void limit_memory(size_t more)
+{
+    std::ifstream sizes("/proc/self/statm");
+    size_t pages = 0;
+    sizes >> pages;
+    rlimit limit = {};
+    getrlimit(RLIMIT_AS, &limit);
+    limit.rlim_cur = pages * size_t(sysconf(_SC_PAGESIZE)) + more;
+    setrlimit(RLIMIT_AS, &limit);
+}
+
+TEST(AllocatorDeathTest, KeepsAReserveForSmallRequests)
+{
+    const auto run_short = [] {
+        Nxfree(Nxmalloc(1 << 20)); // the first large request fills the reserve
+        limit_memory(4 << 20);
+        const bool is_told_early = NxMemoryRanShort();
+        bool small = true;
+        for (int i = 0; i < 400; i++)
+            small = small && Nxmalloc(40000);
+        const bool is_told = NxMemoryRanShort();
+        const bool large = Nxmalloc(1 << 20);
+        limit_memory(200 << 20);
+        const bool recovers = Nxmalloc(1 << 20);
+        _exit(!is_told_early && small && is_told && !large && recovers ? 0 : 1);
+    };
+    EXPECT_EXIT(run_short(), testing::ExitedWithCode(0), "");
+}
+
+#endif
 
 TEST(MemoryFill, EndsWithTheLowestByte)
 {

@@ -6,13 +6,18 @@
 
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdint>
 #include <thread>
 
-// A signal may come in the middle of anything, so its handler only wakes a thread.
+// A signal may come in the middle of anything, so its handler only wakes a thread. Whoever stops a program and its
+// whole group sends two at once; only one that comes later ends it without another chance to save.
 
 namespace
 {
+constexpr int signals[] = {SIGTERM, SIGINT, SIGHUP};
+constexpr auto time_for_saving = std::chrono::seconds(2);
+
 std::atomic<int> told = -1; // wakes the thread that ends the program
 
 void wake(int)
@@ -29,13 +34,17 @@ void when_told_to_end(void (*end)())
     const int waker = eventfd(0, EFD_CLOEXEC);
     std::thread([end, waker] {
         uint64_t count;
-        while (read(waker, &count, sizeof count) == sizeof count)
-            end();
+        if (read(waker, &count, sizeof count) != sizeof count)
+            return;
+        end();
+        std::this_thread::sleep_for(time_for_saving);
+        for (const int signal : signals)
+            ::signal(signal, SIG_DFL);
     }).detach();
     told = waker;
     struct sigaction action = {};
     action.sa_handler = wake;
-    action.sa_flags = int(SA_RESETHAND) | SA_RESTART;
-    for (const int signal : {SIGTERM, SIGINT, SIGHUP})
+    action.sa_flags = SA_RESTART;
+    for (const int signal : signals)
         sigaction(signal, &action, nullptr);
 }

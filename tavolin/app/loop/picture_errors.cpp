@@ -1,5 +1,6 @@
 #include "tavolin/app/loop/picture_errors.h"
 
+#include "nxcore/memory/allocator.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -30,8 +31,11 @@ void tell_picture_errors()
     ITileManager& tiles = ITileManager::instance();
     if (const int16_t code = waiting_error.exchange(0))
         message_box_by_key("Str#|1_" + std::to_string(code));
+    const bool memory_ran_short = NxMemoryRanShort();
     if (std::exchange(memory_ran_out(), false))
         show_alert_message(no_memory_message);
+    else if (memory_ran_short)
+        message_box_by_key("Memory Short");
     if (tiles.GetDiskError()) {
         tiles.SetDiskError(false);
         show_alert_message(disk_error_message);

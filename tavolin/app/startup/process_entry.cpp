@@ -18,7 +18,9 @@
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/upcalls/window_procedures.h"
 
+#include <malloc.h>
 #include <omp.h>
+#include <sys/resource.h>
 
 #include <cstdio>
 #include <cstdlib>
@@ -63,6 +65,14 @@ bool load_shell_texts()
     return windows.resources != nullptr;
 }
 
+// The system's allocator reserves 64 MB for nearly every thread, which matters where the address space is limited.
+void save_address_space()
+{
+    rlimit space = {};
+    if (getrlimit(RLIMIT_AS, &space) == 0 && space.rlim_cur != RLIM_INFINITY)
+        mallopt(M_ARENA_MAX, 1);
+}
+
 void rescue_documents()
 {
     omp_set_num_threads(1); // the others may stand still
@@ -93,6 +103,7 @@ bool run_until_quit()
 // The program always answers 0; why it does not run stands on stderr.
 int run_program(int count, char** arguments)
 {
+    save_address_space();
     std::vector<std::wstring> words;
     for (int i = 1; i < count; ++i)
         words.push_back(argument_text(arguments[i]));
