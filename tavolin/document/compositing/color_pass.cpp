@@ -176,12 +176,20 @@ private:
             piece.pixels = wet ? with_wet_paint(shown_, tile.get(), part, preview ? document_ : nullptr) : tile.get();
             if (!traced.empty())
                 piece.pixels = with_traced_frames(piece.pixels, traced, part);
-            piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
-            piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
+            KeepWithinPicture(piece.pixels, part.tile);
             if (preview)
                 piece.kept = read_kept(*document_, part);
             Composite(piece);
         });
+    }
+
+    // A reduced view must not mix the edge of the picture with what lies beyond: nothing, or a layer's clear margin.
+    void KeepWithinPicture(tile_pixels& pixels, const Rect& tile) const
+    {
+        pixels.first_row = std::max(0, -tile.top);
+        pixels.first_column = std::max(0, -tile.left);
+        pixels.rows = std::min(tile_size, shown_.height - tile.top);
+        pixels.columns = std::min(tile_size, shown_.width - tile.left);
     }
 
     const mask_channel* MaskShownAlone() const
@@ -284,6 +292,7 @@ private:
                 return;
             view_piece piece = piece_to_draw(part, mode);
             piece.pixels = wet ? with_wet_paint(object, tile.get(), part, preview ? document_ : nullptr) : tile.get();
+            KeepWithinPicture(piece.pixels, part.tile);
             if (masked)
                 piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
             if (mode == ViewMode::CombinePreview)

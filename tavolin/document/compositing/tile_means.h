@@ -15,7 +15,7 @@ public:
     struct Form {
         int side; // of the squares
         bool ignores_transparency;
-        int rows, columns; // of the tile that belong to the picture
+        int first_row, first_column, rows, columns; // of the tile that belong to the picture
 
         int SquaresAcross() const { return (columns + side - 1) / side; }
         int SquaresDown() const { return (rows + side - 1) / side; }

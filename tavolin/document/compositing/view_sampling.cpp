@@ -143,7 +143,8 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
 bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                                 uint32_t* out) const
 {
-    const TileMeans::Form form = {side_, ignore_transparency_, tile.rows, tile.columns};
+    const TileMeans::Form form = {side_,     ignore_transparency_, tile.first_row, tile.first_column,
+                                  tile.rows, tile.columns};
     if (form.rows < side_ || form.columns < side_)
         return false;
     if (!*tile.means)
@@ -184,9 +185,9 @@ void ViewSampler::MakeMeans(const tile_pixels& tile, const view_scan& scan, int6
     int columns[longest_run];
     uint64_t scaled = uint64_t(x) * squares_per_pixel_;
     for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * squares_per_pixel_)
-        columns[i] = SquareOf(scaled, tile.columns);
+        columns[i] = SquareOf(scaled, tile.first_column, tile.columns);
     const int width = columns[count - 1] - columns[0] + side_;
-    const uint32_t* const row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + columns[0];
+    const uint32_t* const row = tile.pixels + SquareAt(y, tile.first_row, tile.rows) * tile.stride + columns[0];
     const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
     ChannelSums down[longest_run + lanes], squares[longest_run];
     add_columns(row, tile.stride, side_, width, always_opaque, down);
@@ -204,7 +205,8 @@ void ViewSampler::ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan
     for (int done = 0; done < count; done += lanes) {
         const int together = std::min(lanes, count - done);
         for (int i = 0; i < together; ++i, x += scan.across_x, y += scan.across_y) {
-            const uint32_t* row = tile.pixels + SquareAt(y, tile.rows) * tile.stride + SquareAt(x, tile.columns);
+            const uint32_t* row = tile.pixels + SquareAt(y, tile.first_row, tile.rows) * tile.stride +
+                                  SquareAt(x, tile.first_column, tile.columns);
             for (int v = 0, place = 0; v < side_; ++v, row += tile.stride)
                 for (int h = 0; h < side_; ++h)
                     columns[place++][i] = row[h];

@@ -13,7 +13,9 @@ class TileMeans;
 struct tile_pixels {
     const uint32_t* pixels = nullptr;
     int stride = 0;
-    int rows = tile_size, columns = tile_size; // that belong to the picture
+    // What belongs to the picture: up to `rows` and `columns`, of a layer from the first ones on that lie in it.
+    int first_row = 0, first_column = 0;
+    int rows = tile_size, columns = tile_size;
     // Of a tile as it is: its cell, and a place for the means that are kept of it.
     const ITileControl* cell = nullptr;
     std::shared_ptr<TileMeans>* means = nullptr;
@@ -42,17 +44,17 @@ public:
     const uint32_t* Direct(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y) const;
 
 private:
-    // The first row or column, of `length`, of the square that shows a position.
-    int SquareAt(int64_t position, int length = tile_size) const
+    // The first row or column, from `first` to `length`, of the square that shows a position.
+    int SquareAt(int64_t position, int first = 0, int length = tile_size) const
     {
-        return SquareOf(uint64_t(position) * squares_per_pixel_, length);
+        return SquareOf(uint64_t(position) * squares_per_pixel_, first, length);
     }
     // `scaled` is a position times the squares per pixel.
-    int SquareOf(uint64_t scaled, int length) const
+    int SquareOf(uint64_t scaled, int first, int length) const
     {
         const int index = int(scaled >> 48);
         const int square = group_shift_ ? index + (index >> group_shift_) : index * side_;
-        return std::min(square, std::max(length - side_, 0));
+        return std::min(std::max(square, first), std::max(length - side_, 0));
     }
     bool ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                        uint32_t* out) const;

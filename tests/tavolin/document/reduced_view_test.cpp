@@ -54,3 +54,19 @@ TEST_F(ReducedViews, FollowEveryChange)
         EXPECT_EQ(shown.pixels, pixels) << round;
     }
 }
+
+// A layer goes on beyond the document, clear.
+TEST_F(ReducedViews, KeepTheColourOfLayersUpToTheEdge)
+{
+    add_layer({0, 0, 400, 600});
+    ShownPixels shown(*document);
+    for (const double scale : {0.75, 0.66, 0.51, 0.4, 0.27, 0.13}) {
+        shown.Show(Fixed(scale * 0x10000));
+        for (int h = 0; h < int(600 * scale); ++h)
+            for (const int v : {0, int(400 * scale) - 1})
+                ASSERT_EQ(shown.At(h, v) & 0xFFFFFF, 0xFF0000u) << scale << ' ' << h << ' ' << v;
+        for (int v = 0; v < int(400 * scale); ++v)
+            for (const int h : {0, int(600 * scale) - 1})
+                ASSERT_EQ(shown.At(h, v) & 0xFFFFFF, 0xFF0000u) << scale << ' ' << h << ' ' << v;
+    }
+}
