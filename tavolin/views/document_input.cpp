@@ -114,6 +114,11 @@ void let_palettes_make_way(bool works)
 
 } // namespace
 
+bool stroke_goes_on()
+{
+    return current_tool().HasPainted() && current_tool().UsesBrush() && GetKeyState(VK_LBUTTON) < 0;
+}
+
 bool is_document_busy()
 {
     return current_tool().HasPainted() || color_pick_is_tracked() || ruler_is_dragged();

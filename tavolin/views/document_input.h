@@ -17,6 +17,8 @@ bool pick_from_other_document(const DocMouseEvent& event);
 
 void document_key_down(const EventRecord& event);
 
+bool stroke_goes_on(); // a brush is down and follows the hand
+
 // While a gesture paints or picks a colour, work that can wait has to.
 bool is_document_busy();
 

@@ -22,6 +22,8 @@
 #include "tavolin/views/tools/tool_holder.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 namespace
 {
@@ -37,6 +39,7 @@ struct LoopState {
     bool application_active = true;
     WindowKindRec* clicked = nullptr; // gets the mouse-up
     RgnHandle mouse_region = nullptr;
+    std::vector<EventRecord> keys_after_stroke;
 };
 
 LoopState& loop()
@@ -232,6 +235,31 @@ void click_during_playback(const EventRecord& event)
         record->procs.click(*record, in_local_coordinates(window, event));
 }
 
+void press_key(const EventRecord& event)
+{
+    if (is_script_playing())
+        press_key_during_playback(event);
+    else if (!palette_key_down(event))
+        document_key_down(event);
+}
+
+// Commands would cut off what the hand is still painting.
+bool waits_for_stroke(const EventRecord& event)
+{
+    if ((event.what != keyDown && event.what != autoKey) || !stroke_goes_on())
+        return false;
+    if (event.what == keyDown)
+        loop().keys_after_stroke.push_back(event);
+    return true;
+}
+
+void press_keys_after_stroke()
+{
+    if (!loop().keys_after_stroke.empty() && !stroke_goes_on())
+        for (const EventRecord& event : std::exchange(loop().keys_after_stroke, {}))
+            press_key(event);
+}
+
 void note_activity(const EventRecord& event, IdleState& idle)
 {
     idle.sleep = 0;
@@ -294,6 +322,9 @@ bool MainDispatcher::DispatchEvent(const EventRecord& event, IdleState* idle)
     accept_closing(false);
     if (idle)
         note_activity(event, *idle);
+    press_keys_after_stroke();
+    if (waits_for_stroke(event))
+        return false;
     bool wait_again = false;
     switch (event.what) {
     case mouseDown:
@@ -305,10 +336,7 @@ bool MainDispatcher::DispatchEvent(const EventRecord& event, IdleState* idle)
         break;
     case keyDown:
     case autoKey:
-        if (is_script_playing())
-            press_key_during_playback(event);
-        else if (!palette_key_down(event))
-            document_key_down(event);
+        press_key(event);
         break;
     case updateEvt:
         update_window(event);

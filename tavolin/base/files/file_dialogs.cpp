@@ -37,8 +37,11 @@ std::vector<FileDialogFilter> make_filters(const std::vector<OSType>& types)
             all += (all.empty() ? L"" : L";") + pattern_of(type);
     for (const OSType type : types) {
         const std::wstring shown = type == any_file_type ? L"*.*" : pattern_of(type);
-        const std::wstring name = StringTable::Instance().Lookup(L"File Type Names", std::to_wstring(type));
-        filters.push_back({name + L" (" + shown + L")", type == any_file_type ? all : shown});
+        const std::wstring key = std::to_wstring(type);
+        const bool has_name = StringTable::Instance().Contains(L"File Type Names", key);
+        filters.push_back(
+            {has_name ? StringTable::Instance().Lookup(L"File Type Names", key) + L" (" + shown + L")" : shown,
+             type == any_file_type ? all : shown});
     }
     return filters;
 }

@@ -1,7 +1,9 @@
 #include "platform/windows/messages.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/upcalls/brush_feedback.h"
+#include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/document_input.h"
@@ -35,6 +37,29 @@ TEST_F(PaintingInWindow, EndsTheStrokeBeforeACommandRuns)
     EXPECT_EQ(Pixel(300, 150), 0xFFFFFFu);
     EXPECT_EQ(Pixel(300, 175), 0xFFFFFFu);
     EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(PaintingInWindow, KeysWaitUntilTheHandIsDone)
+{
+    make_rectangle_selection(document, {0, 0, 300, 600}, SelectionMode::Replace);
+    ASSERT_TRUE(document->path_mode);
+    const POINT from = OnScreen(100, 150), to = OnScreen(500, 150);
+    screen.MoveMouse(from.x, from.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse((from.x + to.x) / 2, from.y);
+    screen.RunUntilIdle();
+    EventRecord paint_anywhere = {};
+    paint_anywhere.what = keyDown;
+    paint_anywhere.message = 18 << 8 | '!'; // Shift and 1
+    MainDispatcher::Instance().DispatchEvent(paint_anywhere, nullptr);
+    EXPECT_TRUE(document->path_mode);
+
+    screen.MoveMouse(to.x, to.y);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Pixel(480, 150), 0u);
+    MainDispatcher::Instance().DispatchEvent(EventRecord(), nullptr);
+    EXPECT_FALSE(document->path_mode);
 }
 
 TEST_F(PaintingInWindow, WaitsWhileADialogHasTheProgram)
