@@ -66,7 +66,16 @@ PictureSource& picture_source()
     return *source;
 }
 
+// Whether layouts show the styles.
+DataBinding::DataSource<bool>& panel_source()
+{
+    static auto* const source = new DataBinding::DataSource<bool>("painting-styles-visible", false);
+    return *source;
+}
+
 const DataBinding::ClickResponder preset_click("autopainting-preset-click", choose_painting_preset);
+const DataBinding::ClickResponder paint_click("paint-photograph-click",
+                                              [](const std::wstring&) { paint_automatically(); });
 
 } // namespace
 
@@ -97,4 +106,5 @@ void publish_painting_preset(int style)
 void create_painting_presets()
 {
     picture_source();
+    panel_source();
 }

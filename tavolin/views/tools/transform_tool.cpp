@@ -73,7 +73,7 @@ bool prepare_target(canvas& document)
 {
     cruiser* const current = document.current_layer;
     if (current) {
-        if (current->flags & cruiser_flag::locked || current->type == CruiserType::Group)
+        if (layer_is_locked(document, *current) || current->type == CruiserType::Group)
             return false;
         if (!is_plain_image(*current) && !confirm_commit_dynamic_layer(current))
             return false;
