@@ -20,11 +20,6 @@ using std::numbers::pi;
 
 constexpr double thinnest = 0.01;
 
-bool variant_squeezed(const BrushVariant& brush)
-{
-    return std::min({brush.min_x_squeeze, brush.min_y_squeeze, brush.max_x_squeeze, brush.max_y_squeeze}) < 1;
-}
-
 // An ellipse by the transform to its unit circle.
 struct Ellipse {
     double xx = 1, xy = 0, yx = 0, yy = 1;
@@ -222,6 +217,11 @@ std::optional<double> two_sizes(double outer, double inner)
 }
 
 } // namespace
+
+bool variant_squeezed(const BrushVariant& brush)
+{
+    return std::min({brush.min_x_squeeze, brush.min_y_squeeze, brush.max_x_squeeze, brush.max_y_squeeze}) < 1;
+}
 
 void display_brush_dab(const uint8_t* captured_dab, Fixed radius, Fixed angle, uint8_t* pixels, int16_t height,
                        int16_t width, int16_t row_bytes)

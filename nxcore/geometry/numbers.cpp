@@ -18,8 +18,3 @@ double sqrtinv_(double x, double /*unused*/, float half, float three)
     return double(half * second * (three - Wide(x) * second * second));
 }
 
-bool nearly_equal(float a, float b)
-{
-    constexpr float kTolerance = 1e-16f;
-    return b - kTolerance < a && a - kTolerance < b;
-}

@@ -66,14 +66,6 @@ void Browser::Add(uint32_t container, const std::vector<uint32_t>& entries)
     Draw();
 }
 
-void Browser::RemoveAll()
-{
-    rows.clear();
-    selection = 0;
-    ScrollTo(0);
-    Draw();
-}
-
 void Browser::Open(uint32_t container, bool open)
 {
     const size_t index = IndexOf(container);

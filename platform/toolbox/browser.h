@@ -32,7 +32,6 @@ public:
     Browser& operator=(const Browser&) = delete;
 
     void Add(uint32_t container, const std::vector<uint32_t>& entries); // behind those it has; 0: the top level
-    void RemoveAll();
     void Open(uint32_t container, bool open);
     bool Has(uint32_t entry) const;
 

@@ -33,16 +33,9 @@ Persistence& persistence()
     return state;
 }
 
-std::wstring listed_text(int16_t list, int16_t item)
-{
-    std::wstring text;
-    get_ind_string_w(text, list, item);
-    return text;
-}
-
 std::wstring saved_file(NameItem name)
 {
-    return GetContentsManager().GetFolderPath(FolderKind::User) + listed_text(3, name);
+    return GetContentsManager().GetFolderPath(FolderKind::User) + indexed_text_w(3, name);
 }
 
 std::optional<std::string> read_text(const std::wstring& path)
@@ -161,9 +154,9 @@ std::optional<std::wstring> ask_for_file(bool save, OSType type, TitleItem title
 {
     file_choice choice;
     choice.types = {type};
-    choice.title = listed_text(400, title);
+    choice.title = indexed_text_w(400, title);
     if (save)
-        choice.name = listed_text(3, name);
+        choice.name = indexed_text_w(3, name);
     const file_dialog_location& place = dialog_location(location);
     if (!(save ? choose_file_to_save(choice, place) : choose_file_to_open(choice, place)))
         return {};
@@ -252,7 +245,7 @@ void mixer_load_saved()
         return;
     ReadMixerColorsFile(saved_file(kColoursName));
     if (!ReadMixerPadFile(saved_file(kPadName)))
-        ReadMixerPadFile(find_shipped_file(listed_text(3, kPadName)));
+        ReadMixerPadFile(find_shipped_file(indexed_text_w(3, kPadName)));
     persistence().changed = false; // what was read needs no saving
 }
 

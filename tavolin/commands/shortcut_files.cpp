@@ -15,9 +15,7 @@ constexpr int16_t not_read = 43, not_written = 44, too_many_sets = 45;
 
 std::wstring text(int16_t item)
 {
-    std::wstring text;
-    get_ind_string_w(text, texts, item);
-    return text;
+    return indexed_text_w(texts, item);
 }
 
 struct ChosenFile {

@@ -19,7 +19,6 @@ public:
     Rect BoundsInCell(int left, int top, int bottom);
     PixMap Map();
     const Rect& Area() const { return area_; }
-    int RowBytes() const { return row_bytes_; }
     uint8_t* Row(int v) { return &bits_[std::size_t(v - area_.top) * row_bytes_]; }
 
 private:

@@ -34,13 +34,6 @@ constexpr int16_t attributes_step = 91, whole_text = 32767;
 constexpr uint32_t link_area_flags =
     cruiser_flag::has_link | cruiser_flag::link_rectangle | cruiser_flag::link_circle | cruiser_flag::link_polygon;
 
-std::wstring list_text(int16_t list, int16_t item)
-{
-    std::wstring text;
-    get_ind_string_w(text, list, item);
-    return text;
-}
-
 struct WantedAttributes {
     explicit WantedAttributes(const cruiser& object)
         : name(object.name.GetWide()),
@@ -163,7 +156,7 @@ private:
         if (m_wanted.link_area == cruiser_flag::has_link)
             m_wanted.link_area |= cruiser_flag::link_rectangle;
         SetControlValue(kArea, on);
-        SetText(kLinkLabel, list_text(labels, on ? link : note));
+        SetText(kLinkLabel, indexed_text_w(labels, on ? link : note));
         for (int16_t item = kRectangle; item <= kPolygon; ++item) {
             SetControlValue(item, (m_wanted.link_area & areas[item - kRectangle]) != 0);
             EnableControl(item, on && (item != kPolygon || m_is_shape));
@@ -225,7 +218,7 @@ private:
     static constexpr Fixed one = 0x10000;
 
     static Fixed as_fixed(float value) { return Fixed(std::lround(value * one)); }
-    static std::string Title(int16_t item) { return w_to_utf8(list_text(titles, item)); }
+    static std::string Title(int16_t item) { return w_to_utf8(indexed_text_w(titles, item)); }
 
     Request ItemHit(int16_t item, const EventRecord& event) override
     {

@@ -28,13 +28,6 @@ namespace
 constexpr int16_t interface_texts = 400, slider_titles = 2;
 constexpr int16_t whole_text = 32767;
 
-std::wstring text_of(int16_t list, int16_t item)
-{
-    std::wstring text;
-    get_ind_string_w(text, list, item);
-    return text;
-}
-
 // What a pop-up menu offers: perhaps something else first, then the channels. The choice counts from 1.
 class ChannelMenu
 {
@@ -255,7 +248,7 @@ protected:
 private:
     Fixed m_opacity;
     DialogSlider m_slider{Dialog(),  m_opacity_item,      {0, one, one / 100},
-                          m_opacity, slider_text_percent, w_to_utf8(text_of(slider_titles, opacity_title))};
+                          m_opacity, slider_text_percent, w_to_utf8(indexed_text_w(slider_titles, opacity_title))};
 };
 
 class ChannelAttributesDialog : public OverlayDialog
@@ -307,13 +300,13 @@ constexpr int16_t mask_options_dialog = 524;
 std::wstring new_channel_text()
 {
     constexpr int16_t new_channel = 236;
-    return text_of(interface_texts, new_channel);
+    return indexed_text_w(interface_texts, new_channel);
 }
 
 std::wstring transparency_name(const cruiser& of)
 {
     constexpr int16_t layer_transparency = 196;
-    std::wstring text = text_of(interface_texts, layer_transparency);
+    std::wstring text = indexed_text_w(interface_texts, layer_transparency);
     if (const size_t place = text.find(L"%s"); place != std::wstring::npos)
         text.replace(place, 2, of.name.GetWide());
     return text;

@@ -227,9 +227,7 @@ bool export_look_text(const std::string& name, const std::wstring& path)
 std::wstring message_text(int16_t item)
 {
     constexpr int16_t messages = 1;
-    std::wstring text;
-    get_ind_string_w(text, messages, item);
-    return text;
+    return indexed_text_w(messages, item);
 }
 
 file_choice text_choice(int16_t title)

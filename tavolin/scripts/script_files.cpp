@@ -21,9 +21,7 @@ constexpr int16_t exporting = 241, importing = 242, cannot_write = 20, cannot_pr
 
 std::string message_text(int16_t item)
 {
-    std::wstring text;
-    get_ind_string_w(text, messages, item);
-    return w_to_utf8(text);
+    return indexed_text(messages, item);
 }
 
 // Lines end with a carriage return, a line feed or both; the last one may go without.

@@ -29,9 +29,7 @@ constexpr int16_t export_title = 231, import_title = 240;
 
 std::wstring message_text(int16_t item)
 {
-    std::wstring text;
-    get_ind_string_w(text, messages, item);
-    return text;
+    return indexed_text_w(messages, item);
 }
 
 const file_dialog_location& text_location()

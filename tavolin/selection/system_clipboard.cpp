@@ -51,9 +51,7 @@ SharedClipboard& shared()
 
 std::wstring message_text(int16_t item)
 {
-    std::wstring text;
-    get_ind_string_w(text, messages, item);
-    return text;
+    return indexed_text_w(messages, item);
 }
 
 // While the painter already works elsewhere nobody would see the question: then it counts as answered.

@@ -4,7 +4,6 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/pictures/native_picture.h"
-#include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/panel.h"
 #include "tavolin/interface/scroll_bar_item.h"
@@ -22,11 +21,6 @@ namespace
 using Drafton::get_sketchbook;
 
 constexpr int margin = 8, button_size = 28, least_cell = 100, gap = 6, text_height = 18, usual_rows = 2;
-
-std::wstring book_text(const wchar_t* key)
-{
-    return StringTable::Instance().Lookup(L"Sketchbook Strings", key);
-}
 
 // What a button of a layout would send.
 struct ClickedPage : DataBinding::IClickSender {
@@ -72,7 +66,7 @@ public:
     std::wstring HelpTextAt(Point point, const RECT& place) const override
     {
         const size_t page = PageAt(point, place);
-        return page < Pages().size() ? Pages()[page].GetDisplayName() : book_text(L"Pages");
+        return page < Pages().size() ? Pages()[page].GetDisplayName() : Drafton::sketchbook_text(L"Pages");
     }
 
     void Draw(Graphics& graphics, const RECT& place) override
@@ -276,7 +270,7 @@ void add_page()
 
 std::unique_ptr<ButtonItem> button(const char* icon, const wchar_t* help, void (*act)(const EventRecord&))
 {
-    return std::make_unique<ButtonItem>(icon, book_text(help), act);
+    return std::make_unique<ButtonItem>(icon, Drafton::sketchbook_text(help), act);
 }
 
 } // namespace

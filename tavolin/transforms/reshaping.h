@@ -70,7 +70,6 @@ public:
     ReshapingProgress(const ReshapingProgress&) = delete;
 
     quad_resampling_options Options(); // for all of them
-    bool WasStopped() const { return m_stopped; }
 
 private:
     const int m_pictures;

@@ -1,5 +1,6 @@
 #include "tavolin/views/brush_footprint.h"
 
+#include "bristlon/dabs/preview.h"
 #include "bristlon/engine/rake.h"
 #include "tavolin/painting/tilt_mapping.h"
 
@@ -15,11 +16,6 @@ constexpr double flat_share = 0.9;
 float half(double side)
 {
     return float(std::max(std::trunc(side), 1.0)) / 2;
-}
-
-bool is_squeezed(const BrushVariant& brush)
-{
-    return std::min({brush.min_x_squeeze, brush.min_y_squeeze, brush.max_x_squeeze, brush.max_y_squeeze}) < 1;
 }
 
 // A tip that bends, on one of the brushes that lay bristles or flat dabs.
@@ -65,7 +61,7 @@ BrushFootprint brush_footprint(const BrushVariant& brush, double zoom, double ti
     if (is_knife_dab(brush.dab_type))
         return {half(side), half(0.05 * side), 0, false};
     const float angle = 360 - float(brush.base_angle * 180 / std::numbers::pi);
-    if (!is_squeezed(brush))
+    if (!variant_squeezed(brush))
         return {half(side), half(side * brush.thinness), angle, false};
     const double t = tilt_map(tilt);
     return {half(side * (brush.max_x_squeeze + t * (brush.min_x_squeeze - brush.max_x_squeeze))),

@@ -13,7 +13,6 @@ public:
     bool Invalidate() override;
     void Show(bool show) override;
     void UpdateNativeBounds() override;
-    HWND GetNative() const { return m_native; }
 
 protected:
     void CreateChild(const wchar_t* window_class, uint32_t style);

@@ -33,9 +33,7 @@ enum BookText : int16_t { kArtistsFolder = 8, kNoRecent = 10, kNoTemplate = 11 }
 
 std::wstring book_text(BookText item)
 {
-    std::wstring text;
-    get_ind_string_w(text, book_texts, item);
-    return text;
+    return indexed_text_w(book_texts, item);
 }
 
 std::wstring escaped(std::wstring text)

@@ -94,7 +94,5 @@ int message_box_by_key(const std::string& key, MessageBoxType type)
 int message_box_ind_string(int16_t item)
 {
     constexpr int16_t kMessages = 32;
-    std::wstring text;
-    get_ind_string_w(text, kMessages, item);
-    return show_message_box(text);
+    return show_message_box(indexed_text_w(kMessages, item));
 }

@@ -59,3 +59,10 @@ std::string indexed_text(int16_t list, int16_t item)
     get_ind_string_utf8(text, list, item);
     return text.GetUTF8();
 }
+
+std::wstring indexed_text_w(int16_t list, int16_t item)
+{
+    std::wstring text;
+    get_ind_string_w(text, list, item);
+    return text;
+}

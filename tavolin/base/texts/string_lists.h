@@ -14,3 +14,4 @@ bool get_ind_string_utf8(TNxStringUTF8& text, int16_t list, int16_t item);
 bool has_ind_string(int16_t list, int16_t item);
 
 std::string indexed_text(int16_t list, int16_t item); // UTF-8
+std::wstring indexed_text_w(int16_t list, int16_t item);

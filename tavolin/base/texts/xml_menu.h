@@ -13,7 +13,6 @@ public:
 
     const std::wstring& Title() const { return m_title; }
     std::wstring ItemText(int16_t item) const; // from 1; empty for others
-    size_t ItemCount() const { return m_items.size(); }
 
 private:
     std::wstring m_title;

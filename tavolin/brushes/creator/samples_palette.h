@@ -17,7 +17,6 @@ public:
 
     int HeightFor(int width) const override;
 
-    Page ShownPage() const { return page; }
     void ShowPage(Page wanted);
     float Strength() const { return strength; }
     void SetStrength(float wanted) { strength = wanted; }

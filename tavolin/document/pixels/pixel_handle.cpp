@@ -19,7 +19,7 @@ constexpr int64_t header_size = sizeof(Rect);
 constexpr int64_t scratch_size = 314984;
 constexpr int64_t smallest_scratch = 10000;
 
-uint32_t background_colour = 0xFFB9B9B9;
+constexpr uint32_t background_colour = 0xFFB9B9B9;
 
 bool make_room(int64_t bytes)
 {
@@ -327,7 +327,3 @@ uint32_t get_palette_background_color()
     return background_colour;
 }
 
-void set_palette_background_color(uint32_t colour)
-{
-    background_colour = colour;
-}

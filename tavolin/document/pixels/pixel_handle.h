@@ -39,4 +39,3 @@ Handle duplicate_handle_prepared(Handle original);
 bool load_purged_resource(Handle resource);
 
 uint32_t get_palette_background_color();
-void set_palette_background_color(uint32_t colour);

@@ -3,6 +3,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/data/presets_serializer.h"
@@ -11,7 +12,6 @@
 #include "tavolin/upcalls/ui_bindings.h"
 
 #include <algorithm>
-#include <charconv>
 #include <utility>
 
 namespace Framework
@@ -55,12 +55,6 @@ uint32_t bits_of_words(const std::string& text, std::span<const Word> words)
 }
 
 // A text that is no number leaves the value as it is.
-template <class T>
-void read_number(const std::string& text, T& value)
-{
-    std::from_chars(text.data(), text.data() + text.size(), value);
-}
-
 bool names_source(const std::string& text)
 {
     return text.find("data-source:") != text.npos;
@@ -361,15 +355,6 @@ void Object::LoadExtern()
         return;
     if (ExternObject* place = find_extern_by_id(m_externId))
         place->SetSource(m_externSource);
-}
-
-void Object::LoadExternAfterEvent()
-{
-    run_after_event([id = m_externId, source = m_externSource] {
-        ExternObject* const place = id.empty() || source.empty() ? nullptr : find_extern_by_id(id);
-        if (place)
-            place->SetSource(source);
-    });
 }
 
 // --- Shown and enabled

@@ -83,7 +83,6 @@ public:
     bool IsShown() const { return m_shown; }
     bool IsVisibleByDefault() const { return m_visibleByDefault; }
     void SetVisibleByDefault(bool visible) { m_visibleByDefault = visible; }
-    const std::string& GetVisibleSourceName() const { return m_visibleBinding.GetName(); } // empty: not bound
     bool IsVisibilityBound() const { return m_visibleBinding.GetTypedSource() != nullptr; }
     virtual void Enable();
     virtual void Disable();
@@ -177,7 +176,6 @@ public:
 
     // Exchanges the part of the interface that its "extern" names: at once, or when the event that asks for it is over.
     void LoadExtern();
-    void LoadExternAfterEvent();
     bool LoadsExternWhenActivated() const { return m_externTriggers & 1; }
 
     Utility::IDrawingTraits* GetDrawingTraits() override; // the parent's

@@ -32,7 +32,6 @@ struct Color {
     {
         return uint32_t(alpha) << 24 | uint32_t(red) << 16 | uint32_t(green) << 8 | blue;
     }
-    constexpr uint32_t ToTransparency() const { return ToArgb() ^ 0xFF000000; }
     constexpr uint32_t ToColorref() const { return uint32_t(blue) << 16 | uint32_t(green) << 8 | red; }
     constexpr uint32_t ToOpaque() const { return ToArgb() | 0xFF000000; }
 

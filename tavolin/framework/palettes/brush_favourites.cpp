@@ -7,11 +7,11 @@
 #include "platform/windows/messages.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_images.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/palettes/brush_drag.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdlib>
 #include <utility>
 
@@ -41,8 +41,7 @@ void keep_favourites()
 
 int32_t scaled_number(const std::string& text, int32_t otherwise)
 {
-    std::from_chars(text.data(), text.data() + text.size(), otherwise);
-    return theme::scaled(otherwise);
+    return theme::scaled(number_or(text, otherwise));
 }
 
 } // namespace

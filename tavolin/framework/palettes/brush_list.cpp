@@ -6,12 +6,12 @@
 #include "platform/windows/messages.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/variant_files.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/palettes/browsed_category.h"
 #include "tavolin/framework/palettes/brush_drag.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdlib>
 #include <utility>
 
@@ -26,8 +26,7 @@ constexpr int usual_cell_height = 40;
 
 int32_t scaled_number(const std::string& text, int32_t otherwise)
 {
-    std::from_chars(text.data(), text.data() + text.size(), otherwise);
-    return theme::scaled(otherwise);
+    return theme::scaled(number_or(text, otherwise));
 }
 
 void draw_at_left(Graphics& graphics, const NativeBitmap& picture, const FRect& cell, float left)

@@ -6,10 +6,10 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "tavolin/colour/wheel_drawing.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/drawing/drawing_traits.h"
 
 #include <algorithm>
-#include <charconv>
 #include <utility>
 
 namespace Framework
@@ -19,12 +19,6 @@ namespace
 {
 
 constexpr uint32_t swatch_rim = 0xFF404040;
-
-template <class T>
-void read_number(const std::string& text, T& value)
-{
-    std::from_chars(text.data(), text.data() + text.size(), value);
-}
 
 // Beside the triangle, in the hole of the ring.
 FRect swatch_place(const WheelGeometry& geometry)

@@ -6,6 +6,7 @@
 #include "platform/windows/controls.h"
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/drawing/drawing_traits.h"
@@ -13,7 +14,6 @@
 #include "tavolin/framework/widgets/label.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <numbers>
 
@@ -25,12 +25,6 @@ namespace
 
 constexpr double pi = std::numbers::pi;
 constexpr uint32_t groove_edge = 0x7F7F7F, groove = 0xBFBFBF, shadow_centre = 0x3F3F3F;
-
-double read_number(const std::string& text, double otherwise)
-{
-    std::from_chars(text.data(), text.data() + text.size(), otherwise);
-    return otherwise;
-}
 
 float degrees(double radians)
 {
@@ -51,12 +45,12 @@ void CurvedSlider::LoadAttributes(AttributeMap& attributes)
     WindowElement::LoadAttributes(attributes);
     SetAnchor(0);
     SetDock(kDockFill);
-    m_disabledOpacity = float(std::clamp(read_number(attributes["disabled-opacity"], 1), 0.0, 1.0));
+    m_disabledOpacity = float(std::clamp(number_or(attributes["disabled-opacity"], 1.0), 0.0, 1.0));
     m_live = attributes["update"] == "live";
-    m_least = read_number(attributes["min"], 0);
-    m_greatest = read_number(attributes["max"], 2);
-    m_turn = std::clamp(read_number(attributes["angular-pos"], 0), -180.0, 180.0);
-    m_width = std::clamp(read_number(attributes["angular-width"], 60), 10.0, 180.0);
+    m_least = number_or(attributes["min"], 0.0);
+    m_greatest = number_or(attributes["max"], 2.0);
+    m_turn = std::clamp(number_or(attributes["angular-pos"], 0.0), -180.0, 180.0);
+    m_width = std::clamp(number_or(attributes["angular-width"], 60.0), 10.0, 180.0);
     m_shown = m_least;
     if (const std::string& image = attributes["image"]; !image.empty())
         m_imagePath = resolve_ui_image_path(image);

@@ -8,9 +8,9 @@
 #include "platform/windows/modal.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/program_windows.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace Framework
 {
@@ -37,12 +37,6 @@ Utility::Bounds document_area()
     return {corner.x, corner.y, area.right - area.left, area.bottom - area.top};
 }
 
-int32_t read_number(const std::string& text, int32_t otherwise)
-{
-    std::from_chars(text.data(), text.data() + text.size(), otherwise);
-    return otherwise;
-}
-
 } // namespace
 
 Drawer::~Drawer()
@@ -59,8 +53,8 @@ void Drawer::LoadAttributes(AttributeMap& attributes)
     constexpr int32_t usual_strip = 51;
     WindowElement::LoadAttributes(attributes);
     m_startsOpen = attributes["state"] == "open";
-    m_animationTime = read_number(attributes["animation-time"], 0);
-    m_closedWidth = theme::scaled(read_number(attributes["closed-width"], usual_strip));
+    m_animationTime = number_or(attributes["animation-time"], 0);
+    m_closedWidth = theme::scaled(number_or(attributes["closed-width"], usual_strip));
 }
 
 int32_t Drawer::GetDefaultWidth()

@@ -31,7 +31,6 @@ public:
     bool IsOpen() const { return m_open; }
     int32_t GetClosedWidth() const { return m_closedWidth; }
     int32_t GetStrip() const;                              // that the documents leave free for it
-    int32_t GetShownWidth() const { return m_shownWidth; } // while it slides
 
 protected:
     bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;

@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/windows/touch.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/widgets/badge.h"
 
@@ -25,12 +26,6 @@ bool has_word(const std::string& text, const char* word)
 }
 
 // A text that is no number leaves the value as it is.
-template <class T>
-void read_number(const std::string& text, T& value)
-{
-    std::from_chars(text.data(), text.data() + text.size(), value);
-}
-
 } // namespace
 
 Button::Button(Object* parent) : HostedControl(parent), m_manner(parent)

@@ -63,7 +63,6 @@ public:
 
     // --- What a click does (button_interaction.cpp)
     DataBinding::EventClick& ClickEvent() { return m_click; }
-    DataBinding::EventDoubleClick& DoubleClickEvent() { return m_doubleClick; }
     DataBinding::EventClickAndHold& ClickAndHoldEvent() { return m_clickAndHold; }
     DataBinding::EventDrag& DragEvent() { return m_drag; }
     bool Click(); // whether a command ran
@@ -71,7 +70,6 @@ public:
     void StoreValue();
     void SetPushed(bool pushed); // of toggles
     bool IsPushed() const { return m_manner.pushed; }
-    VisualState GetVisualState() const { return m_state; }
     int16_t GetCommandId() const { return m_manner.command_id; }
     const std::string& GetCommandText() const { return m_manner.command_text; }
     void OnDataChanged(DataBinding::IDataSource* source) override;

@@ -1,6 +1,7 @@
 #include "tavolin/framework/widgets/image_list.h"
 
 #include "platform/drawing/theme.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/window_areas.h"
 #include "tavolin/framework/widgets/badge.h"
@@ -8,7 +9,6 @@
 #include "tavolin/framework/widgets/label.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <cstring>
 
@@ -60,12 +60,6 @@ private:
     int32_t m_id;
     std::wstring m_key;
 };
-
-template <class T>
-void read_number(const std::string& text, T& value)
-{
-    std::from_chars(text.data(), text.data() + text.size(), value);
-}
 
 } // namespace
 

@@ -25,7 +25,6 @@ public:
 
     void ScrollBy(int entries);
     int FirstVisible() const { return m_first; }
-    int CountInView() const { return m_inView; }
     int IndexAt(POINT point) const; // in the panel; -1: beside the entries
     Button* UpButton() const { return m_up; }
     Button* DownButton() const { return m_down; }

@@ -5,10 +5,10 @@
 #include "platform/drawing/theme.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/widgets/combo_box.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace Framework
 {
@@ -44,7 +44,7 @@ void ListBox::LoadAttributes(AttributeMap& attributes)
     const std::string& selected = attributes["selected"];
     const std::string& filter = attributes["filter"];
     if (DataBinding::data_source_name(selected).empty())
-        std::from_chars(selected.data(), selected.data() + selected.size(), m_selected);
+        read_number(selected, m_selected);
     else
         m_selectedSpec = selected;
     if (DataBinding::data_source_name(filter).empty())

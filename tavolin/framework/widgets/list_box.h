@@ -27,7 +27,6 @@ public:
     void Refresh();
     void SetSelection(int index); // among all items; -1 and what is hidden: none
     int GetSelection();
-    const std::vector<std::wstring>& GetItems() const { return m_items; }
     void SendDoubleClick() { m_doubleClick.Fire(this); }
     void SendRightClick() { m_rightClick.Fire(this); }
 

@@ -5,6 +5,7 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "tavolin/base/windows/program_windows.h"
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/core/window_areas.h"
 #include "tavolin/framework/drawing/captions.h"
@@ -13,7 +14,6 @@
 #include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 namespace Framework
@@ -68,19 +68,6 @@ uint32_t Palette::StyleFromText(const std::string& text)
     return style;
 }
 
-std::string Palette::StyleToText(uint32_t style)
-{
-    std::string border = style & ThinBorder ? "thin," : style & ThickBorder ? "thick," : "";
-    for (const auto& [word, bit] : border_words)
-        if (style & bit)
-            border += std::string(word) + ",";
-    std::string text = border.empty() ? "" : "border:" + border + ";";
-    for (const auto& [key, bit] : switch_words)
-        if ((style & bit) && bit != Moveable)
-            text += std::string(key) + "true;";
-    return text;
-}
-
 Palette::Palette(Object* parent) : WindowElement(parent), m_traits(parent)
 {
     if (!parent)
@@ -99,8 +86,7 @@ Palette::~Palette()
 void Palette::LoadAttributes(AttributeMap& attributes)
 {
     WindowElement::LoadAttributes(attributes);
-    const std::string& command = attributes["command-id"];
-    std::from_chars(command.data(), command.data() + command.size(), m_commandId);
+    read_number(attributes["command-id"], m_commandId);
     m_windowStyle = StyleFromText(attributes["style"]);
     m_traits.SetFromText(mb_to_w(attributes["color"]));
     m_screenBound = attributes["screenbound"] == "true";

@@ -36,7 +36,6 @@ public:
         Tactiva = 0x4000, // the round frame of touch screens
     };
     static uint32_t StyleFromText(const std::string& text);
-    static std::string StyleToText(uint32_t style);
 
     explicit Palette(Object* parent);
     ~Palette() override;
@@ -67,7 +66,6 @@ public:
     bool HasPaintingFocusCountChanged();
 
     // While it stands among the program's palettes they place it.
-    bool IsArranged() const { return m_arranged; }
     void ShowNativeWindow(bool show);
     void PlaceNativeWindow(const RECT& on_screen);
 

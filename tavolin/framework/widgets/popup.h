@@ -21,7 +21,6 @@ public:
     void BindDataSource() override;
     void FinishLoading() override;
 
-    Object* GetPanel() { return m_panel.get(); } // null: there is no layout
 
 private:
     enum class Placement { None, TopLeft, BottomCentre };

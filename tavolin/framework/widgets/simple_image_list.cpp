@@ -1,10 +1,10 @@
 #include "tavolin/framework/widgets/simple_image_list.h"
 
+#include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/widgets/button.h"
 #include "tavolin/framework/widgets/group_box.h"
 #include "tavolin/framework/widgets/label.h"
 
-#include <charconv>
 #include <cmath>
 
 namespace Framework
@@ -18,7 +18,7 @@ void SimpleImageListControl::LoadAttributes(AttributeMap& attributes)
     m_cropsToSquare = crop.find("largestSquare") != crop.npos;
     m_colorize = attributes["colorize"] == "true";
     const std::string& columns = attributes["numCols"];
-    std::from_chars(columns.data(), columns.data() + columns.size(), m_columns);
+    read_number(columns, m_columns);
 }
 
 std::optional<SimpleImageListControl::Grid> SimpleImageListControl::FindGrid(int width, int height, int count,

@@ -28,9 +28,7 @@ enum MovieText : int16_t { kUntitled = 6, kNewMovie = 275, kOpenMovie = 276, kTo
 
 std::wstring text(MovieText item)
 {
-    std::wstring text;
-    get_ind_string_w(text, 1, item);
-    return text;
+    return indexed_text_w(1, item);
 }
 
 std::unique_ptr<movie> make_movie(std::unique_ptr<FrameStack> frames, int frames_shown)

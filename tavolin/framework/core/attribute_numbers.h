@@ -1,0 +1,18 @@
+#pragma once
+
+#include <charconv>
+#include <string>
+
+// The number that the text of an attribute begins with. Without one the value stays.
+template <class Number>
+void read_number(const std::string& text, Number& value)
+{
+    std::from_chars(text.data(), text.data() + text.size(), value);
+}
+
+template <class Number>
+Number number_or(const std::string& text, Number otherwise)
+{
+    read_number(text, otherwise);
+    return otherwise;
+}
