@@ -202,9 +202,13 @@ private:
         graphics.DrawString(cell.label, {at, float(top), float(place.right) - at, float(cell_height)},
                             chosen ? theme::accent_text : theme::text,
                             {Align::Near, Align::Centre, false, true, false});
-        if (cell.sample && sample_width)
+        if (cell.sample && sample_width) {
+            const int sample_left = place.right - sample_width - scaled(gap);
+            if (chosen) // samples may be dark on nothing
+                graphics.FillRect({sample_left, place.top + 1, place.right - 1, place.bottom - 1}, theme::field);
             DrawPicture(graphics, *cell.sample, float(place.right - sample_width - scaled(gap) / 2), place,
                         cell.sample_fits);
+        }
     }
 
     static void DrawPicture(Graphics& graphics, const NativeBitmap& picture, float left, const RECT& cell,
