@@ -30,6 +30,7 @@
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/brush_lines.h"
 #include "tavolin/views/tools/clone_point_marks.h"
+#include "tavolin/views/tools/drag_trail.h"
 #include "tavolin/views/tools/own_brush_tools.h"
 
 #include <cmath>
@@ -52,17 +53,6 @@ enum BrushCursor : int16_t {
 bool clones(const BrushVariant& brush)
 {
     return brush.clone_sample || is_cloning_method(brush);
-}
-
-// A sample of the pen in the window's own coordinates.
-BrushSavePnt in_window(const DocMouseEvent& event, BrushSavePnt sample)
-{
-    const CurrentPort port(event.window);
-    Point origin = {0, 0};
-    GlobalToLocal(&origin);
-    sample.x += origin.h * 65536;
-    sample.y += origin.v * 65536;
-    return sample;
 }
 
 // For a press that the pen's samples know nothing of.
@@ -229,7 +219,7 @@ bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
 void CBrushTool::StartTracking(const DocMouseEvent& event)
 {
     PenTracker& pen = PenTracker::Instance();
-    pen.Begin({int16_t(event.globalPoint.y), int16_t(event.globalPoint.x)}, GetMessageTime());
+    begin_trail(event);
     BrushSavePnt sample;
     sample = pen.NextSample(sample) ? in_window(event, sample) : sample_of_event(event);
 

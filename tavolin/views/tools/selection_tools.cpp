@@ -10,6 +10,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/drag_trail.h"
 
 #include <algorithm>
 #include <cmath>
@@ -187,6 +188,18 @@ COutlineTool::Place COutlineTool::PlaceUnder(const DocMouseEvent& event) const
     return {float(fixed.x) / 65536, float(fixed.y) / 65536};
 }
 
+std::vector<COutlineTool::Place> COutlineTool::PlacesUntil(const DocMouseEvent& event) const
+{
+    if (!IsFreehand())
+        return {PlaceUnder(event)};
+    std::vector<Place> places;
+    for (const TNxPoint place : trail_until(event)) {
+        const TNxPoint fixed = event.picture->WindowFixedToPictureFixed(place);
+        places.push_back({float(fixed.x) / 65536, float(fixed.y) / 65536});
+    }
+    return places;
+}
+
 void COutlineTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
@@ -206,6 +219,8 @@ void COutlineTool::MouseDown(const DocMouseEvent& event)
         m_mode = ModeOf(event);
         m_mode_keys = event.modifiers & (picture_has_selection(event.picture) ? optionKey | shiftKey : optionKey);
         Begin(place);
+        if (IsFreehand())
+            begin_trail(event);
         InvertOutline();
         painted = EndsWithRelease();
     }
@@ -218,7 +233,8 @@ void COutlineTool::MouseMove(const DocMouseEvent& event)
         return;
     m_mode_keys &= event.modifiers;
     InvertOutline();
-    Drag(PlaceUnder(event), event.modifiers & ~m_mode_keys);
+    for (const Place place : PlacesUntil(event))
+        Drag(place, event.modifiers & ~m_mode_keys);
     InvertOutline();
 }
 

@@ -82,6 +82,7 @@ protected:
     bool IsDrawing() const { return m_area != nullptr; }
     virtual void Begin(Place place) = 0;
     virtual void Drag(Place place, uint32_t modifiers) = 0; // without those that are held since they chose the mode
+    virtual bool IsFreehand() const { return false; }       // every place of the hand counts
     virtual bool SnapsToGuides() const { return false; }
     virtual bool EndsWithRelease() const { return true; }
     virtual bool EndsWithPress(Place, uint32_t /*when*/) { return false; }
@@ -94,6 +95,7 @@ protected:
 
 private:
     Place PlaceUnder(const DocMouseEvent& event) const;
+    std::vector<Place> PlacesUntil(const DocMouseEvent& event) const;
 
     DbryEditArea* m_area = nullptr; // while an outline is being drawn
     SelectionMode m_mode = SelectionMode::Replace;
@@ -134,6 +136,7 @@ public:
 protected:
     void Begin(Place place) override;
     void Drag(Place place, uint32_t modifiers) override;
+    bool IsFreehand() const override { return !m_straight; }
     bool EndsWithRelease() const override { return !m_straight; }
     bool EndsWithPress(Place place, uint32_t when) override;
     std::vector<Place> Outline() const override { return m_points; }

@@ -22,6 +22,7 @@
 #include "tavolin/shapes/shape_stroke.h"
 #include "tavolin/text/text_drags.h"
 #include "tavolin/views/edit_area.h"
+#include "tavolin/views/tools/drag_trail.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -237,6 +238,7 @@ std::unique_ptr<OutlineDrag> CQuickCurveTool::BeginDrag(const DocMouseEvent& eve
     m_last = event.WindowPoint();
     m_last_time = event.when;
     m_samples = {event.picture->WindowToPictureFixed(m_last)};
+    begin_trail(event);
     return nullptr;
 }
 
@@ -250,14 +252,18 @@ void CQuickCurveTool::MouseMove(const DocMouseEvent& event)
         CShapeTool::MouseMove(event);
         return;
     }
-    const Point place = event.WindowPoint();
-    const int h = place.h - m_last.h, v = place.v - m_last.v, distance = h * h + v * v;
-    if (event.editArea != m_line.Area() || m_samples.size() >= most_samples || distance < least ||
-        (distance < at_once && event.when - m_last_time < while_near))
+    if (event.editArea != m_line.Area())
         return;
-    m_last = place;
-    m_last_time = event.when;
-    m_samples.push_back(event.picture->WindowToPictureFixed(place));
+    for (const TNxPoint fixed : trail_until(event)) {
+        const Point place = {int16_t(fixed.y >> 16), int16_t(fixed.x >> 16)};
+        const int h = place.h - m_last.h, v = place.v - m_last.v, distance = h * h + v * v;
+        if (m_samples.size() >= most_samples || distance < least ||
+            (distance < at_once && event.when - m_last_time < while_near))
+            continue;
+        m_last = place;
+        m_last_time = event.when;
+        m_samples.push_back(event.picture->WindowToPictureFixed(place));
+    }
     m_line.Move(m_samples);
 }
 

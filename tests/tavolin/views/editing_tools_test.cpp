@@ -1,3 +1,5 @@
+#include "platform/screen/back_end.h"
+#include "platform/screen/clock.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "bristlon/host/functions.h"
@@ -372,6 +374,29 @@ TEST_F(SelectionAdjuster, IsThereForTheOutlineInOtherTools)
     Drag({120, 150}, {220, 350});
     EXPECT_TRUE(IsSelected(350, 220));
     EXPECT_FALSE(IsSelected(150, 120));
+}
+
+// Of several moves a busy program gets the last one only, but all the samples.
+TEST_F(EditingTools, LassoGoesWhereTheHandWent)
+{
+    new_tool(ToolKind::Lasso);
+    const POINT start = OnScreen(100, 100), corner = OnScreen(400, 100), end = OnScreen(400, 250);
+    screen.MoveMouse(start.x, start.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    screen.Advance(10);
+    PenSample passed;
+    passed.time = uint32_t(clock_milliseconds());
+    passed.x = corner.x;
+    passed.y = corner.y;
+    passed.buttons = passed.down = true;
+    post_pen_sample(passed);
+    screen.Advance(10);
+    screen.MoveMouse(end.x, end.y);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(IsSelected(380, 120));
+    EXPECT_FALSE(IsSelected(120, 200));
 }
 
 // What scripts say about selection paths comes back as it was said.
