@@ -13,10 +13,10 @@ float water_by_size(const BrushVariant& brush)
     if (!brush.use_feature_map)
         return 1;
     constexpr float usual_radius = 24;
-    // Water runs as far as the root of its amount: less, and a small stroke keeps its width. A large brush gets no more
-    // than evens it out, or it would never dry.
-    const float size = brush.radius / usual_radius;
-    return size * std::sqrt(std::min(size, 1.0f));
+    // Water runs as far as the root of its amount: less, and a small stroke keeps its width. A large brush gets as much
+    // as evens it out and still dries.
+    const float size = brush.radius / usual_radius, root = std::sqrt(size);
+    return size < 1 ? size * root : root * std::sqrt(root);
 }
 
 bool lays_even_wash(const BrushVariant& brush)

@@ -156,25 +156,25 @@ inline const ShippedBrush watercolours[] = {
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.15f;
+         b.opacity = 0.125f;
          lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.13f;
+         b.opacity = 0.11f;
          lie_flat(b);
-         b.wetness = 150; // more, and its corners would be round
+         b.wetness = 110; // more, and its corners would be round
          lie_across(b);
      }},
     // Its water creeps along the grain.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.16f;
+         b.opacity = 0.135f;
          lie_flat(b);
-         b.wetness = 250;
+         b.wetness = 200;
          b.capillary_factor = 0.001f;
          swell(b, 0.5f);
      }},

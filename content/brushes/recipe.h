@@ -178,8 +178,8 @@ inline void lie_across(BrushVariant& brush)
 inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
-    brush.max_feature_map = 20; // so that a large brush is no darker
-    brush.wetness = 200;
+    brush.max_feature_map = 16; // so that a large brush is no darker
+    brush.wetness = 130;
     brush.dry_rate = 0.001f; // or puddles would stay for a minute
     brush.evaporation_threshold = 1;
     brush.diffusion_amount = 0.2f;

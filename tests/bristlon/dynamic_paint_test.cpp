@@ -277,25 +277,28 @@ struct LaidWash {
         brush.wetness = 100;
         host.Use(brush);
         host.Stroke(line(radius * 2, side, 600 - radius * 2, side, 3));
-        const auto on_row = [&](double place) {
+        const auto around = [&](double h, double v) {
             double water = 0;
-            for (int v = int(side + place * radius) - 2; v < int(side + place * radius) + 3; ++v)
-                for (int h = 280; h < 320; ++h)
-                    water += std::bit_cast<float>(SmallHost::Pixel(host.Target().wet_plane, h, v));
+            for (int i = 0; i < 200; ++i)
+                water +=
+                    std::bit_cast<float>(SmallHost::Pixel(host.Target().wet_plane, int(h) + i % 40, int(v) + i / 40));
             return water / 200;
         };
-        middle = on_row(0);
-        sides = (on_row(-0.9) + on_row(0.9)) / 2;
+        middle = around(280, side);
+        sides = (around(280, side - 0.9 * radius) + around(280, side + 0.9 * radius)) / 2;
+        ends = (around(radius * 1.1, side) + around(600 - radius * 1.1 - 40, side)) / 2;
     }
 
-    double middle, sides;
+    double middle, sides, ends;
 };
 
 } // namespace
 
-TEST(Wash, IsEvenFromSideToSideWhereHairsGrowWithTheBrush)
+TEST(Wash, IsEvenToItsSidesAndEndsWhereHairsGrowWithTheBrush)
 {
     const LaidWash even(60, true), domed(60, false);
+    EXPECT_NEAR(even.ends, even.middle, 0.3 * even.middle);
+    EXPECT_LT(domed.ends, 0.5 * domed.middle);
     EXPECT_GT(even.sides, 0.7 * even.middle);
     EXPECT_LT(domed.sides, 0.4 * domed.middle);
 }

@@ -45,7 +45,8 @@ std::vector<BrushSavePnt> bow(double left, double right, double y, double depth,
     for (int i = 0; i <= samples; ++i) {
         const double time = i / samples_a_second;
         const double from_end = std::min(time, seconds - time);
-        const double touch = std::min({time / hand.landing, (seconds - time) / hand.lifting, 1.0});
+        const double down = std::min({time / hand.landing, (seconds - time) / hand.lifting, 1.0});
+        const double touch = down * down * (3 - 2 * down);
         const double part = std::clamp(way / (seconds - hand.rest), 0.0, 1.0);
         way += (hand.rest > 0 ? std::min(from_end / hand.rest, 1.0) : 1) / samples_a_second;
         const double pressure = std::clamp(hand.pressure * touch * (1 + 0.15 * std::sin(part * 7)), 0.02, 1.0);

@@ -2,6 +2,7 @@
 
 #include "bristlon/dynamic/canvas_color.h"
 #include "bristlon/dynamic/step_expression.h"
+#include "bristlon/dynamic/wash.h"
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/state.h"
@@ -12,6 +13,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 using namespace bristlon;
 
@@ -81,6 +83,8 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
                ? 0
                : way_ + float(std::hypot(current->point->x - last_point_.x, current->point->y - last_point_.y)) / 65536;
     last_point_ = *current->point;
+    step_x_ = current->step_x;
+    step_y_ = current->step_y;
     if (first) {
         is_down_ = false;
         tip_.Begin(bristles_, *current);
@@ -88,9 +92,11 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     const bool waits_for_way = first && variant().angle_animator == ExpressionSource::Angle;
     if (tip_.IsInUse())
         PaintWithTip(first ? nullptr : previous, current, sample_only, dirty);
-    else if (!first)
+    else if (!first) {
+        if (!std::exchange(has_moved_, true) && FillsItsEnds())
+            MoveToRim({previous->point, 0, step_x_, step_y_}, -1, &BrushBristle::prev_x, &BrushBristle::prev_y);
         StrokeSegment(previous, current, sample_only, dirty);
-    else if (!waits_for_way)
+    } else if (!waits_for_way)
         TouchDown(previous, *current);
     Update(dirty, false);
 }
@@ -99,6 +105,7 @@ void CBristleBrush::TouchDown(const BrushTrackingState* previous, const BrushTra
 {
     FirstDab(previous, &current);
     is_down_ = true;
+    has_moved_ = false;
 }
 
 // The first point has no direction yet: a brush that lies across its way touches down as the second one shows it.
@@ -131,8 +138,43 @@ void CBristleBrush::EndStroke(TNxRect& dirty)
 {
     if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : way_ > shortest_stroke()))
         MarkTouch();
+    else if (has_moved_ && FillsItsEnds())
+        FillEnd();
     Reload();
     dirty = TNxRect::kInvalid;
+}
+
+bool CBristleBrush::FillsItsEnds() const
+{
+    return lays_even_wash(variant()) && !IsFlatType() && !tip_.IsInUse() && !bristles_.empty();
+}
+
+void CBristleBrush::MoveToRim(const BrushTrackingState& pen, float side, float BrushBristle::*x, float BrushBristle::*y)
+{
+    const float way_x = float(pen.step_x) / 65536, way_y = float(pen.step_y) / 65536;
+    const float middle_x = float(pen.point->x) / 65536, middle_y = float(pen.point->y) / 65536;
+    const float radius = size_share(pen) * variant().radius;
+    for (BrushBristle& bristle : bristles_) {
+        const float from_x = bristle.*x - middle_x, from_y = bristle.*y - middle_y;
+        const float ahead = from_x * way_x + from_y * way_y;
+        const float aside = std::min(std::abs(from_x * way_y - from_y * way_x), radius);
+        const float farther = side * std::sqrt(radius * radius - aside * aside) - ahead;
+        bristle.*x += way_x * farther;
+        bristle.*y += way_y * farther;
+    }
+}
+
+void CBristleBrush::FillEnd()
+{
+    const BrushTrackingState at = {&last_point_, 0, step_x_, step_y_};
+    for (BrushBristle& bristle : bristles_) {
+        bristle.x = bristle.prev_x;
+        bristle.y = bristle.prev_y;
+    }
+    MoveToRim(at, 1, &BrushBristle::x, &BrushBristle::y);
+    TNxRect end = TNxRect::kInvalid;
+    StrokeSegment(&at, &at, false, end);
+    Update(end, false);
 }
 
 void CBristleBrush::MarkTouch()
@@ -281,9 +323,12 @@ std::vector<BristleWays::Paint> CBristleBrush::ChoosePaints(const BrushTrackingS
     const StepExpression from(opacity_expression(), previous), to(opacity_expression(), current);
     std::vector<BristleWays::Paint> paints;
     paints.reserve(bristles_.size());
+    // Water runs together, and needs all that it gets at the ends of a stroke.
+    const bool slips = !is_water_color_dab(variant().dab_type);
     const float way = pen_way(previous, current);
     for (const BrushBristle& bristle : bristles_) {
-        const float opacity = variant().opacity * bristle.weight * bristle.tip_factor * bristle.ShareWhileSlipping(way);
+        const float share = slips ? bristle.ShareWhileSlipping(way) : 1;
+        const float opacity = variant().opacity * bristle.weight * bristle.tip_factor * share;
         paints.push_back({opacity * from.Next(), opacity * to.Next(), bristle.color});
     }
     return paints;
