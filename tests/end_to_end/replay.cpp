@@ -216,7 +216,8 @@ private:
             if (!all.empty() &&
                 read_default_variant_definition(
                     {current_brush().library, category, all[size_t(Below(int(all.size())))]}, made) &&
-                !made.clone_sample && made.identifier.empty())
+                !made.clone_sample && made.identifier.empty() &&
+                made.dab_type != DabType::Captured) // which needs a picture beside it
                 break;
         }
         std::fprintf(stderr, "  own brush is like %s, method %d, dab %d\n", made.variant_name.c_str(),
