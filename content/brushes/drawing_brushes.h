@@ -154,10 +154,10 @@ inline const ShippedBrush chalks[] = {
      [](BrushVariant& b) {
          crumble(b, 0.7f, 2);
          b.pen_type = GrainBandpassOpacity;
-         b.opacity = 0.35f;
+         b.opacity = 0.5f;
          b.opacity_animator = by_pressure;
          b.advance = 0.16f;
-         touch_grain(b, 0.08f, 0.15f);
+         touch_grain(b, 0.1f, 0.2f);
      }},
 };
 

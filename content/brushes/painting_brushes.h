@@ -140,11 +140,11 @@ inline const ShippedBrush acrylics[] = {
          b.advance = 0.035f;
          catch_grain(b, 0.9f);
      }},
-    {"Rake Brush", 1.2f,
+    {"Rake Brush", 1.6f,
      [](BrushVariant& b) {
          b.stroke_type = StrokeType::Rake;
-         b.njitter = 20;
-         b.bristle_scale = 7;
+         b.njitter = 14;
+         b.bristle_scale = 5;
          b.contact_angle = 2.2f; // the firmer the hand, the more hairs touch
          b.opacity = 0.8f;
          b.advance = 0.1f;

@@ -137,6 +137,9 @@ inline void bristles(BrushVariant& brush, float thickness, float scale)
 inline void crumble(BrushVariant& brush, float thickness, float scale)
 {
     bristles(brush, thickness, scale);
+    brush.use_feature_map = true; // so that crumbs stay on their way, but of one size
+    brush.max_feature_map = 1;
+    brush.min_feature_map = 1;
     brush.profile = DabProfile::Trapezoid;
 }
 
