@@ -81,8 +81,8 @@ inline const ShippedBrush oils[] = {
          b.dab_type = DabType::BlendFlat; // its blade turns about its middle, so it does not lie over itself in curves
          step_by_way(b);
          grow_hairs(b);
-         b.min_feature_map = 2;
-         b.max_feature_map = 14;
+         b.min_feature_map = 1.5f; // fewer, and it would be a brush
+         b.max_feature_map = 10;
          lie_across(b);
          b.min_radius_fraction = 0.06f;
          b.oil_load = 0.35f; // so little that the ground shows where it scrapes
@@ -90,8 +90,9 @@ inline const ShippedBrush oils[] = {
          b.oil_viscosity = 0.1f;
          b.oil_blend = 0.03f;
          b.oil_clumpiness = 1; // where it presses the paint aside
-         b.v_jitter = 0.08f;
-         stand_out(b, 0.15f); // more, and a slow hand leaves creases
+         b.v_jitter = 0.04f;
+         b.oil_bristling = 0.4f;
+         stand_out(b, 0.25f); // more, and a slow hand leaves creases
          b.smoothing = 1;
          b.plow = 0.3f;
      }},
