@@ -1,5 +1,6 @@
 #include "platform/screen/screen.h"
 
+#include "platform/drawing/theme.h"
 #include "platform/screen/back_end.h"
 #include "platform/screen/clock.h"
 #include "platform/screen/compose.h"
@@ -149,7 +150,9 @@ void ScreenWindow::Place(const RECT& new_place)
     const Surface before = Pixels();
     ChangedOnScreen();
     if (width != before.width || height != before.height) {
-        std::shared_ptr<uint32_t[]> pixels(new uint32_t[size_t(width) * height]());
+        const size_t count = size_t(width) * size_t(height);
+        std::shared_ptr<uint32_t[]> pixels(new uint32_t[count]);
+        std::fill_n(pixels.get(), count, translucent ? 0 : theme::face & 0xFFFFFF);
         for (int32_t y = 0; y < std::min(height, before.height); ++y)
             std::memcpy(&pixels[size_t(y) * width], before.row(y), size_t(std::min(width, before.width)) * 4);
         memory = std::move(pixels);
@@ -222,6 +225,8 @@ void ScreenWindow::SetTranslucent(bool new_translucent)
     if (translucent == new_translucent)
         return;
     translucent = new_translucent;
+    if (translucent)
+        std::fill_n(memory.get(), size_t(Pixels().width) * size_t(Pixels().height), 0);
     ChangedOnScreen();
 }
 

@@ -27,7 +27,8 @@ public:
     ScreenWindow(const ScreenWindow&) = delete;
     ScreenWindow& operator=(const ScreenWindow&) = delete;
 
-    // Keeps the pixels that both sizes share; new ones are 0.
+    // Keeps the pixels that both sizes share. New ones have the colour of palettes and dialogs until they are painted;
+    // those of translucent windows are 0.
     void Place(const RECT& place);
     const RECT& Bounds() const { return place; }
 
@@ -42,7 +43,7 @@ public:
 
     void SetShape(std::optional<NativeRegion> shape); // own coordinates; none: the whole rectangle
     void SetOpacity(uint8_t opacity);
-    void SetTranslucent(bool translucent); // the top byte of a pixel counts as alpha
+    void SetTranslucent(bool translucent); // the top byte of a pixel counts as alpha; all are 0 then
     void SetClickThrough(bool through);
     void SetShadow(int size); // pixels around the rectangle; 0: none
     bool Hit(POINT screen_point) const;

@@ -374,11 +374,11 @@ bool UpdateLayeredWindow(HWND window, const POINT* place, const Surface* picture
     if (!live_window(window))
         return false;
     if (picture) {
+        window->screen->SetTranslucent(true);
         const Surface pixels = window->screen->Pixels();
         for (int32_t y = 0; y < std::min(pixels.height, picture->height); ++y)
             std::memcpy(pixels.row(y), picture->row(y),
                         size_t(std::min(pixels.width, picture->width)) * sizeof(uint32_t));
-        window->screen->SetTranslucent(true);
         window->screen->Changed(RECT{0, 0, pixels.width, pixels.height});
         window->invalid = {};
         window->frame_invalid = false;

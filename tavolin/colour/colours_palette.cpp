@@ -7,6 +7,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/colour/colour_readout.h"
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/colour_sliders.h"
 #include "tavolin/colour/colour_wheel.h"
 #include "tavolin/colour/colours_form.h"
@@ -258,7 +259,7 @@ void redraw_color_objects()
     tell_hue_saturation_value();
     for (const int16_t object : {objects::current_color, objects::color_readout, objects::background_color,
                                  objects::color_red, objects::color_green, objects::color_blue})
-        RedrawObjects(object, true);
+        RedrawObjects(object, !ColourReturn::IsOn()); // lent ones are gone before anybody sees them
 }
 
 namespace

@@ -202,8 +202,11 @@ private:
     template <class Visit>
     void OnRows(const RowBand& band, const Visit& visit) const
     {
+        constexpr int64_t pixels_worth_a_team = 20000;
+        [[maybe_unused]] const bool on_threads =
+            int64_t(place_.count) * (band.bottom - band.top) >= pixels_worth_a_team;
         ThreadErrors errors;
-#pragma omp parallel
+#pragma omp parallel if (on_threads)
         {
             std::optional<RowRing<StillRow>> still;
             errors.Try([&] { still.emplace(place_); });

@@ -84,11 +84,13 @@ Rect place_of_tile(int column, int row)
     return {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + 1)};
 }
 
+constexpr int rows_worth_a_team = 64; // a sample in a palette has fewer, and takes many steps
+
 template <class Visit>
 void on_rows(const RowBand& band, const Visit& visit)
 {
     ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic, 16)
+#pragma omp parallel for schedule(dynamic, 16) if (band.bottom - band.top >= rows_worth_a_team)
     for (int v = band.top; v < band.bottom; ++v)
         errors.Try([&] { visit(v); });
     errors.Rethrow();
@@ -196,7 +198,7 @@ void water_color_layer::RenderDensity(const Rect* rendered, bool touch)
     if (touch)
         keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, area);
     ThreadErrors errors;
-#pragma omp parallel for schedule(static)
+#pragma omp parallel for schedule(static) if (area.bottom - area.top >= rows_worth_a_team)
     for (int v = area.top; v < area.bottom; ++v)
         errors.Try([&] { RenderRun(v, area.left, area.right); });
     errors.Rethrow();

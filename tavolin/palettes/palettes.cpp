@@ -175,6 +175,8 @@ void arrange(bool anew)
     }
     const RECT& free = palettes.places.documents;
     MoveWindow(windows.client, free.left, free.top, free.right - free.left, free.bottom - free.top, true);
+    // What palettes left bare, before others take their time.
+    RedrawWindow(windows.main, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_UPDATENOW);
 }
 
 void tell_what_is_shown()

@@ -1,3 +1,4 @@
+#include "platform/drawing/theme.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/screen/screen.h"
 
@@ -72,5 +73,5 @@ TEST_F(StackedWindows, AGrownWindowKeepsItsPixels)
     back.Place({0, 0, 10, 10});
     back.Place({0, 0, 20, 20});
     EXPECT_EQ(screen.Pixel(9, 9), 0x204060u);
-    EXPECT_EQ(screen.Pixel(10, 10), 0u);
+    EXPECT_EQ(screen.Pixel(10, 10), theme::face & 0xFFFFFF);
 }

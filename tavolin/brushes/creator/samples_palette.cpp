@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/theme.h"
+#include "platform/windows/messages.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/applied_brush.h"
@@ -17,6 +18,7 @@
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -37,12 +39,13 @@ public:
     void Draw(Graphics& graphics) override
     {
         const RECT& cell = Place();
-        const int frame = theme::scaled(samples.IsChosen(place) ? 2 : 1);
-        const int width = cell.right - cell.left - 2 * frame, height = cell.bottom - cell.top - 2 * frame;
-        if (const auto picture = samples.PictureOf(place, width, height)) {
-            graphics.DrawBitmap(*picture, float(cell.left + frame), float(cell.top + frame));
-            graphics.FrameRect(cell, samples.IsChosen(place) ? theme::accent : theme::border, frame);
-        }
+        const int edge = theme::scaled(1);
+        const auto picture =
+            samples.PictureOf(place, cell.right - cell.left - 2 * edge, cell.bottom - cell.top - 2 * edge);
+        if (picture)
+            graphics.DrawBitmap(*picture, float(cell.left + edge), float(cell.top + edge));
+        const bool is_chosen = samples.IsChosen(place);
+        graphics.FrameRect(cell, is_chosen ? theme::accent : theme::border, is_chosen ? 2 * edge : edge);
     }
     void Click(const EventRecord&) override { samples.Choose(place); }
     std::wstring HelpText() const override { return creator_text(place ? L"Sample" : L"First Sample"); }
@@ -121,6 +124,8 @@ std::shared_ptr<const NativeBitmap> picture_of(const BrushVariant& brush, int wi
     return picture;
 }
 
+BrushSamplesPalette* the_palette = nullptr; // for its timer
+
 bool shows_a_mark(const NativeBitmap& picture)
 {
     const uint32_t* const pixels = picture.Row(0);
@@ -144,12 +149,16 @@ BrushSamplesPalette::BrushSamplesPalette() : listener(listen_to_brush_selection(
     for (int place = 0; place < sample_count; ++place)
         cells.push_back(Add(std::make_unique<SampleItem>(*this, place)));
     ends[0] = ends[1] = current_variant();
+    the_palette = this;
     FollowBrush();
 }
 
 BrushSamplesPalette::~BrushSamplesPalette()
 {
     stop_listening_to_brush_selection(listener);
+    the_palette = nullptr;
+    if (timer)
+        KillTimer(nullptr, timer);
 }
 
 // Another brush was chosen; one of these samples is still the same brush.
@@ -201,16 +210,44 @@ std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PictureOf(int place, in
 {
     if (place >= int(samples.size()) || width <= 0 || height <= 0)
         return nullptr;
-    Sample& sample = samples[size_t(place)];
-    const auto fits = [&] { return sample.picture && sample.picture->Width() == width; };
+    const Sample& sample = samples[size_t(place)];
+    if (sample.picture && sample.picture->Width() == width)
+        return sample.picture;
+    cell_size = {width, height};
+    if (!timer)
+        timer = SetTimer(nullptr, 0, 1, [](HWND, UINT, uintptr_t, uint32_t) {
+            if (the_palette)
+                the_palette->MakeNextPicture();
+        });
+    return nullptr;
+}
+
+void BrushSamplesPalette::MakePicture(int place)
+{
     constexpr int most_tries = 6;
-    for (int tries = 0; !fits() && tries < most_tries; ++tries) {
-        sample.picture = picture_of(sample.brush, width, height);
+    Sample& sample = samples[size_t(place)];
+    for (int tries = 0; tries < most_tries; ++tries) {
+        sample.picture = picture_of(sample.brush, cell_size.cx, cell_size.cy);
         if (!sample.picture || place == 0 || page == Between || shows_a_mark(*sample.picture))
             break;
         sample = {brush_by_chance(samples.front().brush, strength, chance), nullptr};
     }
-    return sample.picture;
+    sample.was_tried = true;
+}
+
+void BrushSamplesPalette::MakeNextPicture()
+{
+    const auto is_missing = [this](const Sample& sample) {
+        return !sample.was_tried || (sample.picture && sample.picture->Width() != cell_size.cx);
+    };
+    const auto missing = std::ranges::find_if(samples, is_missing);
+    if (missing == samples.end() || !IsShown()) {
+        KillTimer(nullptr, std::exchange(timer, 0));
+        return;
+    }
+    const auto place = size_t(missing - samples.begin());
+    MakePicture(int(place));
+    cells[place]->Redraw(false);
 }
 
 void BrushSamplesPalette::Choose(int place)

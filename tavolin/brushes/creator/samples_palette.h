@@ -23,7 +23,8 @@ public:
     void Vary();                                         // the brush in use
     void SetEnd(bool second, const BrushVariant& brush); // of the steps
 
-    // A small picture of what it paints; null for an empty place.
+    // A small picture of what it paints; null for an empty place, and until it is made: one at a time, so that the
+    // program goes on meanwhile.
     std::shared_ptr<const NativeBitmap> PictureOf(int place, int width, int height);
     bool IsChosen(int place) const { return place == chosen; }
     void Choose(int place);
@@ -35,11 +36,14 @@ private:
     struct Sample {
         BrushVariant brush;
         std::shared_ptr<const NativeBitmap> picture; // made when it is first shown
+        bool was_tried = false;
     };
 
     void FollowBrush();
     void MakeSteps();
     void ShowSamples();
+    void MakePicture(int place);
+    void MakeNextPicture();
 
     Page page = Chance;
     float strength = 0.2f;
@@ -54,5 +58,7 @@ private:
     PaletteItem* vary_button;
     PaletteItem* end_fields[2];
     std::vector<PaletteItem*> cells;
+    SIZE cell_size{};    // of the pictures that are wanted
+    uintptr_t timer = 0; // until all are made
     const int listener;
 };

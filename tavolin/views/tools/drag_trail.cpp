@@ -32,7 +32,7 @@ std::vector<TNxPoint> trail_until(const DocMouseEvent& move)
         const BrushSavePnt here = in_window(move, sample);
         places.push_back({here.x, here.y});
     }
-    if (places.empty())
+    if (places.empty() && !PenTracker::Instance().StillDown()) // else the event is older than what was read
         places.push_back({move.WindowPoint().h * 65536, move.WindowPoint().v * 65536});
     return places;
 }

@@ -133,6 +133,7 @@ TEST_F(TextsOnScreen, UndoLeadsBackToTheLayerThatWasLeft)
     add_text_layer(*document, {200 << 16, 150 << 16});
     undo_last(false);
     EXPECT_EQ(document->current_layer, paint);
+    screen.SetPace(10); // a hand's: quick curves go by all its samples
     for (const ToolKind tool : {ToolKind::ShapeRectangle, ToolKind::QuickCurve, ToolKind::ShapePen}) {
         new_tool(tool);
         screen.RunUntilIdle();
