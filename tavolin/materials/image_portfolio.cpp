@@ -11,6 +11,7 @@
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -60,6 +61,7 @@ bool place_item(const std::string& name, Point corner, bool above_current)
     owned_cruiser<cruiser> item = document ? load_item(name, corner) : nullptr;
     if (!item)
         return false;
+    show_relief_of(*document, *item);
     add_new_object(document, item.release(), place_opcode, above_current, [&] { record_place(name, corner); });
     new_tool(ToolKind::LayerAdjuster);
     return true;

@@ -43,7 +43,7 @@ std::vector<uint8_t> write_item_record(const LibraryItemRecord& item)
     out.Add(int32_t(0x10000));
     add_location(item.shape);
     add_location(item.preview);
-    add_location({});
+    add_location(item.relief);
     out.Add(uint8_t(name.size()));
     const auto add_letters = [&out](const std::string& letters, size_t room) {
         for (size_t i = 0; i < room; ++i)
@@ -82,7 +82,7 @@ std::optional<LibraryItemRecord> read_item_record(const AttrLibrary& library, Lo
     in.Get<int32_t>();
     item.shape = get_location();
     item.preview = get_location();
-    get_location();
+    item.relief = get_location();
     const auto get_letters = [&in](size_t room) {
         std::string letters(room, 0);
         std::ranges::generate(letters, [&in] { return char(in.Get<uint8_t>()); });
@@ -110,6 +110,26 @@ std::optional<LibraryItemRecord> read_item_record(const AttrLibrary& library, Lo
     return in.ended_early() ? std::nullopt : std::optional(item);
 }
 
+std::vector<uint8_t> write_item_relief(const ItemRelief& relief)
+{
+    big_endian_writer out;
+    out.Add(int32_t(relief.method));
+    for (const int32_t page : relief.tiles)
+        out.Add(page);
+    return out.bytes();
+}
+
+std::optional<ItemRelief> read_item_relief(const AttrLibrary& library, const LibraryItemRecord& item)
+{
+    const std::optional<AttrLibrary::Record> record = library.ReadRecord(item.relief);
+    if (!record || record->type != LibraryItemRecord::relief_type)
+        return {};
+    big_endian_reader in(record->payload);
+    ItemRelief relief = {int16_t(in.Get<int32_t>()), std::vector<int32_t>(item.tiles.size())};
+    std::ranges::generate(relief.tiles, [&in] { return in.Get<int32_t>(); });
+    return in.ended_early() ? std::nullopt : std::optional(std::move(relief));
+}
+
 // --- Giving up
 
 void free_item_parts(AttrLibrary& library, const LibraryItemRecord& item, int level)
@@ -118,6 +138,12 @@ void free_item_parts(AttrLibrary& library, const LibraryItemRecord& item, int le
         return;
     for (const int32_t page : item.tiles)
         library.FreePage(page);
+    if (const std::optional<ItemRelief> relief = read_item_relief(library, item)) {
+        for (const int32_t page : relief->tiles)
+            if (page >= 0)
+                library.FreePage(page);
+        library.FreeRecord(item.relief);
+    }
     for (const Location part : {item.shape, item.preview})
         library.FreeRecord(part);
     for (const Location member : item.members) {

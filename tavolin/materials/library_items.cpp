@@ -3,6 +3,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "platform/drawing/bitmap.h"
+#include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/record_fields.h"
@@ -21,10 +22,12 @@
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/library_item_record.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -103,30 +106,74 @@ std::vector<uint8_t> make_preview(const AttrLibrary& library, const cruiser& sav
     return pixels ? make_item_thumbnail(*pixels) : std::vector<uint8_t>();
 }
 
-bool store_tiles(AttrLibrary& library, const picture& saved, LibraryItemRecord& item)
+// Gets a run of the document.
+using ReadRun = std::function<void(const document_run& run, uint32_t* pixels)>;
+
+// Of the picture's content. What is `flat` throughout needs no page.
+bool write_tiles(AttrLibrary& library, const picture& saved, const LibraryItemRecord& item, const ReadRun& read,
+                 std::optional<uint32_t> flat, std::vector<int32_t>& pages)
 {
-    if (!database_ref_is_valid(saved.pixels) || !library.ReserveFreePages(item.rows * item.columns))
+    if (!library.ReserveFreePages(item.rows * item.columns))
         return false;
     const Rect content = content_of(saved);
     std::vector<uint32_t> tile(tile_side * tile_side);
     for (int i = 0; i < item.rows * item.columns; ++i) {
         const int top = i / item.columns * tile_side, left = i % item.columns * tile_side;
         const int rows = std::min(tile_side, item.height - top), columns = std::min(tile_side, item.width - left);
-        std::ranges::fill(tile, white);
-        for (int v = 0; v < rows; ++v) {
-            uint32_t* const pixels = &tile[size_t(v) * tile_side];
-            saved.pixels->pb_get(content.top + top + v, content.left + left, columns, pixels);
-            if (saved.layer_mask && saved.layer_mask->mask_enabled) // items have none: it becomes part of them
-                weaken_by_mask(saved,
-                               {content.top + top + v + saved.origin_v, content.left + left + saved.origin_h, columns},
-                               pixels);
-        }
-        const int32_t page = library.WriteTile(tile);
-        if (page < 0)
+        std::ranges::fill(tile, flat.value_or(white));
+        for (int v = 0; v < rows; ++v)
+            read({content.top + top + v + saved.origin_v, content.left + left + saved.origin_h, columns},
+                 &tile[size_t(v) * tile_side]);
+        const bool is_flat = flat && std::ranges::all_of(tile, [&flat](uint32_t value) { return value == *flat; });
+        pages.push_back(is_flat ? -1 : library.WriteTile(tile));
+        if (!is_flat && pages.back() < 0) {
+            pages.pop_back();
             return false;
-        item.tiles.push_back(page);
+        }
     }
     return true;
+}
+
+// Items have no mask: it becomes part of them.
+bool is_masked(const picture& saved)
+{
+    return saved.layer_mask && saved.layer_mask->mask_enabled;
+}
+
+bool store_tiles(AttrLibrary& library, const picture& saved, LibraryItemRecord& item)
+{
+    const auto read = [&saved](const document_run& run, uint32_t* pixels) {
+        read_painted_run(saved, run, pixels);
+        if (is_masked(saved))
+            weaken_by_mask(saved, run, pixels);
+    };
+    return database_ref_is_valid(saved.pixels) && write_tiles(library, saved, item, read, {}, item.tiles);
+}
+
+bool store_relief(AttrLibrary& library, const picture& saved, LibraryItemRecord& item)
+{
+    const auto* const painted = dynamic_cast<const layer*>(&saved);
+    if (!painted || painted->type != CruiserType::Image || library.GetType() != AttrLibrary::portfolio_type ||
+        !database_ref_is_valid(saved.depth_plane))
+        return true;
+    const auto read = [&saved](const document_run& run, uint32_t* heights) {
+        read_under_run(saved.depth_plane, saved, run, heights);
+        if (!is_masked(saved))
+            return;
+        std::vector<uint8_t> mask(size_t(run.count));
+        read_layer_mask_block(*saved.layer_mask, run.Bounds(), mask.data());
+        for (int i = 0; i < run.count; ++i)
+            heights[i] = uint32_t(int(flat_depth) + (int(heights[i]) - int(flat_depth)) * mask[size_t(i)] / 255);
+    };
+    ItemRelief relief = {painted->depth_method, {}};
+    if (write_tiles(library, saved, item, read, flat_depth, relief.tiles))
+        item.relief = library.AddRecord(LibraryItemRecord::relief_type, write_item_relief(relief));
+    if (item.relief)
+        return true;
+    for (const int32_t page : relief.tiles)
+        if (page >= 0)
+            library.FreePage(page);
+    return false;
 }
 
 bool store_selection_shape(AttrLibrary& library, const picture& saved, LibraryItemRecord& item)
@@ -216,7 +263,8 @@ bool store_content(const Saving& saving, const cruiser& saved, LibraryItemRecord
     describe_picture(saving.library, *pixels, saving.corner, item);
     if (saving.nozzle)
         describe_nozzle(*saving.nozzle, item);
-    return store_tiles(saving.library, *pixels, item) && store_selection_shape(saving.library, *pixels, item);
+    return store_tiles(saving.library, *pixels, item) && store_relief(saving.library, *pixels, item) &&
+           store_selection_shape(saving.library, *pixels, item);
 }
 
 Location store_item(const Saving& saving, const cruiser& saved, const std::string& name, bool listed)
@@ -248,17 +296,27 @@ struct Loading {
     int records_left = 10000; // a damaged group may hold itself
 };
 
-void read_tiles(const AttrLibrary& library, const LibraryItemRecord& item, picture& target, Point corner)
+void read_tiles(const AttrLibrary& library, const LibraryItemRecord& item, const std::vector<int32_t>& pages,
+                const picture_database& target, Point corner)
 {
     std::vector<uint32_t> tile(tile_side * tile_side);
-    for (size_t i = 0; i < item.tiles.size(); ++i) {
-        if (!library.ReadTile(item.tiles[i], tile))
+    for (size_t i = 0; i < pages.size(); ++i) {
+        if (pages[i] < 0 || !library.ReadTile(pages[i], tile))
             continue;
         const int top = int(i) / item.columns * tile_side, left = int(i) % item.columns * tile_side;
         const int rows = std::min(tile_side, item.height - top), columns = std::min(tile_side, item.width - left);
         for (int v = 0; v < rows; ++v)
-            target.pixels->pb_put(corner.v + top + v, corner.h + left, columns, &tile[size_t(v) * tile_side]);
+            target->pb_put(corner.v + top + v, corner.h + left, columns, &tile[size_t(v) * tile_side]);
     }
+}
+
+void read_relief(const AttrLibrary& library, const LibraryItemRecord& item, layer& target, Point corner)
+{
+    const std::optional<ItemRelief> relief = read_item_relief(library, item);
+    if (!relief || !ensure_impasto_depth_database(&target))
+        return;
+    target.depth_method = std::clamp<int16_t>(relief->method, 0, 3);
+    read_tiles(library, item, relief->tiles, target.depth_plane, corner);
 }
 
 void read_selection_shape(const AttrLibrary& library, const LibraryItemRecord& item, picture& target, Point corner)
@@ -350,7 +408,8 @@ layer* load_image(const Loading& loading, const LibraryItemRecord& item, Point p
     if (portfolio)
         made->composite_method = std::clamp<int16_t>(item.third, 0, 25);
     const Point corner = {made->content_v, made->content_h};
-    read_tiles(loading.library, item, *made, corner);
+    read_tiles(loading.library, item, item.tiles, made->pixels, corner);
+    read_relief(loading.library, item, *made, corner);
     read_selection_shape(loading.library, item, *made, corner);
     if (take_material(loading, item, *made))
         return made;
@@ -508,7 +567,7 @@ canvas* load_library_item_as_document(const AttrLibrary& library, const std::str
         show_alert_message(cannot_be_loaded);
         return nullptr;
     }
-    read_tiles(library, *item, *document, {});
+    read_tiles(library, *item, item->tiles, document->pixels, {});
     if (take_material({library, nozzle}, *item, *document))
         return document;
     release_cruiser(document);

@@ -5,6 +5,8 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 
@@ -58,6 +60,17 @@ CEmap& impasto_map_of(canvas& document)
     if (!document.impasto_map)
         document.impasto_map = new_light_map();
     return *document.impasto_map;
+}
+
+void show_relief_of(canvas& document, const cruiser& added)
+{
+    if (is_container(added))
+        for (const cruiser& member : list_members<cruiser>(static_cast<const cruiser_group&>(added).members))
+            show_relief_of(document, member);
+    const auto* const painted = added.type == CruiserType::Image ? static_cast<const layer*>(&added) : nullptr;
+    if (painted && painted->depth_method && database_ref_is_valid(painted->depth_plane) &&
+        ensure_impasto_map(&document))
+        document.impasto_display = true;
 }
 
 bool ensure_impasto_map(canvas* document)

@@ -4,6 +4,7 @@
 
 class CEmap;
 struct canvas;
+struct cruiser;
 struct picture_record;
 
 // Lights for other reliefs than those of documents: with the first light, and the clone source around.
@@ -20,6 +21,9 @@ bool ensure_impasto_map(canvas* document);
 void show_impasto(canvas& document, bool shown);
 void toggle_impasto_display(); // of the current document
 void record_impasto_toggle(bool shown);
+
+// A layer that comes with relief, or a group with such a layer, is seen in the document's lights.
+void show_relief_of(canvas& document, const cruiser& added);
 
 // Flattens the relief of the current layer, or of the canvas.
 void clear_impasto();

@@ -94,14 +94,6 @@ ListLink* place_of_paste(canvas& document, cruiser& pasted)
     return holder->members.prev;
 }
 
-void show_pasted_relief(canvas& document, cruiser& pasted)
-{
-    const layer* const painted = as_painted_layer(&pasted);
-    if (painted && painted->type == CruiserType::Image && painted->depth_method &&
-        database_ref_is_valid(painted->depth_plane) && ensure_impasto_map(&document))
-        document.impasto_display = true;
-}
-
 void insert_pasted(canvas& document, cruiser& pasted)
 {
     ListLink* const below = place_of_paste(document, pasted);
@@ -135,7 +127,7 @@ bool paste_to(canvas& document, Point corner)
         const Rect bounds = get_layer_bounds(*pasted);
         offset_layer(pasted, corner.h - bounds.left, corner.v - bounds.top);
         set_default_layer_name(pasted, &document);
-        show_pasted_relief(document, *pasted);
+        show_relief_of(document, *pasted);
         DocumentChange change(document);
         insert_pasted(document, *pasted);
         note_layer_changed(&document, pasted);

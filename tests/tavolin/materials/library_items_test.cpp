@@ -2,7 +2,12 @@
 
 #include "tavolin/materials/library_items.h"
 
+#include "bristlon/wet/digital_wet.h"
+#include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/layers/new_layers.h"
+#include "tavolin/painting/impasto.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <filesystem>
@@ -147,4 +152,37 @@ TEST_F(LibraryItems, KeepNamesOfAnyScriptWhole)
     EXPECT_EQ(library_item_names(*library), names) << "also where they differ in their last letters alone";
     ASSERT_TRUE(rename_item(*library, names[1], "Short") && rename_item(*library, "Short", longest));
     EXPECT_EQ(library_item_names(*library)[1], longest);
+}
+
+// The original leaves the document.
+TEST_F(LibraryItems, KeepThickAndWetPaint)
+{
+    layer* const saved = add_layer({10, 20, 171, 260}, clear_pixel);
+    ASSERT_TRUE(ensure_impasto_depth_database(saved));
+    saved->depth_method = 2;
+    const uint32_t height = 0x9000;
+    saved->depth_plane->pb_put(150 - saved->origin_v, 200 - saved->origin_h, 1, &height);
+    saved->digital_wet = new DigitalWet(saved, 0, true);
+    ASSERT_TRUE(database_ref_is_valid(saved->digital_wet_plane));
+    const uint32_t wet = 0x40112233;
+    saved->digital_wet_plane->pb_put(30 - saved->origin_v, 40 - saved->origin_h, 1, &wet);
+    saved->digital_wet->SetWetRect(saved);
+    uint32_t seen = clear_pixel;
+    apply_wet_paint(*saved, 30 - saved->origin_v, 40 - saved->origin_h, 1, &seen);
+    ASSERT_NE(seen, clear_pixel);
+
+    const auto library = Make(AttrLibrary::portfolio_type);
+    for (int time = 0; time < 3; ++time)
+        ASSERT_TRUE(save_library_item(*library, *saved, "Paint"));
+    const auto pages = fs::file_size(path);
+    ASSERT_TRUE(save_library_item(*library, *saved, "Paint"));
+    EXPECT_EQ(fs::file_size(path), pages) << "what is replaced gives its room";
+
+    const Owned<cruiser> loaded(load_library_item(*library, "Paint", {10, 20}));
+    const auto* const back = dynamic_cast<layer*>(loaded.get());
+    ASSERT_TRUE(back && database_ref_is_valid(back->depth_plane));
+    EXPECT_EQ(back->depth_method, 2);
+    EXPECT_EQ(back->depth_plane->GetPixel(150 - back->origin_v, 200 - back->origin_h), height);
+    EXPECT_EQ(back->depth_plane->GetPixel(151 - back->origin_v, 200 - back->origin_h), flat_depth);
+    EXPECT_EQ(PixelAt(*back, 40, 30), seen);
 }
