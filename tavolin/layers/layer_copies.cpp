@@ -180,6 +180,17 @@ cruiser* copy_group(cruiser_group& source, const Rect* area)
     return copy.release();
 }
 
+bool copy_floaters(layer& source, canvas* target, layer& copy)
+{
+    for (cruiser& floater : list_members<cruiser>(source.members)) {
+        cruiser* const copied = copy_cruiser(target, &floater);
+        if (!copied)
+            return false;
+        list_append(&copy.members, copied);
+    }
+    return true;
+}
+
 cruiser* copy_by_kind(cruiser& source, canvas* target, const Rect* area)
 {
     switch (source.type) {
@@ -213,6 +224,11 @@ cruiser* copy_cruiser(canvas* target, cruiser* source, const Rect* area)
     cruiser* copy = copy_by_kind(*source, target, area);
     if (!copy)
         return nullptr;
+    if (source->type == CruiserType::Image && !area &&
+        !copy_floaters(static_cast<layer&>(*source), target, static_cast<layer&>(*copy))) {
+        release_cruiser(copy);
+        return nullptr;
+    }
     copy->bounds = source->bounds;
     copy->name = source->name;
     copy->link_url = source->link_url;

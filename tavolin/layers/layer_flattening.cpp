@@ -61,6 +61,17 @@ void for_each_shown(cruiser& item, const Visit& visit, bool is_shown = true)
         for_each_shown(member, visit, !member.IsHidden());
 }
 
+// Floaters may reach beyond their layer.
+Rect bounds_of_all(cruiser& item)
+{
+    Rect all = get_layer_bounds(item);
+    for_each_shown(item, [&all](const cruiser& member) {
+        if (!is_empty_rect(member.bounds))
+            all = is_empty_rect(all) ? member.bounds : united_rects(all, member.bounds);
+    });
+    return all;
+}
+
 // Whether all that shows has it, when there is anything; groups have none themselves.
 template <class Has>
 bool all_shown_have(std::span<cruiser* const> items, const Has& has)
@@ -155,7 +166,7 @@ void flatten_depth(const layer& item, picture& target, OwnMask mask)
 
 void flatten_item(canvas& document, cruiser& item, picture& target, OwnMask mask)
 {
-    const Rect area = common_rect(document_area_of(target), get_layer_bounds(item));
+    const Rect area = common_rect(document_area_of(target), bounds_of_all(item));
     if (is_empty_rect(area))
         return;
     flatten_colours(document, item, target, area, mask);
@@ -190,10 +201,10 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
     if (items.empty())
         return nullptr;
     const busy_cursor busy;
-    Rect area = get_layer_bounds(*items.front());
+    Rect area = bounds_of_all(*items.front());
     bool needs_depth = false;
     for (cruiser* const item : items) {
-        const Rect bounds = get_layer_bounds(*item);
+        const Rect bounds = bounds_of_all(*item);
         if (!is_empty_rect(bounds))
             area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
         for_each_shown(*item, [&](const cruiser& member) { needs_depth = needs_depth || has_relief(member); });

@@ -8,6 +8,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -58,6 +59,7 @@ bool transfer_layer_to_document(canvas* target, cruiser* original)
     const Rect bounds = get_layer_bounds(*copy);
     offset_layer(copy, place.h - (bounds.left + bounds.right) / 2, place.v - (bounds.top + bounds.bottom) / 2);
     list_append(&target->members, copy);
+    show_relief_of(*target, *copy);
     DocumentChange change(*target);
     prepare_undo_kind(target, UndoKind::LayerAdded, paste_name, false);
     undo_entry_add_object(copy);

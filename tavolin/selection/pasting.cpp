@@ -88,7 +88,7 @@ ListLink* place_of_paste(canvas& document, cruiser& pasted)
     cruiser_group* const holder = find_parent_group(document, current);
     if (!holder || holder == &document || holder->type != CruiserType::Image)
         return current;
-    if (pasted.type != CruiserType::Image || !drop_layer(&document, current, false))
+    if (pasted.type != CruiserType::Image || is_container(pasted) || !drop_layer(&document, current, false))
         return holder;
     name_floater(pasted);
     return holder->members.prev;

@@ -120,6 +120,21 @@ TEST_F(LayerRows, DuplicateAboveTheirOriginalAndComeBackWithUndo)
     EXPECT_EQ(document->current_layer, top) << "the one below takes over";
 }
 
+TEST_F(LayerRows, DuplicateWithTheirFloaters)
+{
+    ShownPixels view(*document);
+    layer* const floater = add_layer({10, 10, 20, 20}, 0x00123456);
+    list_remove(floater);
+    list_append(&top->members, floater);
+    set_current_layer(document.get(), top);
+    duplicate_selected_layers();
+    auto* const copy = static_cast<layer*>(document->current_layer);
+    ASSERT_EQ(list_count(&copy->members), 1);
+    const auto& copied = static_cast<const layer&>(*static_cast<cruiser*>(copy->members.next));
+    EXPECT_NE(&copied, floater);
+    EXPECT_EQ(copied.pixels->GetPixel(15 - copied.origin_v, 15 - copied.origin_h), 0x00123456u);
+}
+
 TEST_F(LayerRows, StepPastTheNextLayerThatTheyOverlap)
 {
     layer* const aside = add_layer({200, 200, 300, 300});

@@ -186,3 +186,27 @@ TEST_F(LibraryItems, KeepThickAndWetPaint)
     EXPECT_EQ(back->depth_plane->GetPixel(151 - back->origin_v, 200 - back->origin_h), flat_depth);
     EXPECT_EQ(PixelAt(*back, 40, 30), seen);
 }
+
+TEST_F(LibraryItems, KeepFloatersOfLayers)
+{
+    layer* const saved = add_layer({10, 20, 110, 120}, 0x00112233);
+    layer* const floater = add_layer({60, 100, 90, 200}, 0x00445566); // reaches beyond
+    list_remove(floater);
+    list_append(&saved->members, floater);
+    saved->selected = true;
+    saved->opacity = 0x8000;
+    saved->composite_method = 4;
+    EXPECT_EQ(document->CollectSelectedLayers().size(), 2u);
+    const auto library = Make(AttrLibrary::portfolio_type);
+    ASSERT_TRUE(save_library_item(*library, *saved, "Both"));
+    const Owned<cruiser> loaded(load_library_item(*library, "Both", {10, 20}));
+    const auto* const back = dynamic_cast<layer*>(loaded.get());
+    ASSERT_NE(back, nullptr);
+    EXPECT_EQ(PixelAt(*back, 30, 20), 0x00112233u);
+    EXPECT_EQ(PixelAt(*back, 105, 70), 0x00445566u);
+    EXPECT_EQ(PixelAt(*back, 190, 70), 0x00445566u);
+    EXPECT_EQ(PixelAt(*back, 190, 20) >> 24, 0xFFu);
+    EXPECT_EQ(back->opacity, 0x8000);
+    EXPECT_EQ(back->composite_method, 4);
+    EXPECT_EQ(saved->opacity, 0x8000);
+}
