@@ -189,7 +189,7 @@ inline void lie_flat(BrushVariant& brush)
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
     brush.pickup = 0.06f; // more, and a second wash would drive the first one out
-    brush.grain_soak_in = 0.25f;
+    brush.grain_soak_in = 0.65f; // pigment settles in the hollows of the paper
 }
 
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.
