@@ -86,7 +86,9 @@ void Fingers::Take(const FingerChange& change)
     const bool leads = first || (meaning == Meaning::Gesture && finger == fingers.begin() + 1);
 
     if (change.phase == Phase::Down) {
-        if (meaning == Meaning::Nothing) {
+        if (meaning == Meaning::Nothing && screen_keys()[VK_LBUTTON] & 0x80) {
+            meaning = Meaning::Over; // one hand paints at a time: the mouse's
+        } else if (meaning == Meaning::Nothing) {
             meaning = Meaning::Undecided;
             held = {sample};
         } else if (meaning == Meaning::Undecided)

@@ -66,6 +66,23 @@ TEST_F(TouchScreen, AFingerIsTheMouseAndLosesNothingOfItsWay)
     }
 }
 
+TEST_F(TouchScreen, FingersLeaveAloneWhatTheMouseDrags)
+{
+    screen.SetPace(5);
+    screen.MoveMouse(20, 20);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse(30, 20);
+    for (int x = 100; x <= 140; ++x)
+        screen.Touch(7, x, 100);
+    screen.MoveMouse(40, 20);
+    screen.LiftFinger(7);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_THAT(pressed, testing::ElementsAre(WM_LBUTTONDOWN, WM_LBUTTONUP));
+    for (PenSample sample; next_pen_sample(&sample);)
+        EXPECT_EQ(sample.y, 20);
+}
+
 TEST_F(TouchScreen, AFingerThatRestsPressesAfterAMoment)
 {
     screen.Touch(1, 100, 100);

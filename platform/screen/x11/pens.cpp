@@ -299,6 +299,8 @@ std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
     read_valuators(device, event.valuators);
     const bool touch = event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd;
     const int hand = device.IsPen() ? event.sourceid : mice;
+    if (holder && event.evtype == XI_Motion && event.flags & XIPointerEmulated) // a finger, while the mouse drags
+        return {};
     if (holder && event.evtype == XI_Motion && !any_button_is_down(event.buttons)) // let go in another window
         holder = held = 0;
     if (holder && (touch ? event.evtype == XI_TouchBegin : holder != hand))
