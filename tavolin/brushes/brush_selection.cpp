@@ -203,7 +203,7 @@ bool load_brush(const BrushName& brush, PaintersHand hand = PaintersHand::Kept)
 
 // --- While scripts play
 
-void scripts_begin()
+void scripts_begin(PlaybackMode)
 {
     save_current_variant();
     selection().before_scripts = current_variant();

@@ -19,6 +19,7 @@
 #include "tavolin/effects/tonal/brightness_contrast.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/ui_conditions.h"
@@ -203,6 +204,15 @@ void take_back_try()
     unwritten_record().clear();
     undo_last(!is_written);
 }
+
+// A script plays on the picture as it stands, not on what the painter merely tries. Looks only bring brushes.
+void scripts_begin(PlaybackMode mode)
+{
+    if (mode != PlaybackMode::Look && get_underpainting().IsPending())
+        get_underpainting().Revert();
+}
+
+const PlaybackWatcher watcher(scripts_begin, [](bool) {});
 
 } // namespace
 

@@ -13,6 +13,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/layers/annotations.h"
+#include "tavolin/scripts/script_playback.h"
 
 #include <algorithm>
 #include <memory>
@@ -122,6 +123,8 @@ void set_bucket_options(const BucketOptions& wanted)
 
 namespace
 {
+
+const KeptWhilePlaying<bucket_options, set_bucket_options> painters_options;
 
 void set_between_lines(const palette_obj& sender)
 {

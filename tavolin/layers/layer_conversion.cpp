@@ -29,8 +29,9 @@ namespace
 {
 
 constexpr int16_t message_not_converted = 568;
-constexpr int16_t collapse_name = 136, commit_name = 284, text_name = 312;
+constexpr int16_t collapse_name = 136, text_name = 312;
 constexpr BareScriptCommand convert_record = {"convert_to_floater", 195, ScriptNeeds::Picture};
+constexpr BareScriptCommand commit_record = {"commit_dynamic_layer", 284, ScriptNeeds::CurrentLayer};
 
 int16_t conversion_name(const cruiser& object)
 {
@@ -42,7 +43,7 @@ int16_t conversion_name(const cruiser& object)
     case CruiserType::Text:
         return text_name;
     default:
-        return commit_name;
+        return int16_t(commit_record.opcode);
     }
 }
 
@@ -153,7 +154,13 @@ bool script_convert_to_floater(const ScriptCall& call)
     return run_bare_script_command(call, convert_record, script_convert_to_floater, convert_selected_layers);
 }
 
-const ScriptCommands commands = {script_convert_to_floater};
+bool script_commit_layer(const ScriptCall& call)
+{
+    return run_bare_script_command(call, commit_record, script_commit_layer,
+                                   [] { commit_dynamic_layer(current_document()->current_layer); });
+}
+
+const ScriptCommands commands = {script_convert_to_floater, script_commit_layer};
 
 } // namespace
 
@@ -223,5 +230,13 @@ void convert_current_layer()
 bool commit_dynamic_layer(cruiser* object)
 {
     canvas* const document = current_document();
-    return document && (is_plain_image(*object) || convert_all(*document, {object}, Result::OneLayer));
+    if (!document || is_plain_image(*object))
+        return document;
+    const bool is_current = object == document->current_layer;
+    if (!convert_all(*document, {object}, Result::OneLayer))
+        return false;
+    // The command that asked for it may come to nothing, and this step stays. Within a group both go together.
+    if (is_current && !document->history.InGroup())
+        record_script_opcode(commit_record.opcode);
+    return true;
 }

@@ -52,7 +52,7 @@ std::map<std::string, std::string>& names_in_library()
     return names;
 }
 
-const PlaybackWatcher watcher([] { names_in_library().clear(); }, [](bool) {});
+const PlaybackWatcher watcher([](PlaybackMode) { names_in_library().clear(); }, [](bool) {});
 
 } // namespace
 

@@ -61,9 +61,9 @@ bool place_item(const std::string& name, Point corner, bool above_current)
     owned_cruiser<cruiser> item = document ? load_item(name, corner) : nullptr;
     if (!item)
         return false;
+    new_tool(ToolKind::LayerAdjuster); // what another one has begun comes before
     show_relief_of(*document, *item);
     add_new_object(document, item.release(), place_opcode, above_current, [&] { record_place(name, corner); });
-    new_tool(ToolKind::LayerAdjuster);
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "tavolin/upcalls/scripted_work.h"
 
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
@@ -20,6 +21,7 @@
 #include "tavolin/materials/pattern_script.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/brush_controls.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
@@ -99,6 +101,8 @@ Pattern pattern_in_use()
 }
 
 struct PaintersState {
+    BrushName brush;
+    BrushVariant variant; // to the last digit
     std::unique_ptr<ScriptSession> materials;
     std::optional<PaperTexture> paper; // of a document, which no library has
     bool had_nozzle = false;
@@ -110,6 +114,7 @@ struct PaintersState {
     Pattern pattern;
     ClonePointState cloning;
     FillSource fill = FillSource::Colour;
+    ToolKind tool = ToolKind::Brush;
     Libraries libraries;
     bool comes_back = false; // at the moment
 };
@@ -126,15 +131,18 @@ std::wstring portfolio_path()
     return library ? library->GetPath() : std::wstring();
 }
 
-void keep_painters_state()
+void keep_painters_state(PlaybackMode)
 {
     PaintersState& state = painters_state();
     if (state.comes_back)
         return;
     state.materials = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    state.brush = current_brush();
+    state.variant = current_variant();
     state.pattern = pattern_in_use();
     state.cloning = clone_points();
     state.fill = fill_source();
+    state.tool = current_tool_kind();
     state.paper = get_current_paper().not_listed;
     state.had_nozzle = current_nozzle_picture();
     state.nozzle_place = current_nozzle_place();
@@ -157,17 +165,24 @@ void bring_back_libraries(const Libraries& kept)
         use_path_library(kept.selections);
 }
 
+void bring_back_pattern_settings(const Pattern& kept)
+{
+    if (kept == pattern_in_use() || kept.place != current_pattern_place())
+        return;
+    set_pattern_scale(kept.scale);
+    set_pattern_offset(kept.offset);
+    set_pattern_type(kept.type);
+}
+
 void bring_back_pattern(const Pattern& kept)
 {
     if (kept == pattern_in_use())
         return;
     if (!kept.place.library)
         return forget_pattern();
-    if (kept.place != current_pattern_place() && !select_pattern_entry(kept.place, true))
-        return;
-    set_pattern_scale(kept.scale);
-    set_pattern_offset(kept.offset);
-    set_pattern_type(kept.type);
+    if (kept.place != current_pattern_place())
+        select_pattern_entry(kept.place, true);
+    bring_back_pattern_settings(kept);
 }
 
 void bring_back_painters_state(bool scripts_had_their_own)
@@ -184,14 +199,17 @@ void bring_back_painters_state(bool scripts_had_their_own)
     if (!scripts_had_their_own)
         return;
     state.comes_back = true;
+    new_tool(ToolKind::Brush); // others have brushes of their own, or follow the colors
     bring_back_libraries(libraries);
     bring_back_pattern(pattern);
     if (nozzle_place != current_nozzle_place())
         select_nozzle_entry(nozzle_place);
-    const ToolKind tool = current_tool_kind();
     if (state.paper)
         select_paper(*state.paper); // its settings follow
     play_script_now(session_reopen(*kept), PlaybackMode::Look);
+    bring_back_pattern_settings(pattern); // where it is cloned from, it was loaded once more
+    if (current_brush() == state.brush)
+        current_variant() = state.variant;
     if (!state.had_nozzle)
         forget_nozzle();
     if (use_unlisted_nozzle(nozzle)) {
@@ -203,7 +221,7 @@ void bring_back_painters_state(bool scripts_had_their_own)
     set_current_gradation(state.gradation);
     record_current_gradation();
     state.comes_back = false;
-    new_tool(tool);
+    new_tool(state.tool);
     if (!state.cloning.clone_source)
         forget_clone_source(clone_points().clone_source);
     if (clone_points().clone_source == state.cloning.clone_source)

@@ -222,12 +222,12 @@ bool angle_command(const ScriptCall& call)
 
 // --- start_random: the states of both generators; older scripts know the first one only
 
+constexpr int32_t random_size = 16;
+
 struct RandomStart {
     int32_t seed = 0;
     std::optional<int32_t> brushes;
 };
-
-constexpr int32_t random_size = 16;
 
 RandomStart present_random_start()
 {
@@ -240,6 +240,14 @@ void start_random_numbers(const RandomStart& start)
     RIP_instance().GetRandomData().Reseed(start.seed); // paint is rounded by chance
     if (start.brushes)
         restart_brushes(*start.brushes);
+    random_seed(start.seed); // the brush in hand may have taken some
+}
+
+void record_random(const RandomStart& start)
+{
+    record_script_header({kStartRandom, 0, random_size});
+    record_script_long(start.seed);
+    record_script_long(start.brushes.value_or(brush_random_state()));
 }
 
 bool get_random_start(const ScriptCall& call, RandomStart& start)
@@ -300,7 +308,7 @@ bool random_command(const ScriptCall& call)
         if (call.node)
             call.node->begins_with_state = true; // it stands before that
         start_random_numbers(start);
-        record_start_random();
+        record_random(start);
         return true;
     case ScriptMode::Describe:
         describe_random_start(call);
@@ -394,7 +402,5 @@ void record_start_random()
 {
     const RandomStart start = present_random_start();
     start_random_numbers(start);
-    record_script_header({kStartRandom, 0, random_size});
-    record_script_long(start.seed);
-    record_script_long(*start.brushes);
+    record_random(start);
 }

@@ -44,7 +44,7 @@ Playback& playback()
 int set_aside = 0; // running scripts that wait for one that is played at once
 
 struct Watcher {
-    void (*begins)();
+    void (*begins)(PlaybackMode mode);
     void (*ended)(bool had_own_state);
 };
 
@@ -191,7 +191,7 @@ void end_played_undo_group(ScriptPlaybackNode& node)
         end_undo_group_keep(document);
 }
 
-PlaybackWatcher::PlaybackWatcher(void (*begins)(), void (*ended)(bool had_own_state))
+PlaybackWatcher::PlaybackWatcher(void (*begins)(PlaybackMode mode), void (*ended)(bool had_own_state))
 {
     watchers().push_back({begins, ended});
 }
@@ -208,7 +208,7 @@ bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
         return false;
     if (nothing_plays())
         for (const Watcher& watcher : watchers())
-            watcher.begins();
+            watcher.begins(mode);
     auto node = std::make_unique<ScriptPlaybackNode>();
     node->session = std::move(script);
     node->mode = mode;

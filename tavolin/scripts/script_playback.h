@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <type_traits>
 
 struct ScriptSession;
 struct canvas;
@@ -75,7 +76,35 @@ bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode);
 class PlaybackWatcher
 {
 public:
-    PlaybackWatcher(void (*begins)(), void (*ended)(bool had_own_state));
+    PlaybackWatcher(void (*begins)(PlaybackMode mode), void (*ended)(bool had_own_state));
+};
+
+// Settings that commands change on their way, and that are the painter's again afterwards. One static object keeps
+// them.
+template <auto read, auto write>
+class KeptWhilePlaying : PlaybackWatcher
+{
+public:
+    KeptWhilePlaying() : PlaybackWatcher(Keep, BringBack) {}
+
+private:
+    // What else comes back may be played while this still waits.
+    static void Keep(PlaybackMode)
+    {
+        if (depth++ == 0)
+            kept = read();
+    }
+    static void BringBack(bool had_own_state)
+    {
+        if (--depth > 0)
+            return;
+        if (had_own_state)
+            write(*kept);
+        kept.reset();
+    }
+
+    static inline int depth = 0;
+    static inline std::optional<std::remove_cvref_t<decltype(read())>> kept;
 };
 
 // Ends the newest playback, or all; not from inside a record, which asks for a stop instead. False: a stop was asked

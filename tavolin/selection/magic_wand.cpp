@@ -12,10 +12,13 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/wand_colours.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace
@@ -28,7 +31,8 @@ struct Wand {
     WandColours colours;
     const canvas* document = nullptr; // that the rest belongs to
     const picture* target = nullptr;
-    Point seed = {}; // pixels of the document, like the limit
+    Point seed = {};           // pixels of the document, like the limit
+    std::vector<Point> others; // that gave colours
     std::optional<Rect> limit;
 };
 
@@ -192,8 +196,21 @@ uint32_t colour_at(const picture& target, Point point)
 
 // --- Scripts
 
+// What a press alone does not tell: other places that gave colours, and where the wand looks. Both stand before it.
+constexpr ScriptNumberField place_fields[] = {{"h", ScriptNumber::Long}, {"v", ScriptNumber::Long}};
+constexpr NumberScriptCommand place_record = {"magic_wand_color", 350, ScriptNeeds::Picture | ScriptNeeds::Quiet,
+                                              place_fields};
+constexpr ScriptNumberField limit_fields[] = {{"top"}, {"left"}, {"bottom"}, {"right"}};
+constexpr NumberScriptCommand limit_record = {"magic_wand_limit", 351, ScriptNeeds::Picture | ScriptNeeds::Quiet,
+                                              limit_fields};
+
 void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
 {
+    const int16_t left = paint_target_origin_h(used.target), top = paint_target_origin_v(used.target);
+    for (const Point place : used.others)
+        record_script_numbers(place_record, {place.h - left, place.v - top});
+    if (const auto& limit = used.limit)
+        record_script_numbers(limit_record, {limit->top, limit->left, limit->bottom, limit->right});
     record_script_header({options_opcode, 0, 20});
     record_script_long(used.options.tolerance * 65536);
     record_script_long(used.options.feather * 65536);
@@ -205,7 +222,32 @@ void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
 }
 
 constexpr auto last_mode = int16_t(SelectionMode::Intersect);
-SelectionMode played_mode = SelectionMode::Replace; // of the next press in a script
+
+struct PlayedPress { // what scripts tell before the next one
+    SelectionMode mode = SelectionMode::Replace;
+    std::vector<Point> others; // pixels of the target
+    std::optional<Rect> limit;
+};
+
+PlayedPress& played_press()
+{
+    static PlayedPress next;
+    return next;
+}
+
+bool place_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, place_record, place_command, [](ScriptNumbers told) {
+        played_press().others.push_back({to_short(told[1]), to_short(told[0])});
+    });
+}
+
+bool limit_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, limit_record, limit_command, [](ScriptNumbers told) {
+        played_press().limit = Rect{int16_t(told[0]), int16_t(told[1]), int16_t(told[2]), int16_t(told[3])};
+    });
+}
 
 struct OptionsRecord {
     Fixed tolerance = 0, feather = 0;
@@ -255,7 +297,7 @@ bool options_command(const ScriptCall& call)
                                  " feather " + std::to_string(whole(record.feather)) + " antialias " +
                                  std::to_string(record.flags) + " sel_style " + std::to_string(record.mode));
     set_wand_options({whole(record.tolerance), whole(record.feather), bool(record.flags & 1), bool(record.flags & 2)});
-    played_mode = SelectionMode(std::clamp<int16_t>(record.mode, 0, last_mode));
+    played_press().mode = SelectionMode(std::clamp<int16_t>(record.mode, 0, last_mode));
     return true;
 }
 
@@ -287,15 +329,23 @@ bool down_command(const ScriptCall& call)
         return script_print_line("magic_wand_down h " + std::to_string(h) + " v " + std::to_string(v));
     canvas* const document = current_document();
     const picture* const target = wand_target(document);
+    const PlayedPress press = std::exchange(played_press(), {});
     if (h >= target->width || v >= target->height)
         return true;
-    magic_wand_begin(document,
-                     {to_short(v + paint_target_origin_v(target)), to_short(h + paint_target_origin_h(target))});
-    magic_wand_select(document, played_mode);
+    const auto place_of = [target](int32_t h, int32_t v) {
+        return Point{to_short(v + paint_target_origin_v(target)), to_short(h + paint_target_origin_h(target))};
+    };
+    magic_wand_begin(document, place_of(h, v));
+    for (const Point other : press.others)
+        magic_wand_add(document, place_of(other.h, other.v));
+    const std::optional<Rect> painters = std::exchange(wand().limit, press.limit);
+    magic_wand_select(document, press.mode);
+    wand().limit = painters;
     return true;
 }
 
-const ScriptCommands commands = {options_command, down_command};
+const ScriptCommands commands = {options_command, down_command, place_command, limit_command};
+const KeptWhilePlaying<wand_options, set_wand_options> painters_options;
 
 } // namespace
 
@@ -333,6 +383,7 @@ void magic_wand_begin(canvas* document, Point point)
     now.seed = point;
     now.colours.Clear();
     magic_wand_add(document, point);
+    now.others.clear();
 }
 
 // With its neighbours: a single pixel is hard to hit.
@@ -344,6 +395,7 @@ void magic_wand_add(canvas* document, Point point)
     const Rect area = area_of(*now.target);
     if (!MacPtInRect(point, &area))
         return;
+    now.others.push_back(point);
     constexpr Point steps[] = {{0, 0}, {0, -1}, {0, 1}, {-1, 0}, {1, 0}};
     for (const Point step : steps) {
         const Point place = {int16_t(point.v + step.v), int16_t(point.h + step.h)};

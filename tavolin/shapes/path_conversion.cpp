@@ -11,6 +11,7 @@
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/mask_tracing.h"
+#include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
@@ -132,6 +133,7 @@ void convert_paths_to_shapes()
     if (!picture_has_selection(document))
         return;
     const busy_cursor busy;
+    record_new_shapes();
     const std::vector<shape*> made = shapes_of_selection(*document);
     if (made.empty())
         return;

@@ -6,6 +6,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/point_selection.h"
@@ -218,6 +219,7 @@ void add_quick_curve(canvas& document, std::span<const TNxPoint> samples)
         open_path(*made);
     else
         shape_set_winding(*made, true);
+    record_new_shapes();
     if (end_to_continue(document, *made)) { // as playing it would do
         deselect_all_points(document);
         record_full_selection_path(document);

@@ -6,6 +6,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/undo/chosen_layers.h"
@@ -103,6 +104,7 @@ void add_shape_layer(canvas& document, shape& made, uint16_t undo_name)
 
 shape& new_shape_from_rect(canvas& document, const Rect& area, ShapeKind kind)
 {
+    record_new_shapes();
     shape* const made = new_shape_layer(document, kind);
     if (kind == ShapeKind::Oval)
         make_oval_outline(*made, area);

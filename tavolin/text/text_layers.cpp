@@ -60,9 +60,8 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
     set_text_settings_for(TextPart::Fill);
     change.IsDrawn();
     change.Finish();
+    record_style_of_new_text(*made);
     record_text_create(place);
-    if (made->text->style.justification != 0)
-        record_text_parameter_change(*made); // played ones begin on the left
     restart_caret_blink(*made->text);
     const TextRedraw with_marks(*made->text);
     return made;

@@ -59,7 +59,7 @@ bool create_command(const ScriptCall& call)
 {
     bool made = true;
     const auto create = [&](ScriptNumbers place) {
-        made = add_text_layer(*current_document(), {place[0], place[1]}, TextAlignment::Left) != nullptr;
+        made = add_text_layer(*current_document(), {place[0], place[1]}, played_text_alignment()) != nullptr;
     };
     return run_number_script_command(call, create_record, create_command, create) && made;
 }

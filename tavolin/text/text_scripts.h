@@ -30,3 +30,9 @@ void record_text_paste(const CTextPlacement::Selection& replaced, const std::wst
 // All of the text's style, or all of its curve.
 void record_text_parameter_change(const text_cruiser& layer);
 void record_text_curve_change(const text_cruiser& layer);
+
+// Stands before a new text, so that it does not come out as the painter writes at the moment. Those of older scripts
+// begin on the left.
+void record_style_of_new_text(const text_cruiser& layer);
+enum class TextAlignment;
+TextAlignment played_text_alignment(); // of the one that is made now

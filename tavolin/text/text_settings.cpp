@@ -8,6 +8,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_scripts.h"
@@ -68,6 +69,23 @@ void change_layer_style(text_cruiser& layer, const text_style& wanted, ChangeSta
         show_alert_message(missing_letters_message);
 }
 
+struct NewTexts {
+    TNxFont* font;
+    text_style style;
+};
+
+NewTexts new_texts()
+{
+    return {current_font_entry(), tool().style};
+}
+
+void set_new_texts(const NewTexts& wanted)
+{
+    set_style_of_new_texts(wanted.font, wanted.style);
+}
+
+const KeptWhilePlaying<new_texts, set_new_texts> painters;
+
 } // namespace
 
 const text_style& text_tool_style()
@@ -83,6 +101,13 @@ text_style style_of_new_texts()
     style.Justify(tool().style.justification);
     style.fill.colour = current_colors().main.rgb;
     return style;
+}
+
+void set_style_of_new_texts(TNxFont* font, const text_style& style)
+{
+    select_font_in_menu(font);
+    tool().style = style;
+    redraw_controls();
 }
 
 void change_text_style(const TextStyleEdit& edit, ChangeStage stage)

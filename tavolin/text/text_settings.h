@@ -8,6 +8,7 @@
 
 const text_style& text_tool_style();
 text_style style_of_new_texts();
+void set_style_of_new_texts(TNxFont* font, const text_style& style); // the text that is current stays
 
 // A slider that is dragged changes the text at once; its release ends the undo step and is recorded.
 enum class ChangeStage { Live, Final };

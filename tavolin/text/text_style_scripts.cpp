@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_fonts.h"
+#include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
@@ -15,6 +16,7 @@
 #include <cstdio>
 #include <functional>
 #include <limits>
+#include <utility>
 
 namespace
 {
@@ -195,9 +197,9 @@ private:
 };
 
 template <class Put>
-void write_record(uint16_t opcode, const std::vector<uint8_t>& bytes, const Put& put)
+void write_record(uint16_t opcode, const std::vector<uint8_t>& bytes, const Put& put, bool second_keyword = false)
 {
-    const ScriptRecordHeader header = {opcode, 0, int32_t(8 + bytes.size())};
+    const ScriptRecordHeader header = {opcode, second_keyword, int32_t(8 + bytes.size())};
     put(&header, sizeof header, ScriptValueType::Header);
     put(bytes.data(), int32_t(bytes.size()), ScriptValueType::Bytes);
 }
@@ -231,6 +233,36 @@ void play_style(const StyleRecord& record)
     });
 }
 
+// The first keyword changes the current text. The second one tells how the next new text looks.
+constexpr const char *change_keyword = "text_parameter_change", *new_keyword = "new_text_parameters";
+bool next_text_is_told = false;
+
+void play_style_of_new_text(const StyleRecord& record)
+{
+    set_style_of_new_texts(find_text_font(code_page_to_utf8(record.font)), record.style);
+    next_text_is_told = true;
+}
+
+StyleRecord record_of(const text_cruiser& layer)
+{
+    const text_block& text = *layer.text;
+    StyleRecord record;
+    record.x = float(text.curve.Origin().x);
+    record.y = float(text.curve.Origin().y);
+    record.style = text.style;
+    if (text.style.font)
+        record.font = utf8_to_code_page(text.style.font->fullName.GetUTF8());
+    return record;
+}
+
+void record_style(const text_cruiser& layer, bool of_new_text)
+{
+    StyleRecord record = record_of(layer);
+    FieldWriter writer;
+    visit_fields(record, writer);
+    write_record(parameters_opcode, writer.Bytes(), record_script_bytes, of_new_text);
+}
+
 bool read_style(const ScriptCall& call, StyleRecord& record)
 {
     std::vector<uint8_t> bytes;
@@ -243,9 +275,11 @@ bool read_style(const ScriptCall& call, StyleRecord& record)
 bool style_command(const ScriptCall& call)
 {
     StyleRecord record;
+    const bool of_new_text = call.header.word2 & 1;
     switch (call.mode) {
     case ScriptMode::Register:
-        register_script_keyword("text_parameter_change", style_command);
+        register_script_keyword_unique(new_keyword, style_command, true);
+        register_script_keyword_unique(change_keyword, style_command, false);
         register_script_opcode(parameters_opcode, style_command, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText: {
@@ -254,15 +288,18 @@ bool style_command(const ScriptCall& call)
             return false;
         FieldWriter writer;
         visit_fields(record, writer);
-        write_record(parameters_opcode, writer.Bytes(), [&](const void* data, int32_t size, ScriptValueType type) {
-            session_put_bytes(*call.session, data, size, type);
-        });
+        write_record(
+            parameters_opcode, writer.Bytes(),
+            [&](const void* data, int32_t size, ScriptValueType type) {
+                session_put_bytes(*call.session, data, size, type);
+            },
+            call.first_mark);
         return true;
     }
     case ScriptMode::PrintText: {
         if (!read_style(call, record))
             return false;
-        FieldPrinter printer("text_parameter_change");
+        FieldPrinter printer(of_new_text ? new_keyword : change_keyword);
         visit_fields(record, printer);
         printer.Finish();
         return true;
@@ -270,7 +307,7 @@ bool style_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_style(call, record))
             return false;
-        play_style(record);
+        of_new_text ? play_style_of_new_text(record) : play_style(record);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -415,16 +452,17 @@ const ScriptCommands commands = {style_command, curve_command};
 
 void record_text_parameter_change(const text_cruiser& layer)
 {
-    const text_block& text = *layer.text;
-    StyleRecord record;
-    record.x = float(text.curve.Origin().x);
-    record.y = float(text.curve.Origin().y);
-    record.style = text.style;
-    if (text.style.font)
-        record.font = utf8_to_code_page(text.style.font->fullName.GetUTF8());
-    FieldWriter writer;
-    visit_fields(record, writer);
-    write_record(parameters_opcode, writer.Bytes(), record_script_bytes);
+    record_style(layer, false);
+}
+
+void record_style_of_new_text(const text_cruiser& layer)
+{
+    record_style(layer, true);
+}
+
+TextAlignment played_text_alignment()
+{
+    return std::exchange(next_text_is_told, false) ? TextAlignment::OfTool : TextAlignment::Left;
 }
 
 void record_text_curve_change(const text_cruiser& layer)

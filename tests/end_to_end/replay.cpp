@@ -3,8 +3,9 @@
 // usage: replay record SEED STEPS FILE     writes FILE.script and FILE.pixels
 //        replay play SEED STEPS FILE       tells on stderr what differs; SEED 0: a home without materials of its own
 //
-// With REPLAY_COMMANDS=1 commands of the menus are among the steps, with REPLAY_SHAPES=1 it draws shapes and texts and
-// changes them by tools and keys. HOME and the XDG folders tell which home it is.
+// With REPLAY_COMMANDS=1 commands of the menus, all tools and values of palettes are among the steps, and whoever plays
+// has worked on another picture before. With REPLAY_SHAPES=1 it draws shapes and texts and changes them by tools and
+// keys. HOME and the XDG folders tell which home it is.
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
@@ -21,6 +22,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/underpainting.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
@@ -31,6 +33,8 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/fills/fill_source.h"
+#include "tavolin/fills/paint_bucket.h"
+#include "tavolin/interface/object_registry.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/gradient_library.h"
@@ -48,13 +52,18 @@
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_files.h"
 #include "tavolin/scripts/script_items.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -62,6 +71,7 @@
 #include "tavolin/views/current_document.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -87,6 +97,45 @@ std::string picture_of(canvas& document)
     }
     return pixels;
 }
+
+// What does not show, and what comes later works on.
+std::string stack_of(canvas& document)
+{
+    std::ostringstream told;
+    const auto tell = [&told](const Rect& r) {
+        told << ' ' << r.left << ' ' << r.top << ' ' << r.right << ' ' << r.bottom;
+    };
+    told << "undo " << document.history.undo.size() << " selection " << document.selection_active;
+    if (document.selection_active)
+        tell(document.mask_bounds);
+    for_each_layer_and_group_in(document, [&](cruiser& object) {
+        told << "\nkind " << int(object.type) << (&object == document.current_layer ? " current" : "")
+             << (object.IsHidden() ? " hidden" : "") << (object.layer_mask ? " masked" : "");
+        tell(object.bounds);
+    });
+    return told.str();
+}
+
+// What a hand may leave in any palette.
+class AnyValue : public palette_obj
+{
+public:
+    explicit AnyValue(std::mt19937& random)
+        : fixed(Fixed(random() % (random() % 2 ? 0x18000 : 0x400000))), choice(int16_t(random() % 9)), on(random() % 2)
+    {
+    }
+    bool HasFixedValue() const override { return true; }
+    bool HasShortValue() const override { return true; }
+    bool HasStateValue() const override { return true; }
+    Fixed GetFixedValue() const override { return fixed; }
+    int16_t GetShortValue() const override { return choice; }
+    bool GetState() const override { return on; }
+
+private:
+    const Fixed fixed;
+    const int16_t choice;
+    const bool on;
+};
 
 class Replay
 {
@@ -135,10 +184,13 @@ private:
                 screen.TypeKey(VK_ESCAPE, L"\x1B");
             screen.MoveMouse(3 + starting % 5, 300);
         } else if (phase == 0) {
-            Do([this] { Begin(); });
             ++phase;
-        } else if (phase == 1 && records && steps-- > 0) {
+            Do([this] { Begin(); });
+        } else if (phase == 1 && steps-- > 0 && current_document()) {
             Do([this] { Step(); });
+        } else if (phase == 1) {
+            Do([this] { records ? new_tool(ToolKind::Brush) : Play(); }); // with it ends what has just begun
+            ++phase;
         } else {
             Do([this] { End(); });
             std::_Exit(0); // nobody asks what to save
@@ -246,18 +298,24 @@ private:
         MakeBrush(brush);
     }
 
-    void Begin()
+    static void OpenPicture()
     {
         NewDocument wanted;
         wanted.width = 500;
         wanted.height = 400;
         open_new_document(wanted);
+    }
+
+    void Begin()
+    {
+        OpenPicture();
         library = current_brush().library;
         if (has_own)
             MakeAll();
         if (records) {
             for (int i = 0; i < 5; ++i) // what is in hand is no default
                 Choose();
+            write_held_records();
             recording = record_script_start(true);
             if (!recording)
                 std::fprintf(stderr, "!! no recording\n");
@@ -266,6 +324,19 @@ private:
         if (has_own)
             for (int i = 0; i < 5; ++i)
                 Choose();
+        if (!works_before)
+            steps = 0;
+    }
+
+    void Play()
+    {
+        if (works_before) // on a picture that stays open
+            OpenPicture();
+        if (works_before && Below(3) == 0) {
+            Say("tries an underpainting");
+            get_underpainting().values.brightness = 20;
+            get_underpainting().Refresh();
+        }
         before = State();
         std::ifstream in(file + ".script", std::ios::binary);
         ScriptBytes bytes{std::istreambuf_iterator<char>(in), {}};
@@ -286,12 +357,14 @@ private:
             told += " " + std::to_string(step->name_id);
         std::fprintf(stderr, "%s\n", told.c_str());
         if (records) {
+            write_held_records();
             session_finish(*recording);
             const ScriptBytes bytes = all_bytes_of(*open_script(recording->storage->Stored()));
             std::ofstream(file + ".script", std::ios::binary)
                 .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
             script_export_text(*open_script(recording->storage->Stored()), 0, {file.begin(), file.end()});
             std::ofstream(file + ".pixels", std::ios::binary) << picture_of(*current_document());
+            std::ofstream(file + ".stack") << stack_of(*current_document());
             recording.reset();
             screen.SavePng(file + ".recorded.png");
             return;
@@ -303,6 +376,10 @@ private:
         for (size_t i = 0; i < std::min(now.size(), painted.size()); i += 4)
             differences += now.compare(i, 3, painted, i, 3) != 0;
         std::fprintf(stderr, "%s: %zu pixels differ of %zu\n", file.c_str(), differences, painted.size() / 4);
+        std::ifstream stack(file + ".stack");
+        const std::string made{std::istreambuf_iterator<char>(stack), {}}, got = stack_of(*current_document());
+        if (made != got)
+            std::fprintf(stderr, "!! stack\n%s\nplayed as\n%s\n", made.c_str(), got.c_str());
         if (const std::string after = State(); after != before)
             std::fprintf(stderr, "!! state\n%s\nbecame\n%s\n", before.c_str(), after.c_str());
         screen.SavePng(file + ".played.png");
@@ -321,9 +398,17 @@ private:
              << "\npattern " << get_current_pattern_name() << ' ' << get_pattern_scale() << ' '
              << get_pattern_offset_fraction() << " source " << (clone_points().clone_source != nullptr) << ' '
              << (clone_points().clone_source == get_current_pattern()) << "\nnozzle " << get_current_nozzle_name()
-             << ' ' << get_nozzle_scale() << "\nfill " << int(fill_source()) << " tool " << int(current_tool_kind())
-             << "\nportfolio " << to_narrow(portfolio_library()->GetPath()) << " selections " << path_library_name()
-             << " gradients " << ResourceLibrary::Find(LibraryKind::Gradients)->Name() << " weaves "
+             << ' ' << get_nozzle_scale() << "\nwand " << wand_options().tolerance << ' ' << wand_options().feather
+             << ' ' << wand_options().smooth_edges << wand_options().contiguous << " bucket "
+             << bucket_options().tolerance << ' ' << bucket_options().feather << ' ' << bucket_options().smooth_edges
+             << bucket_options().between_lines << " shapes " << look_of_shape(default_shape()).stroke_colour << ' '
+             << look_of_shape(default_shape()).fill_colour << ' ' << look_of_shape(default_shape()).stroke_width << ' '
+             << look_of_shape(default_shape()).filled << look_of_shape(default_shape()).stroked
+             << shape_preferences().fill_closed << shape_preferences().stroke_open << " selects "
+             << int(usual_selection_mode()) << int(usual_wand_selection_mode()) << "\nfill " << int(fill_source())
+             << " tool " << int(current_tool_kind()) << "\nportfolio " << to_narrow(portfolio_library()->GetPath())
+             << " selections " << path_library_name() << " gradients "
+             << ResourceLibrary::Find(LibraryKind::Gradients)->Name() << " weaves "
              << ResourceLibrary::Find(LibraryKind::Weaves)->Name() << " categories";
         for (const std::string& category : list_brush_categories(library))
             told << ' ' << read_category_data(library, category);
@@ -350,6 +435,7 @@ private:
         case 1:
             Say("own brush");
             select_library_category_variant(brush, false);
+            take_up_brush();
             break;
         case 2: {
             const std::vector<std::string> categories = list_brush_categories(library);
@@ -362,6 +448,7 @@ private:
                 break;
             Say("brush " + name.category + "/" + name.variant);
             select_library_category_variant(name, false);
+            take_up_brush();
             break;
         }
         case 3: {
@@ -520,20 +607,96 @@ private:
         }
     }
 
-    void Step()
+    POINT AnyPlace()
     {
         canvas& document = *current_document();
+        const Point point = document.PictureToWindowPoint({int16_t(Below(400)), int16_t(Below(500))});
+        POINT at = {point.h, point.v};
+        ClientToScreen(document.window->native, &at);
+        at.y = std::max(at.y, 30); // below the menus, which would wait for a choice
+        return at;
+    }
+
+    void AnyTool()
+    {
+        static constexpr std::array keys = {VK_SHIFT, VK_CONTROL, VK_MENU};
+        const auto kind = ToolKind(1 + Below(last_tool_kind));
+        if (!has_tool(kind) || kind == ToolKind::Hand || kind == ToolKind::RotatePage || kind == ToolKind::Magnifier)
+            return;
+        new_tool(kind);
+        const int key = Below(4) ? 0 : keys[size_t(Below(3))];
+        Say("tool " + std::to_string(int(kind)) + " with key " + std::to_string(key));
+        if (key)
+            screen.PressKey(key);
+        for (int i = 1 + Below(3); i > 0; --i) {
+            const POINT from = AnyPlace(), to = AnyPlace();
+            if (Below(2))
+                screen.Drag(from, to, 5 + Below(20));
+            else
+                screen.Click(from.x, from.y);
+        }
+        if (key)
+            screen.ReleaseKey(key);
+        if (kind == ToolKind::Text && !key)
+            screen.TypeText(L"Abc");
+    }
+
+    void AnyPaletteValue()
+    {
+        constexpr int last_object = 500;
+        for (int attempt = 0; attempt < 50; ++attempt) {
+            const auto id = int16_t(Below(last_object));
+            if (!find_object_by_id(id))
+                continue;
+            const AnyValue value(random);
+            Say("palette value " + std::to_string(id) + " = " + std::to_string(value.GetFixedValue()) + ", " +
+                std::to_string(value.GetShortValue()) + ", " + std::to_string(value.GetState()));
+            if (take_value_in_palette(id, value))
+                return;
+        }
+    }
+
+    void TryUnderpainting()
+    {
+        if (!can_prepare_underpainting()) // the palette is grey
+            return;
+        Underpainting& underpainting = get_underpainting();
+        underpainting.Settle();
+        Say("underpainting");
+        switch (Below(5)) {
+        case 0:
+            underpainting.values.hue = Below(100) / 100.0 - 0.5;
+            break;
+        case 1:
+            underpainting.values.brightness = Below(1000) / 10.0;
+            break;
+        case 2:
+            underpainting.values.smart_blur = Below(100) / 100.0;
+            break;
+        case 3:
+            underpainting.scheme = int16_t(Below(8));
+            break;
+        default:
+            underpainting.edge = FadedEdge(Below(4));
+        }
+        underpainting.Refresh();
+    }
+
+    void Step()
+    {
         if (shapes && Below(10))
-            return ShapeStep(document);
-        const auto place = [&] {
-            const Point point = document.PictureToWindowPoint({int16_t(Below(400)), int16_t(Below(500))});
-            POINT at = {point.h, point.v};
-            ClientToScreen(document.window->native, &at);
-            return at;
-        };
+            return ShapeStep(*current_document());
+        const bool does_all = commands && !shapes;
+        const auto place = [this] { return AnyPlace(); };
         const int choice = Below(100);
-        if (commands && !shapes && choice % 4 == 0)
+        if (does_all && choice % 4 == 0)
             return AnyCommand();
+        if (does_all && choice % 4 == 1)
+            return AnyTool();
+        if (does_all && choice % 8 == 2)
+            return AnyPaletteValue();
+        if (does_all && choice % 16 == 3)
+            return TryUnderpainting();
         if (choice < 35) {
             Choose();
         } else if (choice < 70) {
@@ -580,6 +743,7 @@ private:
     const bool shapes = std::getenv("REPLAY_SHAPES");
     const bool commands =
         shapes || std::getenv("REPLAY_COMMANDS"); // of the menus, too; dialogs are accepted as they come
+    const bool works_before = !records && commands && has_own;
     std::mt19937 random;
     int steps;
     const std::string file;

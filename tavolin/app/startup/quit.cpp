@@ -132,6 +132,7 @@ bool save_application_state()
     constexpr int yes = 2;
     if (!save_current_color_set() && message_box_by_key("Color Set Not Kept", MessageBoxType::NoYes) != yes)
         return false;
+    playback_end(true); // one may pause: what is kept now is the painter's
     put_current_tool_away();
     save_state_of_work();
     return true;

@@ -131,6 +131,9 @@ TEST_F(UnderpaintingOfDocument, IsPlayedAsItWasLeft)
     const std::vector<uint32_t> prepared = Pixels(*document);
     undo_last(false);
     ASSERT_EQ(Pixels(*document), before);
+    underpainting.Commit();
+    underpainting.values.contrast = 80; // which the painter only tries
+    underpainting.Refresh();
 
     play_script_now(session_reopen(*recorded), PlaybackMode::Script);
     EXPECT_EQ(Pixels(*document), prepared);

@@ -363,6 +363,8 @@ TEST_F(Recordings, PaintAndEraseWithTheirOwnBrushes)
         new_tool(in_hand);
         ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
         EXPECT_EQ(Pixels(*document), painted);
+        EXPECT_EQ(current_tool_kind(), in_hand);
+        new_tool(ToolKind::Eraser);
         EXPECT_NEAR(brush_radius(), 5, 0.01) << "the painter's eraser";
         EXPECT_NEAR(current_variant().radius, 14.5, 0.01) << "the painter's brush";
         while (document->history.LastUndoEntry())

@@ -61,7 +61,10 @@ struct TextScripts : DocumentTest {
             const ScriptKeyword* const keyword = find_script_keyword(word);
             EXPECT_TRUE(keyword) << word;
             if (keyword) {
-                EXPECT_TRUE(keyword->proc({.mode = ScriptMode::ParseText, .session = script.get(), .text = &cursor}))
+                EXPECT_TRUE(keyword->proc({.mode = ScriptMode::ParseText,
+                                           .session = script.get(),
+                                           .text = &cursor,
+                                           .first_mark = keyword->mark}))
                     << line << " error " << int(cursor.Error());
             }
         }
@@ -117,7 +120,9 @@ TEST_F(TextScripts, KeepAlignmentAndPastedLetters)
     ASSERT_TRUE(play_script_now(Parse(text), PlaybackMode::Script));
     EXPECT_EQ(Text().placement.Text(), L"Привет");
     EXPECT_EQ(Text().style.justification, 2);
-    ASSERT_TRUE(play_script_now(Parse(text.substr(0, text.find('\n') + 1)), PlaybackMode::Script));
+    const size_t created = text.find("text_create");
+    const std::string older = text.substr(created, text.find('\n', created) + 1 - created);
+    ASSERT_TRUE(play_script_now(Parse(older), PlaybackMode::Script));
     EXPECT_EQ(Text().style.justification, 0);
     align(0);
 }

@@ -1,0 +1,107 @@
+#include "tavolin/document/layer.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/selection/magic_wand.h"
+#include "tavolin/shapes/shape_attributes.h"
+#include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/text/text_fonts.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_settings.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "riplib/picture_database.h"
+
+namespace
+{
+
+// What is recorded here plays after the painter has chosen otherwise.
+struct PlayedAsRecorded : DocumentOnScreen {
+    PlayedAsRecorded()
+    {
+        session_init();
+        recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recorded->live = true;
+        record_start_random();
+    }
+
+    ~PlayedAsRecorded() override
+    {
+        set_wand_options(wand);
+        set_style_of_new_texts(font, texts);
+        give_look(default_shape(), shapes, ~only(ShapeAttribute::Name));
+    }
+
+    void TakeEverythingBack()
+    {
+        recorded->live = false;
+        session_finish(*recorded);
+        while (!document->history.undo.empty())
+            undo_last(false);
+    }
+
+    void Play() { play_script_now(session_reopen(*recorded), PlaybackMode::Script); }
+
+    std::unique_ptr<ScriptSession> recorded;
+    const WandOptions wand = wand_options();
+    TNxFont* const font = current_font_entry();
+    const text_style texts = text_tool_style();
+    const ShapeLook shapes = look_of_shape(default_shape());
+};
+
+TEST_F(PlayedAsRecorded, TheWandFindsAllColoursThatItWasDraggedOver)
+{
+    for (int v = 0; v < document->height; ++v) {
+        std::vector<uint32_t> row(size_t(document->width), 0xFFFFFF);
+        std::fill(row.begin() + 100, row.begin() + 200, 0xFF0000);
+        std::fill(row.begin() + 200, row.begin() + 300, 0x0000FF);
+        document->pixels->pb_put(v, 0, document->width, row.data());
+    }
+    new_tool(ToolKind::MagicWand);
+    Drag({150, 150}, {150, 250});
+    const Rect selected = document->mask_bounds;
+    ASSERT_GE(selected.right - selected.left, 199);
+    TakeEverythingBack();
+
+    const WandOptions painters = {.tolerance = 3, .feather = 7, .smooth_edges = false, .contiguous = false};
+    set_wand_options(painters);
+    new_tool(ToolKind::Lasso);
+    Play();
+    EXPECT_EQ(document->mask_bounds, selected);
+    EXPECT_EQ(wand_options().tolerance, painters.tolerance);
+    EXPECT_EQ(wand_options().contiguous, painters.contiguous);
+    EXPECT_EQ(current_tool_kind(), ToolKind::Lasso);
+}
+
+TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)
+{
+    ShapeLook look = look_of_shape(default_shape());
+    look.filled = true;
+    look.fill_colour = 0x00FF00;
+    give_look(default_shape(), look, only(ShapeAttribute::Filled) | only(ShapeAttribute::FillColour));
+    new_tool(ToolKind::ShapeRectangle);
+    Drag({100, 100}, {200, 200});
+    add_text_layer(*document, {300 * 65536, 100 * 65536});
+    const float size = static_cast<text_cruiser*>(document->current_layer)->text->style.LetterSize();
+    TakeEverythingBack();
+
+    give_look(default_shape(), {.filled = true, .fill_colour = 0x0000FF, .name = {}},
+              only(ShapeAttribute::Filled) | only(ShapeAttribute::FillColour));
+    text_style style = text_tool_style();
+    style.SetLetterSize(size * 3);
+    set_style_of_new_texts(current_font_entry(), style);
+    Play();
+    auto& text = dynamic_cast<text_cruiser&>(*document->current_layer);
+    auto& drawn = dynamic_cast<shape&>(static_cast<cruiser&>(*document->members.next));
+    EXPECT_FLOAT_EQ(text.text->style.LetterSize(), size);
+    EXPECT_EQ(drawn.fill_color, 0x00FF00u);
+    EXPECT_EQ(default_shape().fill_color, 0x0000FFu);
+    EXPECT_FLOAT_EQ(text_tool_style().LetterSize(), size * 3);
+    undo_last(false); // and Undo returns to the shape, as when it was drawn
+    EXPECT_EQ(document->current_layer, &drawn);
+}
+
+} // namespace
