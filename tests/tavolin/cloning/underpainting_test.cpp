@@ -2,6 +2,7 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/script_commands.h"
@@ -12,6 +13,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <algorithm>
+#include <array>
 
 namespace
 {
@@ -138,6 +140,31 @@ TEST_F(UnderpaintingOfDocument, IsPlayedAsItWasLeft)
     play_script_now(session_reopen(*recorded), PlaybackMode::Script);
     EXPECT_EQ(Pixels(*document), prepared);
     EXPECT_EQ(document->history.undo.size(), 1u);
+}
+
+TEST_F(UnderpaintingOfDocument, PlaysTheColoursOfAPictureThatIsGone)
+{
+    session_init();
+    canvas* const painted = document;
+    canvas* const model = new_document(40, 40, L"", 0x804020, false);
+    model->pixels->pb_put(0, 0, 4, std::array<uint32_t, 4>{0x102030, 0x90E0F0, 0xFFFFFF, 0x112200}.data());
+    ASSERT_TRUE(open_document_window(model));
+    set_current_picture(painted);
+    write_held_records();
+    const std::unique_ptr<ScriptSession> recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    underpainting.model = model;
+    underpainting.Refresh();
+    write_held_records();
+    recorded->live = false;
+    session_finish(*recorded);
+    const std::vector<uint32_t> prepared = Pixels(*document);
+    ASSERT_NE(prepared, before);
+    undo_last(false);
+    model->modified = false;
+    close_document(model, false);
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    EXPECT_EQ(Pixels(*document), prepared);
 }
 
 } // namespace
