@@ -216,13 +216,26 @@ private:
         SetText(item, shown);
     }
 
+    // With no more decimals than it takes to tell the pixels: 20 centimetres come back as 20, not as 19.99.
+    void ShowLength(int16_t item, int pixels)
+    {
+        const double unit = PixelsPerUnit();
+        double length = pixels / unit;
+        for (const double parts : {1, 2, 4, 10})
+            if (const double rounded = std::round(length * parts) / parts; std::lround(rounded * unit) == pixels) {
+                length = rounded;
+                break;
+            }
+        ShowNumber(item, length);
+    }
+
     void ShowUnit(int16_t unit)
     {
         m_unit = unit >= 1 && unit <= 3 ? unit : int16_t(1);
         for (int16_t item = kPixels; item <= kCentimetres; ++item)
             SetControlValue(reinterpret_cast<ControlHandle>(ItemHandle(item)), item - kPixels + 1 == m_unit);
-        ShowNumber(kWidth, m_width / PixelsPerUnit());
-        ShowNumber(kHeight, m_height / PixelsPerUnit());
+        ShowLength(kWidth, m_width);
+        ShowLength(kHeight, m_height);
         ShowNumber(kResolution, m_resolution);
     }
 
