@@ -26,7 +26,7 @@ void NxdeleteArrayFree(void* block);
 int32_t NxMemError();
 
 // Since the last call there was no more memory, and small requests were served from a reserve. It is filled again when
-// as much is free; until then requests above 64 KB fail.
+// as much is free; until then requests above 512 KB fail.
 bool NxMemoryRanShort();
 
 void Nxmemcpy(void* destination, const void* source, size_t count);

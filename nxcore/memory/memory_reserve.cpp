@@ -9,8 +9,8 @@ namespace memory_reserve
 namespace
 {
 
-constexpr size_t kReserve = 16 << 20;
-constexpr size_t kLittle = 64 << 10;
+constexpr size_t kReserve = 32 << 20;
+constexpr size_t kLittle = 512 << 10;          // windows of messages are no larger
 constexpr size_t kRoomForLibraries = 64 << 20; // they end the program when they get nothing: threads need stacks
 
 enum class Condition { NotNeededYet, Kept, GivenUp };

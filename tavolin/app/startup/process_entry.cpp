@@ -15,6 +15,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/palettes/palettes.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/upcalls/window_procedures.h"
 
@@ -80,6 +81,13 @@ void rescue_documents()
     save_recovered_documents(false);
 }
 
+void end_with_message(const std::exception& error, const char* message)
+{
+    tell(error.what());
+    save_recovered_documents();
+    show_within_memory([&] { message_box_by_key(message); });
+}
+
 // Whatever ends the program out of turn does not end the work. True: the painter quit.
 bool run_until_quit()
 {
@@ -90,10 +98,10 @@ bool run_until_quit()
         tell("it was told to stop at once");
         save_recovered_documents();
         keep_settings();
+    } catch (const std::bad_alloc& error) {
+        end_with_message(error, start_up_in_progress() ? "No Memory To Start" : "Unexpected End");
     } catch (const std::exception& error) {
-        tell(error.what());
-        save_recovered_documents();
-        message_box_by_key("Unexpected End");
+        end_with_message(error, "Unexpected End");
     }
     return false;
 }

@@ -49,6 +49,7 @@
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/touch/media_buttons.h"
 #include "tavolin/touch/tactiva.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/first_document.h"
@@ -65,6 +66,7 @@ namespace
 {
 
 constexpr int16_t failure_texts = 9876; // string list
+constexpr int16_t no_memory = 13;       // one of them
 bool starting = false;
 
 void app_pre_init()
@@ -184,8 +186,10 @@ bool show_splash_screen()
     constexpr int16_t titles = 400, starting_text = 222;
     std::wstring message;
     get_ind_string_w(message, titles, starting_text);
-    splash_open();
-    splash_set_messages(message, {});
+    show_within_memory([&] {
+        splash_open();
+        splash_set_messages(message, {});
+    });
     return true;
 }
 
@@ -195,6 +199,15 @@ bool go_on_after()
 {
     step();
     return true;
+}
+
+// The program is of use without what memory does not hold.
+template <bool (*step)()>
+bool as_far_as_memory_lasts()
+{
+    bool goes_on = true;
+    run_event_within_memory([&] { goes_on = step(); });
+    return goes_on;
 }
 
 // In the order in which the subsystems need each other.
@@ -229,7 +242,7 @@ constexpr StartStep start_steps[] = {
     {tell_interface},
     {start_messaging},
     {start_background_recording},
-    {open_first_document},
+    {as_far_as_memory_lasts<open_first_document>},
     {start_touch_mode},
 };
 

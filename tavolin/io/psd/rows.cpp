@@ -72,7 +72,10 @@ psd_rows rows_of_layer_channel(psd_input& file, const psd_channel& channel, cons
 {
     file.Seek(channel.position);
     std::vector<uint16_t> lengths;
-    if (file.Get<uint16_t>() != stored)
+    const auto compression = file.Get<uint16_t>();
+    if (compression != stored && compression != packed)
+        throw psd_problem(psd_problem::unknown_compression);
+    if (compression == packed)
         lengths = read_lengths(file, area.height());
     return {file, file.position(), area.width(), std::move(lengths)};
 }
