@@ -1,5 +1,6 @@
 #include "nxcore/memory/memory_reserve.h"
 
+#include <algorithm>
 #include <atomic>
 #include <sys/mman.h>
 #include <sys/resource.h>
@@ -39,7 +40,7 @@ bool leaves_room(size_t size)
     rlimit space = {};
     if (getrlimit(RLIMIT_AS, &space) != 0 || space.rlim_cur == RLIM_INFINITY)
         return true;
-    const size_t wanted = size + kRoomForLibraries;
+    const size_t wanted = size + std::min(kRoomForLibraries, size_t(space.rlim_cur / 16));
     void* const room = mmap(nullptr, wanted, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (room == MAP_FAILED)
         return false;

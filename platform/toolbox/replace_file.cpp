@@ -15,8 +15,8 @@
 namespace
 {
 
-constexpr size_t kBufferedBytes = 1 << 20;
-constexpr size_t kLongestPart = 200; // of the name; file systems take 255 bytes
+constexpr size_t kBufferedBytes = 1 << 18; // little enough to be had when memory is short
+constexpr size_t kLongestPart = 200;       // of the name; file systems take 255 bytes
 constexpr std::string_view kUnfinished = ".unfinished-";
 constexpr char kRandomPart[] = "XXXXXX";
 constexpr size_t kRandomLength = sizeof kRandomPart - 1;

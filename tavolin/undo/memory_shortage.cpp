@@ -1,8 +1,12 @@
 #include "tavolin/undo/memory_shortage.h"
 
+#include "riplib/tile_manager.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/lost_pixels.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
@@ -17,19 +21,34 @@ namespace
 class PlaceInHistory
 {
 public:
+    // A stroke that goes on is not over.
+    bool HasFinishedSteps() const
+    {
+        const undo_stack_entry* const newest = newest_undo_entry(current_document());
+        return IsCurrent() && undo_marker() > m_marker && !(newest && newest->in_use);
+    }
+
     void Return() const
     {
         end_progress_above(m_progress);
-        const std::vector<canvas*>& all = existing_documents();
-        if (!m_document || m_document != current_document() || std::ranges::find(all, m_document) == all.end())
+        if (!IsCurrent())
             return;
         while (m_document->history.InGroup())
             m_document->history.EndGroup(true);
-        undo_rollback_to(m_marker);
+        if (undo_rollback_to(m_marker) && m_was_whole)
+            forget_lost_pixels(*m_document); // where a change found no room, the pixels are the old ones
     }
 
 private:
+    bool IsCurrent() const
+    {
+        const std::vector<canvas*>& all = existing_documents();
+        return m_document && m_document == current_document() && std::ranges::find(all, m_document) != all.end();
+    }
+
     canvas* const m_document = current_document();
+    const bool m_was_whole =
+        m_document && (ITileManager::instance().GetFailures() == 0 || !has_lost_pixels(*m_document));
     const UndoMarker m_marker = undo_marker();
     const int m_progress = open_progress_dialogs();
 };
@@ -48,6 +67,13 @@ void take_back(const PlaceInHistory& before)
     }
 }
 
+// Neither memory nor disk had room for all its pixels.
+bool has_lost_pixels_since(const PlaceInHistory& before)
+{
+    return ITileManager::instance().GetPixelsLost() && before.HasFinishedSteps() &&
+           has_lost_pixels(*current_document());
+}
+
 } // namespace
 
 bool& memory_ran_out()
@@ -59,9 +85,13 @@ bool& memory_ran_out()
 bool run_event_within_memory(const std::function<void()>& event)
 {
     const PlaceInHistory before;
+    const bool lacked_pixels = ITileManager::instance().GetPixelsLost();
     try {
         event();
-        return true;
+        if (lacked_pixels || !has_lost_pixels_since(before))
+            return true;
+        take_back(before);
+        ITileManager::instance().SetPixelsLost(has_lost_pixels(*current_document()));
     } catch (const std::bad_alloc&) {
         take_back(before);
     } catch (const std::length_error&) { // a container that memory could never hold

@@ -85,14 +85,11 @@ UndoMarker undo_marker()
 bool undo_rollback_to(UndoMarker marker)
 {
     canvas* document = current_document();
-    if (!document || document->history.undo.empty() || document->history.undo.front()->serial == marker)
+    if (undo_marker() <= marker) // the marked step itself may have been given up for memory
         return false;
     UndoQueue& steps = document->history.undo;
-    const auto is_marked = [marker](const auto& step) { return step->serial == marker; };
-    if (marker != empty_history && std::none_of(steps.begin(), steps.end(), is_marked))
-        return false;
     finish_undo_step();
-    while (!steps.empty() && steps.front()->serial != marker) {
+    while (undo_marker() > marker) {
         const std::unique_ptr<base_undo_stack_entry> step = std::move(steps.front());
         steps.pop_front();
         step->Swap();

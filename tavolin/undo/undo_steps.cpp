@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/lost_pixels.h"
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -107,9 +108,10 @@ bool can_be_given_up(const base_undo_stack_entry& step)
                        [](const auto& member) { return can_be_given_up(*member); });
 }
 
+// The steps of a document that lacks pixels are what can bring them back.
 bool give_up_oldest_step(canvas* document)
 {
-    if (!document)
+    if (!document || has_lost_pixels(*document))
         return false;
     for (UndoQueue* queue : {&document->history.undo, &document->history.redo}) {
         if (!queue->empty() && can_be_given_up(*queue->back())) {

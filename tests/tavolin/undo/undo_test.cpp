@@ -106,10 +106,9 @@ TEST_F(UndoSteps, StayWholeWhenNobodyCanBeToldOfThem)
     memory_lasts = true;
 }
 
-// Half of the copy would be worse than none: undoing would leave a mixture.
-TEST_F(UndoSteps, DoNotBeginWithoutRoomForAllThatTheyKeep)
+// Half of a change, or of the copy that takes it back, would be worse than none.
+TEST_F(UndoSteps, ChangeAllOrNothingWhenMemoryAndDiskAreFull)
 {
-    constexpr int side = 2160; // 81 tiles
     ITileManager& tiles = ITileManager::instance();
     tiles.cleanupTiles(); // with the paging file that earlier tests have grown
     tiles.init_tiles();
@@ -119,30 +118,38 @@ TEST_F(UndoSteps, DoNotBeginWithoutRoomForAllThatTheyKeep)
     const rlimit full = {4 * tile_bytes, usual.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
     tiles.SetPhysicalMemory(0x1000000);
-    canvas* const large = new_document(side, side, L"", 0xFFFFFF, false);
-    set_current_document(large);
-    auto fill = [large, row = std::vector<uint32_t>(side)](uint32_t seed) mutable {
-        for (int v = 0; v < side; ++v) {
-            std::ranges::generate(row, [&] { return (seed = seed * 1664525 + 1013904223) >> 8; });
-            large->pixels->pb_put(v, 0, side, row.data());
-        }
+    struct Case {
+        int side;        // 81 and 196 tiles
+        bool is_painted; // blank paper takes no room, and neither does its copy
     };
-    fill(1);
-    const std::vector<uint32_t> before = Pixels(*large);
-    const bool done = run_within_memory([&] {
-        DocumentChange change(*large);
-        prepare_undo_rect(large, large->Whole(), 24);
-        fill(2);
-        change.Finish();
-    });
-    EXPECT_EQ(done, Pixels(*large) != before);
-    if (done)
-        undo_last(false);
-    EXPECT_TRUE(Pixels(*large) == before);
-    EXPECT_FALSE(has_lost_pixels(*large));
-    std::exchange(memory_ran_out(), false);
-    set_current_document(document);
-    release_cruiser(large);
+    for (const auto [side, is_painted] : {Case{2160, true}, {3360, false}}) {
+        SCOPED_TRACE(side);
+        canvas* const large = new_document(side, side, L"", 0xFFFFFF, false);
+        set_current_document(large);
+        auto fill = [large, side, row = std::vector<uint32_t>(size_t(side))](uint32_t seed) mutable {
+            for (int v = 0; v < side; ++v) {
+                std::ranges::generate(row, [&] { return (seed = seed * 1664525 + 1013904223) >> 8; });
+                large->pixels->pb_put(v, 0, side, row.data());
+            }
+        };
+        if (is_painted)
+            fill(1);
+        const std::vector<uint32_t> before = Pixels(*large);
+        const bool done = run_within_memory([&] {
+            DocumentChange change(*large);
+            prepare_undo_rect(large, large->Whole(), 24);
+            fill(2);
+            change.Finish();
+        });
+        EXPECT_EQ(done, Pixels(*large) != before);
+        if (done)
+            undo_last(false);
+        EXPECT_TRUE(Pixels(*large) == before);
+        EXPECT_FALSE(has_lost_pixels(*large));
+        std::exchange(memory_ran_out(), false);
+        set_current_document(document);
+        release_cruiser(large);
+    }
     tiles.SetPhysicalMemory(uint64_t(4) << 30);
     setrlimit(RLIMIT_FSIZE, &usual);
 }
