@@ -228,6 +228,31 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
     return made;
 }
 
+layer* layer_with_floaters(canvas& document, const layer& original)
+{
+    constexpr uint16_t opaque = 0xFFFF;
+    cruiser* const held = const_cast<layer*>(&original); // which stays as it is
+    auto& attributes = static_cast<layer&>(*held);
+    const uint16_t opacity = std::exchange(attributes.opacity, opaque);
+    const int16_t method = attributes.composite_method;
+    if (method != dye_method)
+        attributes.composite_method = 0;
+    layer* made = nullptr;
+    try {
+        made = flatten_to_layer(document, {&held, 1});
+    } catch (const std::bad_alloc&) { // as when there is none
+    }
+    attributes.opacity = opacity;
+    attributes.composite_method = method;
+    if (!made)
+        return nullptr;
+    made->name = original.name;
+    made->opacity = opacity;
+    if (made->composite_method != dye_method)
+        made->composite_method = method;
+    return made;
+}
+
 void make_plain_paint(layer& object)
 {
     if (object.composite_method != dye_method)

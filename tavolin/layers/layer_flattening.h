@@ -18,6 +18,10 @@ void flatten_into(canvas& document, cruiser& item, picture& target);
 enum class OwnMask { Applied, LeftOut };
 layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMask mask = OwnMask::Applied);
 
+// A copy that holds the paint of the layer's floaters as its own. Its opacity and method are the layer's; null when
+// memory runs out.
+layer* layer_with_floaters(canvas& document, const layer& original);
+
 // For what knows pixels alone, and no methods: dye becomes plain paint that looks the same on white.
 void make_plain_paint(layer& object);
 

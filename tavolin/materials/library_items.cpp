@@ -9,7 +9,6 @@
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/document_run.h"
-#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
@@ -250,31 +249,6 @@ bool store_members(const Saving& saving, const cruiser_group& group, LibraryItem
     return true;
 }
 
-// Items hold no floaters: these become part of their layer. Its opacity and method stay numbers.
-layer* with_floaters(canvas& document, const layer& saved)
-{
-    constexpr uint16_t opaque = 0xFFFF;
-    cruiser* const held = const_cast<layer*>(&saved); // which stays as it is
-    auto& attributes = static_cast<layer&>(*held);
-    const uint16_t opacity = std::exchange(attributes.opacity, opaque);
-    const int16_t method = attributes.composite_method;
-    if (method != dye_method)
-        attributes.composite_method = 0;
-    layer* made = nullptr;
-    try {
-        made = flatten_to_layer(document, {&held, 1});
-    } catch (const std::bad_alloc&) { // as when there is none
-    }
-    attributes.opacity = opacity;
-    attributes.composite_method = method;
-    if (!made)
-        return nullptr;
-    made->opacity = opacity;
-    if (made->composite_method != dye_method)
-        made->composite_method = method;
-    return made;
-}
-
 bool store_content(const Saving& saving, const cruiser& saved, LibraryItemRecord& item)
 {
     if (saved.type == CruiserType::Group) {
@@ -286,8 +260,8 @@ bool store_content(const Saving& saving, const cruiser& saved, LibraryItemRecord
     const auto* const pixels = dynamic_cast<const picture*>(&saved);
     if (!pixels)
         return false;
-    if (current_document() && !pixels->is_canvas && is_container(saved)) {
-        const owned_cruiser<layer> whole(with_floaters(*current_document(), static_cast<const layer&>(saved)));
+    if (current_document() && !pixels->is_canvas && is_container(saved)) { // items hold no floaters
+        const owned_cruiser<layer> whole(layer_with_floaters(*current_document(), static_cast<const layer&>(saved)));
         return whole && store_content(saving, *whole, item);
     }
     describe_picture(saving.library, *pixels, saving.corner, item);

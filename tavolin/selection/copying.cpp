@@ -12,6 +12,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
@@ -95,7 +96,10 @@ void finish_clipboard_write(canvas& document, cruiser* copy, const CopiedArea& c
 
 cruiser* copy_whole_layer(canvas& document)
 {
-    cruiser* const copy = copy_layer_to_new_layer(document.current_layer);
+    cruiser& current = *document.current_layer;
+    const bool has_floaters = current.type == CruiserType::Image && is_container(current);
+    cruiser* const copy = has_floaters ? layer_with_floaters(document, static_cast<const layer&>(current))
+                                       : copy_layer_to_new_layer(&current);
     if (!copy && !user_abort_pressed())
         show_alert_message(out_of_memory);
     return copy;
