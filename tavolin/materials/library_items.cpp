@@ -530,7 +530,7 @@ bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::st
 bool save_document_as_item(AttrLibrary& library, canvas& document, const std::string& name,
                            const StructuredCloneParams* nozzle)
 {
-    if (count_visible_layers(document) == 0)
+    if (nozzle && count_visible_layers(document) == 0) // its selection tells what is clear
         return save_library_item(library, document, name, nozzle);
     const owned_cruiser<layer> seen(new_layer(document.height, document.width, clear_pixel));
     if (!seen) {
