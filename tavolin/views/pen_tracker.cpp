@@ -4,7 +4,6 @@
 #include "nxcore/tablet/tablet.h"
 #include "platform/toolbox/fixed.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/variant_swap.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/views/pen_input.h"
 
@@ -78,7 +77,6 @@ bool PenTracker::PenChanged(TNxTabletEventData& event, Point screen_point, uint3
 void PenTracker::End()
 {
     down = false;
-    get_variant_swap().SwapOut();
 }
 
 BrushSavePnt PenTracker::Converted(const TNxScaledTabletPacket& packet) const

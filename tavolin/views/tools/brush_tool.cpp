@@ -349,7 +349,7 @@ void CBrushTool::EndStroke(const DocMouseEvent& event)
         Paint(event, m_path.Last(*event.picture));
     EndPiece();
     PenTracker::Instance().End();
-    end_ink_eraser();
+    GiveBrushBack();
 }
 
 void CBrushTool::CancelStroke()
@@ -367,7 +367,7 @@ void CBrushTool::CancelStroke()
         return;
     EndPiece();
     PenTracker::Instance().End();
-    end_ink_eraser();
+    GiveBrushBack();
 }
 
 bool CBrushTool::Commit()
