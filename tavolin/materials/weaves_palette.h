@@ -2,6 +2,7 @@
 
 #include "tavolin/interface/palette_window.h"
 
+// The cloth that fills and brushes take: one list to choose from.
 class WeavesPalette : public PaletteWindow
 {
 public:

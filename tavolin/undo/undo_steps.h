@@ -15,8 +15,8 @@ struct picture;
 struct undo_stack_entry;
 struct UndoTwins;
 
-// Making undo steps. An action prepares a step before it changes anything, fills in what its kind needs,
-// makes the change and calls finish_undo_step. `name_id` is the opcode of its script command.
+// Making undo steps. Inside of its `DocumentChange`, which finishes the step, an action prepares one before it changes
+// anything, and fills in what its kind needs. `name_id` is the opcode of its script command.
 //
 // Every prepare function finishes the step before, and returns false when it made none: the document's undo
 // is off, or memory ran out. Rectangles are those of the picture whose pixels change; tiles outside them are

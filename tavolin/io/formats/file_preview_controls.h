@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <vector>
 
+// The pictures in the dialogs that ask how to write GIF and JPEG files: what the file would look like.
+
 class CGIFPreviewCtrl : public CPreviewCtrl, public IGIFPreviewCtrl
 {
 public:
