@@ -19,20 +19,18 @@ namespace
 constexpr uint16_t duplicate_opcode = 96;
 constexpr int16_t out_of_memory = 11;
 
-// The copy stands right above what it was made of, and takes its place as the selected one.
-bool duplicate_layer(canvas& document, cruiser& source)
+// The copy stands right above what it was made of, and takes its place as the current one. Null: no memory.
+cruiser* duplicate_layer(canvas& document, cruiser& source)
 {
     cruiser* const copy = copy_layer_to_new_layer(&source);
     if (!copy)
-        return false;
+        return nullptr;
     list_insert_after(&place_outside_locks(document, source), copy);
     undo_entry_add_object(copy);
-    source.selected = false;
-    copy->selected = true;
     if (document.current_layer == &source)
         set_current_layer(&document, copy);
     note_layer_changed(&document, copy);
-    return true;
+    return copy;
 }
 
 bool duplicate_command(const ScriptCall& call)
@@ -71,8 +69,17 @@ void duplicate_selected_layers()
     const std::vector<cruiser*> sources = selected_layer_rows(*document);
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(duplicate_opcode), document);
-    const bool complete =
-        std::ranges::all_of(sources, [document](cruiser* source) { return duplicate_layer(*document, *source); });
+    std::vector<cruiser*> copies;
+    const bool complete = std::ranges::all_of(sources, [&](cruiser* source) {
+        copies.push_back(duplicate_layer(*document, *source));
+        return copies.back() != nullptr;
+    });
+    if (complete) {
+        unselect_all_layers(document); // and what groups hold
+        for (cruiser* const copy : copies)
+            copy->selected = true;
+        deselect_points_of_others(*document);
+    }
     change.IsDrawn();
     change.Finish();
     if (!complete)

@@ -186,10 +186,10 @@ void duplicate_shapes(canvas& document)
             if (!copy)
                 break;
             map_shapes(*copy, transform);
-            original->selected = copy->selected = false; // the copies are selected below
             edit.Add(*copy, *original);
             copies.push_back(copy);
         }
+        unselect_all_layers(&document); // and what groups hold
         if (!copies.empty())
             end_selection(document); // as the copies become current
     }

@@ -4,6 +4,8 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/outline_drags.h"
 #include "tavolin/shapes/pen_path.h"
@@ -433,6 +435,21 @@ TEST_F(ShapeEditing, DuplicatesEndTheSelectionUntilUndo)
     EXPECT_FALSE(picture_has_selection(document.get()));
     undo_last(false);
     EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
+// Delete would take what stays selected within the originals.
+TEST_F(ShapeEditing, DuplicatesOfGroupsAreSelectedAlone)
+{
+    const auto as_layers = [](canvas&) { duplicate_selected_layers(); };
+    for (void (*const duplicate)(canvas&) : {duplicate_shapes, +as_layers}) {
+        shape& member = Polygon({at(10, 10), at(50, 10), at(50, 50)});
+        select_layer(document.get(), &member);
+        ASSERT_TRUE(group_selected_layers());
+        Select(member, {0, 1, 2});
+        duplicate(*document);
+        EXPECT_FALSE(member.selected);
+        EXPECT_FALSE(shape_has_selection(member));
+    }
 }
 
 TEST_F(ShapeEditing, CommandsReadWhatTheyPrint)
