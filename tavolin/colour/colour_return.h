@@ -15,4 +15,19 @@ public:
     static bool IsOn();
 };
 
+// The same for a sample that a brush paints: not even new shapes take over its colours.
+class ColourLoan
+{
+public:
+    ColourLoan();
+    ~ColourLoan();
+    ColourLoan(const ColourLoan&) = delete;
+    ColourLoan& operator=(const ColourLoan&) = delete;
+
+    static bool IsOn();
+
+private:
+    const ColourReturn m_returns;
+};
+
 uint32_t main_color_choices(); // how many there were; the same colour may be chosen again

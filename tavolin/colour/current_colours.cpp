@@ -14,6 +14,8 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/script_text.h"
 
+#include <optional>
+
 namespace
 {
 
@@ -47,7 +49,7 @@ void record_color_command(const PaintColour& colour)
     record_script_long(int32_t(colour.rgb));
 }
 
-int returns = 0; // that last
+int returns = 0, loans = 0; // that last
 uint32_t choices = 0;
 
 void note_choice(const PaintColour& colour)
@@ -94,13 +96,16 @@ bool print_color(const ScriptCall& call)
     return script_print_line(std::string(keyword) + ' ' + script_colour(uint32_t(rgb)));
 }
 
-// Of colours in a row only the last one counts.
+// Of colours in a row only the last one counts, unless it is the one that was there before: what follows the painter's
+// colours, such as new shapes, has to notice that another one was chosen in between.
 bool play_color(const ScriptCall& call)
 {
     int32_t rgb = 0;
     if (!session_get_long(*call.session, rgb))
         return false;
     const uint16_t is_main = call.header.word2 & 1;
+    PaintColour& colour = is_main ? current_colors().main : current_colors().additional;
+    std::optional<uint32_t> other;
     for (;;) {
         const ScriptPosition position = session_tell(*call.session);
         ScriptRecordHeader next;
@@ -110,10 +115,15 @@ bool play_color(const ScriptCall& call)
             session_seek(*call.session, position);
             break;
         }
+        if (uint32_t(rgb) != colour.rgb)
+            other = uint32_t(rgb);
         rgb = later;
     }
     const ColourReturn no_choice; // what it changed in texts and shapes is recorded behind it
-    PaintColour& colour = is_main ? current_colors().main : current_colors().additional;
+    if (other && uint32_t(rgb) == colour.rgb) {
+        colour.rgb = *other;
+        tell_color_listeners();
+    }
     colour = {uint32_t(rgb), rgb_to_hls(uint32_t(rgb))};
     hand_to_brush(colour);
     record_color_command(colour);
@@ -158,6 +168,21 @@ ColourReturn::~ColourReturn()
 bool ColourReturn::IsOn()
 {
     return returns > 0;
+}
+
+ColourLoan::ColourLoan()
+{
+    ++loans;
+}
+
+ColourLoan::~ColourLoan()
+{
+    --loans;
+}
+
+bool ColourLoan::IsOn()
+{
+    return loans > 0;
 }
 
 uint32_t main_color_choices()

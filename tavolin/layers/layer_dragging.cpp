@@ -218,7 +218,7 @@ void copy_dragged_layers(canvas* document, cruiser* picked)
     const cruiser_group* parent = find_parent_group(*document, picked);
     const bool on_layer = parent && parent != document && parent->type == CruiserType::Image;
     if (on_layer && picked->type == CruiserType::Image)
-        drop_layer(document, picked, true);
+        drop_copy(*document, *picked);
     else
         duplicate_selected_layers();
 }

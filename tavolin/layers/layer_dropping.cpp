@@ -158,8 +158,24 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
     change.Finish();
 }
 
+constexpr const char* copy_keyword = "drop_copy"; // of a floater; the same opcode, with a mark
+
 bool drop_command(const ScriptCall& call)
 {
+    const bool parses = call.mode == ScriptMode::ParseText;
+    if (call.mode == ScriptMode::Register)
+        register_script_keyword_unique(copy_keyword, drop_command, true);
+    else if (parses ? call.first_mark : call.header.word2 & 1) {
+        if (parses) {
+            session_put_header(*call.session, {drop_record.opcode, 1, 8});
+            return call.text->ExpectEnd();
+        }
+        if (call.mode == ScriptMode::PrintText)
+            return script_print_line(copy_keyword);
+        if (call.mode == ScriptMode::PlayBack)
+            drop_copy(*current_document(), *current_document()->current_layer);
+        return true;
+    }
     return run_bare_script_command(call, drop_record, drop_command, drop_and_record);
 }
 
@@ -200,6 +216,12 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
     layer_content_bounds(&target, false);
     change.Finish();
     return true;
+}
+
+void drop_copy(canvas& document, cruiser& floater)
+{
+    if (drop_layer(&document, &floater, true))
+        record_script_opcode_word(drop_record.opcode, 1);
 }
 
 void drop_selected_layers(canvas* document, bool undoable)

@@ -13,7 +13,8 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep);
 void drop_selected_layers(canvas* document, bool undoable);
 void drop_all_layers(canvas* document, bool undoable); // hidden ones go without a trace
 
-// As menus call them: recorded in scripts.
+// As menus and tools call them: recorded in scripts.
+void drop_copy(canvas& document, cruiser& floater); // which stays in its place
 void drop_and_record();
 void drop_and_select_command(); // what was dropped is selected then
 void drop_all_command();        // unless a layer is locked

@@ -10,6 +10,8 @@
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layer_marks.h"
 
+#include <utility>
+
 namespace
 {
 
@@ -43,9 +45,9 @@ bool dropped_is_selected = false, clicks_select = false;
 
 void set_painting_option(bool& option, int16_t object, uint16_t control, bool on)
 {
-    option = on;
+    const bool changes = std::exchange(option, on) != on;
     const canvas* const document = current_document();
-    if (document && document->current_layer && document->current_layer->type == CruiserType::Image) {
+    if (changes && document && document->current_layer && document->current_layer->type == CruiserType::Image) {
         prepare_paint_target();
         set_pen_type();
     }

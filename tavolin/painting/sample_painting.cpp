@@ -64,7 +64,6 @@ SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height,
     set_current_document(document);
     current_variant() = brush;
     apply_current_variant(false);
-    const ColourReturn colours;
     set_main_and_additional_colors(ink, paper);
 }
 
@@ -82,10 +81,7 @@ SamplePainting::~SamplePainting()
     std::swap(current_variant(), brush_before);
     set_wet_fringe(fringe_before);
     show_within_memory([] { apply_current_variant(false); });
-    show_within_memory([this] {
-        const ColourReturn colours;
-        set_main_and_additional_colors(main_before, additional_before);
-    });
+    show_within_memory([this] { set_main_and_additional_colors(main_before, additional_before); });
 }
 
 void SamplePainting::FillStripes(uint32_t colour, int width)

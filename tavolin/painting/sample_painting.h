@@ -3,6 +3,7 @@
 #include "bristlon/engine/brushes_aside.h"
 #include "bristlon/host/brush_variant.h"
 #include "bristlon/host/stroke.h"
+#include "tavolin/colour/colour_return.h"
 
 #include <array>
 #include <span>
@@ -31,6 +32,7 @@ private:
     SamplePainting(); // remembers what the painter has
 
     const BrushesAside painters_brushes;
+    const ColourLoan colours;
     const bool had_nozzle; // hoses take the first one
     std::array<int16_t, 3> nozzle_counters;
     canvas* const before;

@@ -73,6 +73,11 @@ void deselect()
         forget_selection(document);
     }
     change.Finish();
+    record_deselection();
+}
+
+void record_deselection()
+{
     record_script_opcode(deselect_record.opcode);
 }
 

@@ -5,5 +5,6 @@
 void select_all();
 void select_visible_area(); // what the window shows of the picture; not of a turned one
 void deselect();            // the selection can come back
+void record_deselection();  // after it was ended by a step of another kind
 void reselect();
 void invert_selection();

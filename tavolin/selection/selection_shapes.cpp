@@ -7,7 +7,9 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/path_records.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_records.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/undo/document_change.h"
@@ -138,9 +140,13 @@ void select_nothing(canvas* document)
         return;
     DocumentChange change(*document);
     prepare_undo_selection(document, selection_name);
-    clear_selection(document);
+    {
+        const ScriptRecordingPause one_record;
+        clear_selection(document);
+    }
     change.IsDrawn();
     change.Finish();
+    record_deselection();
 }
 
 void make_rectangle_selection(canvas* document, const Rect& area, SelectionMode mode)

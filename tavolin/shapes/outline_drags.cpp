@@ -94,15 +94,6 @@ void move_handle(const Handle& handle, TNxPoint to, bool keeps_length)
         *opposite = keeps_length ? straight_on(to, anchor, *opposite) : reflected_point(to, anchor);
 }
 
-// The control point behind the end of an open path goes straight on.
-void align_end(shape& outline, int anchor)
-{
-    const int before = preceding_point(outline, anchor);
-    if (following_point(outline, anchor) < 0 && before >= 0)
-        outline.points[size_t(anchor)].c1 =
-            reflected_point(outline.points[size_t(before)].c2, outline.points[size_t(anchor)].anchor);
-}
-
 // --- "control_point_wing_change": a control point was moved
 
 struct WingChange {
@@ -179,34 +170,24 @@ class AnchorDrag : public OutlineDrag
 {
 public:
     AnchorDrag(canvas& document, TNxPoint start, const point_hit& hit)
-        : OutlineDrag(document, start, move_opcode), m_outline(*hit.outline), m_index(hit.index)
+        : OutlineDrag(document, start, move_opcode), m_layer(*hit.layer)
     {
         Keep(*hit.layer);
         deselect_all_points(document);
-        select_with_segments(m_outline, m_index);
-        m_from = m_outline.points[size_t(m_index)].anchor;
+        select_with_segments(*hit.outline, hit.index);
+        m_from = hit.outline->points[size_t(hit.index)].anchor;
         Begin();
     }
 
 private:
-    void Change(TNxPoint to) override
-    {
-        const TNxPoint delta = delta_between(m_from, to);
-        shape_point& point = m_outline.points[size_t(m_index)];
-        point.anchor = to;
-        point.c1 = moved_point(point.c1, delta);
-        if (const int before = preceding_point(m_outline, m_index); before >= 0)
-            m_outline.points[size_t(before)].c2 = moved_point(m_outline.points[size_t(before)].c2, delta);
-        align_end(m_outline, m_index);
-    }
+    void Change(TNxPoint to) override { shape_move_selected_points(m_layer, delta_between(m_from, to)); }
     void Record() const override
     {
         record_full_selection_path(m_document);
         record_point_move(delta_between(m_from, m_last));
     }
 
-    shape& m_outline;
-    const int m_index;
+    shape& m_layer;
     TNxPoint m_from;
 };
 
@@ -275,8 +256,10 @@ private:
             MoveLine(delta);
             return;
         }
-        if (const std::optional<curve_segment> bent = bend_segment(segment, m_hit.t / 65536.0, delta))
+        if (const std::optional<curve_segment> bent = bend_segment(segment, m_hit.t / 65536.0, delta)) {
             m_last_bent = *bent;
+            m_bent_to = to;
+        }
         shape_point& from = m_hit.outline->points[size_t(m_hit.index)];
         from.c1 = m_last_bent ? m_last_bent->c1 : from.c1;
         from.c2 = m_last_bent ? m_last_bent->c2 : from.c2;
@@ -295,10 +278,16 @@ private:
             points[size_t(before)].c2 = moved_point(points[size_t(before)].c2, delta);
     }
 
-    void Record() const override { record_script_numbers(curve_record, {m_start.x, m_start.y, m_last.x, m_last.y}); }
+    // Curves cannot follow everywhere.
+    void Record() const override
+    {
+        const TNxPoint to = m_bent_to.value_or(m_last);
+        record_script_numbers(curve_record, {m_start.x, m_start.y, to.x, to.y});
+    }
 
     const segment_hit m_hit;
     std::optional<curve_segment> m_last_bent;
+    std::optional<TNxPoint> m_bent_to;
 };
 
 class SelectionDrag : public OutlineDrag

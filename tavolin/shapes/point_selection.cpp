@@ -222,6 +222,10 @@ void shape_move_selected_points(shape& layer, TNxPoint delta)
             if (next >= 0 && outline.points[size_t(next)].flags & point_flag::selected)
                 point.c2 = moved_point(point.c2, delta);
         }
+        const auto is_selected = [](const shape_point& point) { return (point.flags & point_flag::selected) != 0; };
+        if (!outline.points.empty() && is_selected(outline.points.back()) &&
+            std::ranges::count_if(outline.points, is_selected) == 1)
+            align_end(outline, int(outline.points.size()) - 1);
     });
 }
 

@@ -199,6 +199,8 @@ class ColourFollower
 public:
     void Follow()
     {
+        if (ColourLoan::IsOn())
+            return;
         const CurrentColors& colours = current_colors();
         ShapeAttributeSet changed;
         changed[size_t(ShapeAttribute::StrokeColour)] = std::exchange(m_main, colours.main.rgb) != colours.main.rgb;

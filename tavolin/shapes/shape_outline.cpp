@@ -295,6 +295,14 @@ bool split_segment(shape& object, int index, Fixed t)
     return true;
 }
 
+void align_end(shape& outline, int anchor)
+{
+    const int before = preceding_point(outline, anchor);
+    if (following_point(outline, anchor) < 0 && before >= 0)
+        outline.points[size_t(anchor)].c1 =
+            reflected_point(outline.points[size_t(before)].c2, outline.points[size_t(anchor)].anchor);
+}
+
 void open_path(shape& object)
 {
     object.flags |= shape_flag::open_path;

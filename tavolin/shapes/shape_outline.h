@@ -47,6 +47,9 @@ void shape_offset(shape& object, Fixed dh, Fixed dv);
 // Puts an anchor on a segment, at 0 < t < 1.0, which leaves the curve as it is. False: there are too many.
 bool split_segment(shape& object, int index, Fixed t);
 
+// The control point behind the end of an open path goes straight on; nothing for other anchors.
+void align_end(shape& outline, int anchor);
+
 void open_path(shape& object);
 void close_path(shape& object); // with a straight line, unless both ends meet
 

@@ -66,6 +66,12 @@ struct ShapeMap {
         return {to(fixed.x + xx * x + xy * y), to(fixed.y + yx * x + yy * y)};
     }
     bool IsSingular() const { return xx * yy == xy * yx; }
+
+    ShapeMap InStepsOf(double step) const
+    {
+        const auto rounded = [step](double value) { return std::round(value / step) * step; };
+        return {rounded(xx), rounded(xy), rounded(yx), rounded(yy), fixed};
+    }
 };
 
 TNxRect extent_of(const std::vector<shape*>& shapes)
@@ -110,10 +116,11 @@ protected:
     }
 
     virtual ShapeMap MapTo(TNxPoint to) const = 0;
+    virtual double RecordedStep() const { return 1 / 65536.0; } // playing it has to lead to the same points
 
     void Change(TNxPoint to) override
     {
-        const ShapeMap map = MapTo(to);
+        const ShapeMap map = MapTo(to).InStepsOf(RecordedStep());
         if (map.IsSingular())
             return;
         m_map = map;
@@ -179,6 +186,8 @@ private:
         const double angle = angle_of(to) - angle_of(m_start), c = std::cos(angle), s = std::sin(angle);
         return {c, -s, s, c, centre};
     }
+
+    double RecordedStep() const override { return 1 / fraction_one; }
 
     // The record's matrix is the other way round.
     void Record() const override

@@ -352,6 +352,13 @@ private:
             told += " " + std::to_string(int(item.type)) + " " + item.name.GetUTF8() + (item.selected ? "*" : "") +
                     (current_document()->current_layer == &item ? "!" : "");
         });
+        told += "\nlayers, points:";
+        for_each_shape_in(*current_document(), [&](shape& drawn) {
+            told += " |";
+            for (const shape_point& point : drawn.points)
+                for (const TNxPoint place : {point.anchor, point.c1, point.c2})
+                    told += " " + std::to_string(place.x >> 16) + "," + std::to_string(place.y >> 16);
+        });
         told += "\nsteps:";
         for (const auto& step : current_document()->history.undo)
             told += " " + std::to_string(step->name_id);
