@@ -188,8 +188,8 @@ inline void lie_flat(BrushVariant& brush)
     brush.diffusion_amount = 0.2f;
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
-    brush.pickup = 0.06f; // more, and a second wash would drive the first one out
-    brush.grain_soak_in = 0.65f; // pigment settles in the hollows of the paper
+    brush.pickup = 0.04f; // more, and a second wash would push the first one into a black rim
+    brush.grain_soak_in = 0.45f; // pigment settles in the hollows of the paper
 }
 
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.
