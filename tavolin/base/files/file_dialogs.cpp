@@ -41,7 +41,7 @@ std::vector<FileDialogFilter> make_filters(const std::vector<OSType>& types)
         const bool has_name = StringTable::Instance().Contains(L"File Type Names", key);
         filters.push_back(
             {has_name ? StringTable::Instance().Lookup(L"File Type Names", key) + L" (" + shown + L")" : shown,
-             type == any_file_type ? all : shown});
+             type == any_file_type && !all.empty() ? all : shown});
     }
     return filters;
 }
