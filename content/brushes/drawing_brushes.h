@@ -12,9 +12,9 @@ inline const ShippedBrush pencils[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.36f;
+         b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         draw_finely(b, 0.2f);
          catch_grain(b, 0.85f);
          swell(b, 0.6f);
      }},
@@ -22,9 +22,9 @@ inline const ShippedBrush pencils[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.5f;
+         b.opacity = 0.45f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         draw_finely(b, 0.2f);
          catch_grain(b, 0.88f);
          swell(b, 0.6f);
      }},
@@ -32,9 +32,9 @@ inline const ShippedBrush pencils[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.32f;
+         b.opacity = 0.27f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.15f;
+         draw_finely(b, 0.35f);
          catch_grain(b, 0.8f);
      }},
     {"Soft Graphite", 6,
@@ -43,7 +43,7 @@ inline const ShippedBrush pencils[] = {
          b.profile = DabProfile::Pencil;
          b.opacity = 0.2f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         draw_finely(b, 0.12f);
          catch_grain(b, 0.86f);
          swell(b, 0.5f);
      }},
@@ -51,9 +51,9 @@ inline const ShippedBrush pencils[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.32f;
+         b.opacity = 0.36f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.12f;
+         draw_finely(b, 0.2f);
          catch_grain(b, 0.87f);
          swell(b, 0.7f);
      }},
@@ -75,9 +75,9 @@ inline const ShippedBrush pens[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.7f;
+         b.opacity = 0.55f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.2f;
+         draw_finely(b, 0.3f);
          catch_grain(b, 0.5f);
      }},
     {"Dry Ink", 9,

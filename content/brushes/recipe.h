@@ -110,6 +110,13 @@ inline void catch_grain(BrushVariant& brush, float depth)
     brush.grain = depth;
 }
 
+// A line of less than a pixel is as dark as a broad one.
+inline void draw_finely(BrushVariant& brush, float advance)
+{
+    brush.advance = advance;
+    brush.min_advance = 0.1f; // pixels
+}
+
 // Paints only where the paper stands out: the more pressure, the deeper.
 inline void touch_grain(BrushVariant& brush, float lightly, float firmly)
 {
