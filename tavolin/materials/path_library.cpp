@@ -21,6 +21,7 @@
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/shapes/frisket_picking.h"
+#include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/shapes/polygon_coverage.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
@@ -315,11 +316,33 @@ void choose_library_path(const std::string& name)
                         whole_pixels(middle.y - (int64_t(bounds.top) + bounds.bottom) / 2)});
 }
 
+void collect_paths_to_keep(const canvas& document, frisket_list& paths)
+{
+    if (!picture_has_selection(&document))
+        return;
+    if (any_selection_path_on(&document)) {
+        for_each_picked_item(document.friskets,
+                             [&paths](const frisket& path) { list_append(&paths, frisket_clone(path)); });
+        return;
+    }
+    frisket* const outline = trace_mask_to_friskets(document, document.mask_bounds);
+    if (!outline)
+        return;
+    outline->open = true; // every part can be picked alone
+    list_append(&paths, outline);
+    frisket_list_set_flag(paths, frisket_flag::active | frisket_flag::picked, true);
+}
+
 void save_paths_to_library()
 {
     const canvas* const document = current_document();
-    if (!picture_has_selection(document) || !any_selection_path_on(document))
+    frisket_list paths;
+    if (document)
+        collect_paths_to_keep(*document, paths);
+    if (list_is_empty(&paths)) {
+        message_box_by_key("Nothing Selected");
         return;
+    }
     const auto is_taken = [](const std::string& name) { return std::ranges::count(library_path_names(), name) > 0; };
     const std::optional<std::string> name = ask_item_name(proposed_name(*document), is_taken, "Replace Selection");
     if (!name)
@@ -328,7 +351,8 @@ void save_paths_to_library()
         if (!std::exchange(named, true))
             path.name = TNxStringUTF8(*name);
     });
-    add_library_path(*name, build_frisket_block(document->friskets, frisket_flag::picked));
+    static_cast<frisket*>(paths.next)->name = TNxStringUTF8(*name);
+    add_library_path(*name, build_frisket_block(paths, frisket_flag::picked));
 }
 
 std::vector<uint32_t> draw_path_icon(const frisket_list& list, bool smooth)

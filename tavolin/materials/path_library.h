@@ -26,8 +26,9 @@ bool place_library_path(canvas* document, const std::string& name, TNxPoint offs
 void choose_library_path(const std::string& name); // in the middle of what the current document's window shows
 const std::string& last_library_path();
 
-// Keeps the picked paths of the current document under a name that the painter gives.
+// Keeps the selection of the current document under a name that the painter gives.
 void save_paths_to_library();
+void collect_paths_to_keep(const canvas& document, frisket_list& paths); // the picked ones, or the selection's outline
 
 // 30 by 30 pixels 0x00RRGGBB, the inside black on white; smooth edges if asked.
 inline constexpr int path_icon_side = 30;

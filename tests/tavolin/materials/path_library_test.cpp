@@ -6,6 +6,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_block.h"
 #include "tavolin/undo/undo_commands.h"
@@ -79,6 +80,30 @@ TEST_F(PathLibrary, OlderPathsAreBarePoints)
     ASSERT_TRUE(add_library_path("Damaged", {1, 2, 3}));
     EXPECT_FALSE(place_library_path(document.get(), "Damaged", {0, 0}));
     EXPECT_TRUE(IsSelected(80, 20));
+}
+
+TEST_F(PathLibrary, KeepsSelectionsWithoutPaths)
+{
+    const auto keep = [this](const char* name) {
+        frisket_list paths;
+        collect_paths_to_keep(*document, paths);
+        return !list_is_empty(&paths) && add_library_path(name, build_frisket_block(paths, frisket_flag::picked));
+    };
+    EXPECT_FALSE(keep("Nothing"));
+    select_all();
+    EXPECT_TRUE(keep("All"));
+    const auto frame = [](int row, int column, int count, uint8_t* coverage) {
+        for (int i = 0; i < count; i++)
+            coverage[i] = row >= 40 && row < 60 && column + i >= 40 && column + i < 60 ? 0 : 0xFF;
+    };
+    ASSERT_TRUE(select_covered(document.get(), {20, 20, 80, 80}, frame, SelectionMode::Replace));
+    ASSERT_TRUE(keep("Frame"));
+
+    ASSERT_TRUE(place_library_path(document.get(), "All", {0, 0}));
+    EXPECT_TRUE(IsSelected(2, 2) && IsSelected(297, 397));
+    ASSERT_TRUE(place_library_path(document.get(), "Frame", {100 * one, 0}));
+    EXPECT_TRUE(IsSelected(130, 30) && IsSelected(170, 70));
+    EXPECT_FALSE(IsSelected(150, 50) || IsSelected(30, 30) || IsSelected(190, 50));
 }
 
 TEST_F(PathLibrary, ScriptsBringTheirPathsAlong)
