@@ -44,14 +44,16 @@ private:
     layer_blend m_other;
 };
 
-// Sets one attribute of those that do not have it yet.
+// Sets one attribute of those that do not have it yet. False: they are locked.
 template <class Value>
-void change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_blend::*attribute, Value value,
+bool change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_blend::*attribute, Value value,
                    UndoKind kind, int16_t name_id)
 {
     std::erase_if(changed, [&](const cruiser* object) { return (*blend_of(object)).*attribute == value; });
-    if (changed.empty() || !leave_out_locked_layers(document, changed))
-        return;
+    if (changed.empty())
+        return true;
+    if (!leave_out_locked_layers(document, changed))
+        return false;
     DocumentChange change(document);
     const bool has_step = prepare_undo_kind(&document, kind, name_id, false);
     for (cruiser* const one : changed) {
@@ -64,6 +66,7 @@ void change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_
     }
     change.IsDrawn();
     change.Finish();
+    return true;
 }
 
 void set_flag(cruiser& object, uint32_t flag, bool on)
@@ -217,16 +220,18 @@ void set_blend(cruiser& object, const layer_blend& blend)
 
 void set_selected_layers_opacity(canvas& document, uint16_t opacity)
 {
-    change_layers(document, selected_blended_layers(document), &layer_blend::opacity, opacity, UndoKind::LayerOpacity,
-                  opacity_step);
+    if (!change_layers(document, selected_blended_layers(document), &layer_blend::opacity, opacity,
+                       UndoKind::LayerOpacity, opacity_step))
+        return;
     record_script_header({opacity_opcode, 0, 12});
     record_script_long(opacity);
 }
 
 void set_selected_layers_method(canvas& document, int16_t composite_method)
 {
-    change_layers(document, selected_blended_layers(document, holds_only_shapes), &layer_blend::method,
-                  composite_method, UndoKind::LayerMethods, methods_step);
+    if (!change_layers(document, selected_blended_layers(document, holds_only_shapes), &layer_blend::method,
+                       composite_method, UndoKind::LayerMethods, methods_step))
+        return;
     record_control_short(method_control, composite_method);
 }
 
@@ -247,7 +252,9 @@ void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
                 found.push_back(&object);
         },
         false);
-    if (!found.empty() && leave_out_locked_layers(document, found)) {
+    if (!found.empty()) {
+        if (!leave_out_locked_layers(document, found))
+            return;
         DocumentChange change(document);
         const bool has_step = prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
         for (cruiser* const object : found) {

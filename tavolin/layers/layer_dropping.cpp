@@ -247,7 +247,7 @@ void drop_all_layers(canvas* document, bool undoable)
 void drop_and_record()
 {
     canvas* const document = current_document();
-    if (!document || !document->current_layer)
+    if (!document || !document->current_layer || refuse_locked_layer(*document, document->current_layer))
         return;
     drop_selected_layers(document, true);
     record_script_opcode(drop_record.opcode);

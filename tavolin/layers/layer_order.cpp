@@ -164,7 +164,7 @@ void move_layer(canvas& document, cruiser& moved, LayerStep step)
     if (!holder)
         return;
     ListLink* const place = place_for(*holder, moved, step);
-    if (place == &moved || place == moved.prev || refuse_locked_layer(document, &moved))
+    if (place == &moved || place == moved.prev)
         return;
     DocumentChange change(document);
     prepare_undo_kind(&document, UndoKind::LayerOrder, int16_t(is_far(step) ? far_opcode : near_opcode), false);
@@ -255,7 +255,7 @@ void toggle_layer_lock()
 void move_current_layer(LayerStep step)
 {
     canvas* const document = current_document();
-    if (!document || !document->current_layer)
+    if (!document || !document->current_layer || refuse_locked_layer(*document, document->current_layer))
         return;
     move_layer(*document, *document->current_layer, step);
     record_script_opcode_word(is_far(step) ? far_opcode : near_opcode, is_up(step));
