@@ -319,6 +319,9 @@ void play_attributes(const AttributesRecord& record)
     }
     if (item->kind != ChannelKind::DocumentChannel && item->kind != ChannelKind::LayerMask)
         return;
+    if (item->kind == ChannelKind::LayerMask &&
+        static_cast<const layer_mask_channel*>(item->channel)->mask_enabled != (record.enabled != 0))
+        toggle_layer_mask_enabled();
     const ChannelAttributes wanted = {record.name, 0xFF000000 | uint32_t(record.color), uint16_t(record.opacity),
                                       record.view_masked != 0};
     if (wanted != attributes_of(*item))

@@ -8,6 +8,7 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_locks.h"
+#include "tavolin/masks/channel_records.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
@@ -178,6 +179,8 @@ void toggle_layer_mask_enabled()
     owner->layer_mask->mask_enabled = !owner->layer_mask->mask_enabled;
     change.Redraw(owner->bounds);
     change.Finish();
+    if (const channel_item* const item = find_channel_item(ChannelKind::LayerMask, 1))
+        record_mask_attributes(*item);
 }
 
 bool apply_layer_mask_pixels(cruiser* owner)

@@ -61,6 +61,7 @@ void distort_layer(DistortRecord record, const RectMapping& playback)
     get_operation_target(document); // what floats on the layer becomes part of it
     if (!document->current_layer)
         return;
+    fit_selected_layers_to_paint(*document);
     rect_mapping_map_rect(playback, record.before);
     const Rect bounds = get_layer_bounds(*document->current_layer);
     const quad_point moved = {double(bounds.left - record.before.left), double(bounds.top - record.before.top)};

@@ -143,6 +143,7 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
         show_alert_message(cannot_be_undone);
         return false;
     }
+    fit_selected_layers_to_paint(document);
     ReshapingProgress progress(title_of(horizontal), int(flipped.size()));
     // Several shapes are turned over as one.
     Rect all = flipped.empty() ? Rect{} : get_layer_bounds(*flipped.front());

@@ -531,6 +531,22 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
     return true;
 }
 
+void fit_selected_layers_to_paint(canvas& document)
+{
+    const auto fit = [](cruiser& item) {
+        if (is_painted_layer(item))
+            layer_content_bounds(static_cast<layer*>(&item), false);
+    };
+    for (cruiser* const item : selected_layer_rows(document)) {
+        if (item->type == CruiserType::Group) {
+            for_each_layer_in(static_cast<cruiser_group&>(*item), fit);
+            update_group_bounds(static_cast<cruiser_group&>(*item));
+        } else {
+            fit(*item);
+        }
+    }
+}
+
 bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const QuadOfBounds& shape)
 {
     std::vector<cruiser*> selected = selected_layer_rows(document);

@@ -58,6 +58,10 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
 // canvas is gone until then.
 void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area);
 
+// Layers have more or less room around their paint, as strokes, saving and dialogs left it. Whatever turns, mirrors or
+// scales the selected ones goes by the paint, so that it does the same at any time.
+void fit_selected_layers_to_paint(canvas& document);
+
 // The selected layers, as one step of Undo. False: stopped, or no memory.
 bool reshape_selected_layers(canvas& document, int16_t name, int16_t progress_title, const QuadOfBounds& shape);
 

@@ -293,10 +293,11 @@ void rotate_selected_layers(double angle)
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
+    fit_selected_layers_to_paint(*document);
     const quad_point centre = middle_of_selection(*document);
-    reshape_selected_layers(*document, rotate_opcode, rotation_title,
-                            [&](const Rect& bounds) { return turned_quad(bounds, -radians(angle), centre); });
-    record_floats(rotate_opcode, {angle});
+    if (reshape_selected_layers(*document, rotate_opcode, rotation_title,
+                                [&](const Rect& bounds) { return turned_quad(bounds, -radians(angle), centre); }))
+        record_floats(rotate_opcode, {angle});
 }
 
 void scale_selected_layers(double horizontal, double vertical)
@@ -304,9 +305,10 @@ void scale_selected_layers(double horizontal, double vertical)
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
+    fit_selected_layers_to_paint(*document);
     const quad_point centre = middle_of_selection(*document);
-    reshape_selected_layers(*document, scale_opcode, scaling_title, [&](const Rect& bounds) {
-        return scaled_quad(bounds, horizontal / 100, vertical / 100, centre);
-    });
-    record_floats(scale_opcode, {horizontal, vertical});
+    if (reshape_selected_layers(*document, scale_opcode, scaling_title, [&](const Rect& bounds) {
+            return scaled_quad(bounds, horizontal / 100, vertical / 100, centre);
+        }))
+        record_floats(scale_opcode, {horizontal, vertical});
 }

@@ -282,6 +282,24 @@ TEST_F(ChannelCommands, RecordThatAMaskIsPainted)
     EXPECT_EQ(document->history.undo.size(), steps);
 }
 
+TEST_F(ChannelCommands, RecordThatAMaskIsSwitchedOff)
+{
+    session_init();
+    set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
+    create_layer_mask();
+    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    {
+        const RecordInto recorded(*recording);
+        toggle_layer_mask_enabled();
+    }
+    session_finish(*recording);
+    const layer_mask_channel& mask = *document->current_layer->layer_mask;
+    EXPECT_FALSE(mask.mask_enabled);
+    toggle_layer_mask_enabled();
+    play_script_now(session_reopen(*recording), PlaybackMode::Script);
+    EXPECT_FALSE(mask.mask_enabled);
+}
+
 TEST_F(ChannelCommands, RecordWhatALayerSelects)
 {
     session_init();

@@ -4,6 +4,7 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -322,6 +323,22 @@ TEST_F(Transforms, FlipLayersInTheirPlaceAndDocumentsAsAWhole)
     EXPECT_TRUE(point_in_selection(document.get(), {15, 15}));
     undo_last(false);
     EXPECT_EQ(At(*document, 15, 15) & 0xFFFFFF, green);
+}
+
+TEST_F(Transforms, GoByThePaintHoweverMuchRoomALayerHas)
+{
+    ShownPixels shown(*document);
+    layer* const object = add_layer({0, 0, 300, 400}, clear_pixel);
+    fill(*object, {100, 100, 200, 120}, red);
+    const Rect room = object->bounds;
+    for (void (*const change)() : {flip_horizontal, +[] { rotate_selected_layers(180); }}) {
+        select_layer(document.get(), object);
+        object->bounds = room;
+        change();
+        EXPECT_EQ(At(*Current(), 110, 150), red);
+        EXPECT_EQ(Current()->bounds.right, 120);
+        undo_last(false);
+    }
 }
 
 TEST_F(Transforms, TakeGuidesAlong)
