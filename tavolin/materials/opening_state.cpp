@@ -170,8 +170,8 @@ void bring_back_pattern_settings(const Pattern& kept)
     if (kept == pattern_in_use() || kept.place != current_pattern_place())
         return;
     set_pattern_scale(kept.scale);
-    set_pattern_offset(kept.offset);
     set_pattern_type(kept.type);
+    set_pattern_offset(kept.offset);
 }
 
 void bring_back_pattern(const Pattern& kept)

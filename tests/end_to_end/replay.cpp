@@ -111,6 +111,15 @@ std::string stack_of(canvas& document)
     for_each_layer_and_group_in(document, [&](cruiser& object) {
         told << "\nkind " << int(object.type) << (&object == document.current_layer ? " current" : "")
              << (object.IsHidden() ? " hidden" : "") << (object.layer_mask ? " masked" : "");
+        if (const auto* const image = dynamic_cast<const layer*>(&object)) {
+            int painted = 0;
+            std::vector<uint32_t> row(size_t(image->width));
+            for (int v = 0; v < image->height; ++v) {
+                image->pixels->pb_get(v, 0, image->width, row.data());
+                painted += int(std::ranges::count_if(row, [](uint32_t pixel) { return pixel >> 24 != 255; }));
+            }
+            told << " pixels " << painted;
+        }
         tell(object.bounds);
     });
     return told.str();

@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
@@ -339,10 +340,7 @@ int16_t write_riff_document(std::ostream& stream, canvas& document, const docume
     const busy_cursor busy;
     if (!database_ref_is_valid(document.pixels))
         return 1;
-    for_each_layer_in(document, [](cruiser& object) {
-        if (auto* image = dynamic_cast<layer*>(&object))
-            layer_content_bounds(image, true);
-    });
+    const FittedBounds fitted(document);
     if (document_writer(stream, document, options).Write())
         return 0;
     if (!stream)

@@ -6,6 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -207,13 +208,9 @@ void write_merged_image(std::ostream& stream, canvas& document, const std::vecto
     stream.seekp(end);
 }
 
-void bring_bounds_up_to_date(canvas& document)
+void bring_masks_up_to_date(canvas& document)
 {
-    for_each_layer_in(document, [&](cruiser& object) {
-        if (auto* const image = dynamic_cast<layer*>(&object))
-            layer_content_bounds(image, true);
-        sync_layer_mask_geometry(&object, document.bounds, false);
-    });
+    for_each_layer_in(document, [&](cruiser& object) { sync_layer_mask_geometry(&object, document.bounds, false); });
 }
 
 // Only paths are kept of a selection.
@@ -229,7 +226,8 @@ int16_t write_psd_document(std::ostream& stream, canvas& document, const documen
 {
     if (options.ask && !may_lose_selection(document))
         return cancelled;
-    bring_bounds_up_to_date(document);
+    const FittedBounds fitted(document);
+    bring_masks_up_to_date(document);
     const std::optional<psd_layer_plan> plan = plan_psd_layers(document);
     if (!plan) {
         message_box_by_key("Str#|1_11");
