@@ -14,6 +14,7 @@
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
+#include "tavolin/painting/impasto.h"
 
 #include <algorithm>
 #include <array>
@@ -29,6 +30,25 @@ struct Body {
     owned_cruiser<layer> picture;
 };
 
+void read_rows(big_endian_reader& words, const layer& picture, const picture_database& target)
+{
+    std::vector<uint32_t> row(size_t(picture.width), 0);
+    for (int v = 0; v < picture.height; ++v) {
+        std::ranges::generate(row, [&words] { return words.Get<uint32_t>(); });
+        target->pb_put(v, 0, picture.width, row.data());
+    }
+}
+
+void write_rows(big_endian_writer& words, const layer& picture, const Rect& area, const picture_database& source)
+{
+    std::vector<uint32_t> row(size_t(rect_width(area)), 0);
+    for (int v = area.top; v < area.bottom; ++v) {
+        source->pb_get(v - picture.origin_v, area.left - picture.origin_h, rect_width(area), row.data());
+        for (const uint32_t word : row)
+            words.Add(word);
+    }
+}
+
 Body read_body(const ItemBody& bytes, size_t header_words)
 {
     Body body;
@@ -39,13 +59,10 @@ Body read_body(const ItemBody& bytes, size_t header_words)
         bytes.size() / 4 < header_words + size_t(height) * size_t(width))
         return body;
     body.picture.reset(new_layer(height, width, clear_pixel));
-    std::vector<uint32_t> row(size_t(width), 0);
-    for (int v = 0; body.picture && v < height; ++v) {
-        std::ranges::generate(row, [&words] { return words.Get<uint32_t>(); });
-        body.picture->pixels->pb_put(v, 0, width, row.data());
-    }
-    if (body.picture)
+    if (body.picture) {
+        read_rows(words, *body.picture, body.picture->pixels);
         body.picture->bounds = {0, 0, int16_t(height), int16_t(width)};
+    }
     return body;
 }
 
@@ -60,23 +77,19 @@ bool came_with_program(const library_item_place& item)
     return item.library && item.library->GetPath().starts_with(GetContentsManager().GetFolderPath(FolderKind::Shipped));
 }
 
-ItemBody write_body(const layer& picture, std::span<const int32_t> numbers, size_t header_words)
+ItemBody write_body(const layer& picture, std::span<const int32_t> numbers, size_t header_words, bool relief = false)
 {
     const Rect area = is_empty_rect(picture.bounds) ? picture.Whole() : picture.bounds;
-    const int height = rect_height(area), width = rect_width(area);
     big_endian_writer words;
-    words.Add(int32_t(height));
-    words.Add(int32_t(width));
+    words.Add(int32_t(rect_height(area)));
+    words.Add(int32_t(rect_width(area)));
     for (const int32_t number : numbers)
         words.Add(number);
     for (size_t word = numbers.size() + 2; word < header_words; ++word)
         words.Add(int32_t(0));
-    std::vector<uint32_t> row(size_t(width), 0);
-    for (int v = 0; v < height; ++v) {
-        picture.pixels->pb_get(area.top - picture.origin_v + v, area.left - picture.origin_h, width, row.data());
-        for (const uint32_t pixel : row)
-            words.Add(pixel);
-    }
+    write_rows(words, picture, area, picture.pixels);
+    if (relief)
+        write_rows(words, picture, area, picture.depth_plane);
     return words.bytes();
 }
 
@@ -114,9 +127,15 @@ ItemBody make_floater_body(const library_item_place& item)
     const owned_cruiser<layer> picture = picture_of(item);
     if (!picture)
         return {};
-    const int32_t numbers[] = {picture->masking_on, picture->masking_inverted, picture->feathered,
-                               picture->opacity,    picture->feather,          picture->composite_method};
-    return write_body(*picture, numbers, layer_words);
+    const bool relief = database_ref_is_valid(picture->depth_plane);
+    const int32_t numbers[] = {picture->masking_on,
+                               picture->masking_inverted,
+                               picture->feathered,
+                               picture->opacity,
+                               picture->feather,
+                               picture->composite_method,
+                               relief ? 1 + picture->depth_method : 0};
+    return write_body(*picture, numbers, layer_words, relief);
 }
 
 std::optional<ItemBody> carried(const library_item_place& item, ItemBody (*body_of)(const library_item_place& item))
@@ -159,6 +178,18 @@ bool store_pattern(AttrLibrary& library, const std::string& name, const ItemBody
     return save_library_item(library, *body.picture, name);
 }
 
+// Heights of thick paint follow the pixels; older programs pass them over.
+void read_relief(const ItemBody& bytes, const Body& body)
+{
+    layer& picture = *body.picture;
+    const size_t size = 4 * size_t(picture.height) * size_t(picture.width), before = 4 * layer_words + size;
+    if (body.header[8] < 1 || bytes.size() < before + size || !ensure_impasto_depth_database(&picture))
+        return;
+    picture.depth_method = int16_t(std::clamp(body.header[8] - 1, 0, 3));
+    big_endian_reader words{std::span(bytes).subspan(before)};
+    read_rows(words, picture, picture.depth_plane);
+}
+
 bool store_image(const std::string& name, const ItemBody& bytes)
 {
     const Body body = read_body(bytes, layer_words);
@@ -170,6 +201,7 @@ bool store_image(const std::string& name, const ItemBody& bytes)
     body.picture->opacity = uint16_t(std::clamp(body.header[5], 0, 0xFFFF));
     body.picture->feather = body.header[6];
     body.picture->composite_method = int16_t(std::clamp(body.header[7], 0, 25));
+    read_relief(bytes, body);
     return store_in_image_portfolio(*body.picture, name);
 }
 

@@ -1,8 +1,10 @@
 #include "tavolin/materials/image_portfolio.h"
 
+#include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/materials/material_libraries.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
@@ -23,6 +25,9 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
     kept->bounds = {100, 200, 120, 260};
     const uint32_t colour = 0x123456;
     kept->pixels->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &colour);
+    ASSERT_TRUE(ensure_impasto_depth_database(kept));
+    const uint32_t height = flat_depth + 40;
+    kept->depth_plane->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &height);
     ASSERT_TRUE(store_in_image_portfolio(*kept, "Leaf"));
     EXPECT_EQ(image_portfolio_names(), std::vector<std::string>{"Leaf"});
 
@@ -41,7 +46,8 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
     recorded->live = true;
     ASSERT_TRUE(place_portfolio_item("Leaf", {50, 130}));
     recorded->live = false;
-    const uint32_t other_colour = 0x654321;
+    const uint32_t other_colour = 0x654321, other_height = flat_depth;
+    kept->depth_plane->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &other_height);
     kept->pixels->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &other_colour);
     ASSERT_TRUE(store_in_image_portfolio(*kept, "Leaf"));
     for (int time = 0; time < 2; ++time) {
@@ -51,6 +57,10 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
         EXPECT_EQ(
             played->pixels->GetPixel(played->bounds.top - played->origin_v, played->bounds.left - played->origin_h),
             colour);
+        ASSERT_TRUE(database_ref_is_valid(played->depth_plane));
+        EXPECT_EQ(played->depth_plane->GetPixel(played->bounds.top - played->origin_v,
+                                                played->bounds.left - played->origin_h),
+                  height);
     }
     EXPECT_EQ(image_portfolio_names().size(), 2u);
     close_material_libraries();
