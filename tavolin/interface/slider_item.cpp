@@ -30,15 +30,15 @@ void SliderItem::Draw(Graphics& graphics)
     const RECT& place = Place();
     const FRect line = {float(place.left), float(place.top), float(place.right - place.left),
                         float(track.top - place.top)};
+    const std::wstring value = IsEnabled() ? ValueText() : std::wstring();
+    const float between = value.empty() ? 0 : float(theme::scaled(theme::padding / 2));
+    const auto width = [&graphics](const std::wstring& text) { return float(graphics.MeasureString(text).cx); };
     graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-    FRect name = line;
-    if (IsEnabled()) {
-        const std::wstring value = ValueText();
-        graphics.DrawString(value, line, theme::text, {Align::Far, Align::Centre, false, false, false});
-        name.width -= float(graphics.MeasureString(value).cx) + float(theme::scaled(theme::padding));
-    }
-    if (float(graphics.MeasureString(Title()).cx) > name.width) // rather small than cut
+    if (width(Title()) + between + width(value) > line.width) // rather small than cut
         graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
+    graphics.DrawString(value, line, theme::text, {Align::Far, Align::Centre, false, false, false});
+    FRect name = line;
+    name.width -= between + width(value);
     graphics.DrawString(Title(), name, IsEnabled() ? theme::text : theme::disabled_text,
                         {Align::Near, Align::Centre, false, true, false});
     SliderState state;

@@ -197,7 +197,7 @@ std::vector<PropertyItem> make_composition_items()
 {
     using Golden = GoldenGridParam;
     using Grid = LayoutGridParam;
-    constexpr int slider = 74, narrow = 58, part = 40, tie = 18, presets = 70, shown = 62;
+    constexpr int slider = 74, narrow = 58, part = 34, tie = 18, presets = 82, shown = 62;
     constexpr NumberScale sizes = {0.1f, 2, NumberForm::Percent}, opacities = {0, 1, NumberForm::Percent};
     constexpr NumberScale angles = {0, full_turn, NumberForm::Degrees}, counts = {1, 50, NumberForm::Whole};
     std::vector<PropertyItem> items;
