@@ -56,9 +56,19 @@ std::unique_ptr<PaletteItem> make_edge_slider()
          [](float shown) { next_try().edge_amount = double(shown); }, show_try, objects::edge_slider});
 }
 
+// 0: no change; from 1: a preset.
+constexpr int own_values = -1;
+
+int current_preset()
+{
+    if (get_underpainting().values == UnderpaintingValues{})
+        return 0;
+    const UnderpaintingPreset* const chosen = chosen_underpainting_preset();
+    return chosen ? int(chosen - underpainting_presets().data()) + 1 : own_values;
+}
+
 std::unique_ptr<PaletteItem> make_preset_choice()
 {
-    constexpr int no_preset = -1;
     ChoiceRow row;
     row.title = L"Preset";
     row.object = objects::underpainting_style;
@@ -66,17 +76,15 @@ std::unique_ptr<PaletteItem> make_preset_choice()
         std::vector<Choice> choices = {{0, palette_text(L"Unchanged")}};
         for (int number = 1; const UnderpaintingPreset& preset : underpainting_presets())
             choices.push_back({number++, utf8_to_w(preset.name)});
+        if (current_preset() == own_values)
+            choices.push_back({own_values, palette_text(L"Own Values")});
         return choices;
     };
-    row.current = [] {
-        if (get_underpainting().values == UnderpaintingValues{})
-            return 0;
-        const UnderpaintingPreset* const chosen = chosen_underpainting_preset();
-        return chosen ? int(chosen - underpainting_presets().data()) + 1 : no_preset;
-    };
+    row.current = current_preset;
     row.choose = [](int number) {
-        choose_underpainting_preset(number ? underpainting_presets()[size_t(number - 1)].values
-                                           : UnderpaintingValues{});
+        if (number != own_values)
+            choose_underpainting_preset(number ? underpainting_presets()[size_t(number - 1)].values
+                                               : UnderpaintingValues{});
     };
     return make_choice(std::move(row));
 }
