@@ -10,6 +10,7 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/guide_snapping.h"
+#include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -86,6 +87,20 @@ void portfolio_drop_frame()
     MacSetPort(port);
 }
 
+// How large layers of these bounds are in the window that they come from, around the pointer in the other document's.
+// Drawing it twice restores.
+void draw_layer_drop_outline(const canvas& source, Point pointer, const Rect& bounds)
+{
+    const canvas& target = *drag_target_view()->GetPicture();
+    const Rect size = source.PictureToWindowRect(bounds);
+    const InvertingPen pen(target, target.view_state.content_rect, &qd.gray);
+    PenSize(2, 2);
+    GlobalToLocal(&pointer);
+    const int left = pointer.h - rect_width(size) / 2, top = pointer.v - rect_height(size) / 2;
+    pen.WindowFrame(
+        {to_short(top), to_short(left), to_short(top + rect_height(size)), to_short(left + rect_width(size))});
+}
+
 enum class DropPlace { Nowhere, SameDocument, Portfolio, OtherDocument };
 
 // Shows the selected layers at the pointer, from the press to the release.
@@ -101,6 +116,7 @@ public:
     }
     ~LayerDrag()
     {
+        EraseOutline();
         show_within_memory([this] { EnterPlace(DropPlace::Nowhere, nullptr); });
         show_within_memory([this] { ShowAt({0, 0}); });
     }
@@ -131,6 +147,7 @@ private:
     void FindPlace(Point pointer)
     {
         LocalToGlobal(&pointer);
+        EraseOutline();
         WindowPtr window = nullptr;
         MacFindWindow(pointer, &window);
         canvas* document = document_in(window);
@@ -141,6 +158,16 @@ private:
             EnterPlace(DropPlace::SameDocument, nullptr);
         else
             EnterPlace(document ? DropPlace::OtherDocument : DropPlace::Nowhere, document);
+        if (target_) {
+            draw_layer_drop_outline(document_, pointer, area_);
+            outlined_ = pointer;
+        }
+    }
+
+    void EraseOutline()
+    {
+        if (const std::optional<Point> pointer = std::exchange(outlined_, {}))
+            draw_layer_drop_outline(document_, *pointer, area_);
     }
 
     void EnterPlace(DropPlace place, canvas* target)
@@ -148,14 +175,8 @@ private:
         if ((place == DropPlace::Portfolio) != (place_ == DropPlace::Portfolio))
             portfolio_drop_frame();
         place_ = place;
-        if (target == target_)
-            return;
-        if (target_)
-            target_->UpdateView();
         target_ = target;
         target_view = target ? target->view : nullptr;
-        if (target_)
-            target_->UpdateView();
     }
 
     // How far the layers go, in picture pixels.
@@ -199,6 +220,7 @@ private:
     Rect area_;
     DropPlace place_ = DropPlace::Nowhere;
     canvas* target_ = nullptr;
+    std::optional<Point> outlined_; // the pointer on the screen, while the other document shows where the layers go
 };
 
 bool float_selection(canvas* document, bool rectangular, bool copy)

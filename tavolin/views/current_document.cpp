@@ -81,6 +81,9 @@ void install_current_picture(canvas* document)
 {
     set_current_edit_area(document ? find_edit_area_for_window(document->window) : nullptr);
     set_current_document(document);
+    for (canvas* const other : open_documents()) // only one has marks
+        if (DbryEditArea* const area = find_edit_area_for_window(other->window))
+            area->RefreshLayerMarks();
     if (document) {
         use_paper_of(*document);
         follow_source_image(*document);

@@ -4,6 +4,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/selection.h"
@@ -14,6 +15,7 @@
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/layer_marks.h"
 
 struct ToolsInWindow : DocumentOnScreen {
     ~ToolsInWindow() override { new_tool(ToolKind::Brush); }
@@ -255,4 +257,15 @@ TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
     toggle_perspective_grid();
     EXPECT_FALSE(perspective_grid_is_shown());
     current_grid() = {};
+}
+
+TEST_F(ToolsInWindow, MarkLayersInTheCurrentDocumentAlone)
+{
+    new_layer_in_rect(document, {100, 100, 150, 200}, {.fill = 0x0000FF});
+    new_tool(ToolKind::LayerAdjuster);
+    const DbryEditArea& area = Area();
+    redraw_layer_marks(*document);
+    EXPECT_EQ(area.MarkedLayers().size(), 1u);
+    ASSERT_TRUE(open_document_window(new_document(200, 300, "", 0xFFFFFFFF, false)));
+    EXPECT_TRUE(area.MarkedLayers().empty());
 }
