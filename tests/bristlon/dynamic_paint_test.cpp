@@ -1,46 +1,12 @@
 #include "bristlon/engine/state.h"
 #include "riplib/rip.h"
-#include "tests/bristlon/small_host.h"
+#include "tests/bristlon/test_strokes.h"
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
 #include <gtest/gtest.h>
-#include <random>
 #include <utility>
-
-namespace
-{
-
-constexpr uint32_t paper = 0xFFFFFF;
-
-BrushVariant brush_of(DabType type, float radius)
-{
-    BrushVariant brush = SmallHost::PlainBrush();
-    brush.dab_type = type;
-    brush.radius = radius;
-    brush.feature_size = 2;
-    brush.spread = float(M_PI) / 4;
-    return brush;
-}
-
-std::vector<BrushSavePnt> line(double from_x, double from_y, double to_x, double to_y, double step)
-{
-    const int parts = int(std::hypot(to_x - from_x, to_y - from_y) / step);
-    std::vector<BrushSavePnt> points;
-    for (int i = 0; i <= parts; ++i)
-        points.push_back(
-            SmallHost::At(std::lerp(from_x, to_x, double(i) / parts), std::lerp(from_y, to_y, double(i) / parts)));
-    return points;
-}
-
-int painted_pixels(SmallHost& host)
-{
-    const std::vector<uint32_t> pixels = host.Pixels();
-    return int(std::ranges::count_if(pixels, [](uint32_t pixel) { return pixel != paper; }));
-}
-
-} // namespace
 
 TEST(BristleBrush, OneBristleLeavesAnEvenLineWhateverItsSteps)
 {
@@ -336,64 +302,7 @@ TEST(BristleBrush, DrawsNoStarWhereItIsLiftedOnTheSpot)
     EXPECT_LT(painted_ahead(), abruptly * 1.1);
 }
 
-TEST(Ribbon, PaintsEveryPixelOfABendOnce)
-{
-    SmallHost host(300, 300);
-    BrushVariant brush = brush_of(DabType::Rendered, 15);
-    brush.profile = DabProfile::Trapezoid;
-    brush.opacity = 0.5f;
-    host.Use(brush);
-    std::vector<BrushSavePnt> bend;
-    for (int i = 0; i <= 60; ++i)
-        bend.push_back(SmallHost::At(150 + 90 * std::cos(i * 0.05), 150 + 90 * std::sin(i * 0.05)));
-    host.Stroke(bend);
-    int wrong = 0;
-    for (int i = 5; i < 55; ++i)
-        for (int radius = 78; radius <= 102; ++radius) {
-            const double angle = i * 0.05 + 0.02;
-            const uint32_t pixel = host.Pixel(int(150 + radius * std::cos(angle)), int(150 + radius * std::sin(angle)));
-            wrong += std::abs(int(pixel & 0xFF) - 128) > 3;
-        }
-    EXPECT_EQ(wrong, 0);
-}
-
 // Copies of a pattern that tell how far they are reduced.
-struct CountedCopies : IMip {
-    uint32_t Sample(Fixed, Fixed, Fixed level, int32_t) const override { return uint32_t(level + 0x8000) >> 16; }
-    bool HasLevels() const override { return true; }
-};
-
-TEST(Ribbon, ThatGoesNowhereIsAnEvenDot)
-{
-    SmallHost host(200, 200);
-    BrushVariant brush = brush_of(DabType::Rendered, 20);
-    brush.profile = DabProfile::Trapezoid;
-    brush.opacity = 0.5f;
-    host.Use(brush);
-    host.Stroke({SmallHost::At(100, 100)});
-    EXPECT_NEAR(painted_pixels(host), M_PI * 20.5 * 20.5, 80);
-    for (int v = 84; v <= 116; v += 4)
-        for (int h = 90; h <= 110; ++h)
-            EXPECT_NEAR(host.Pixel(h, v) & 0xFF, 128, 3) << h << ", " << v;
-}
-
-TEST(Ribbon, ReadsPatternsFromCopiesOfItsOwnSize)
-{
-    SmallHost host(200, 100);
-    CountedCopies copies;
-    picture_record& pattern = host.SetCloneSource(160, 160, 0xFF0000);
-    pattern.attachment = &copies;
-    for (const auto& [radius, wanted] : {std::pair(10.0f, 3u), {40.0f, 1u}, {80.0f, 0xFF0000u}}) {
-        BrushVariant brush = brush_of(DabType::Rendered, radius);
-        brush.profile = DabProfile::Trapezoid;
-        brush.brush_source = BrushSource::Pattern;
-        host.Use(brush);
-        host.Stroke(line(10, 50, 190, 50, 20));
-        EXPECT_EQ(host.Pixel(100, 50), wanted) << radius;
-    }
-    pattern.attachment = nullptr;
-}
-
 TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
 {
     const auto amount_after = [](LiquidInkType type) {
@@ -441,46 +350,6 @@ TEST(LiquidInk, LaysAsMuchInLinesAsInStamps)
     EXPECT_GT(std::ranges::max(stamps), 1);
     for (size_t i = 0; i < stamps.size(); ++i)
         EXPECT_NEAR(lines[i], stamps[i], 0.15f) << i;
-}
-
-TEST(OilBrush, CarriesItsPaintIntoTheNextStrokeWhenItIsDirty)
-{
-    SmallHost host(400, 200);
-    BrushVariant brush = brush_of(DabType::DigitalOilTool, 12);
-    brush.oil_load = 1;
-    brush.oil_wetness = brush.oil_blend = 0.6f;
-    brush.oil_dirty_mode = true;
-    host.Use(brush);
-    host.SetColor(0x0000FF);
-    SmallHost::Fill(host.Document().pixels, {0, 0, 100, 400}, 0xFF0000);
-    const auto red_at_start = [&] {
-        host.Stroke(line(40, 150, 120, 150, 5));
-        return host.Pixel(70, 150) >> 16 & 0xFF;
-    };
-    host.Stroke(line(30, 50, 370, 50, 5)); // through wet red paint
-    const uint32_t dirty = red_at_start();
-    host.SetColor(0x0000FF); // washes it
-    SmallHost::Fill(host.Document().pixels, {100, 0, 200, 400}, paper);
-    const uint32_t clean = red_at_start();
-    EXPECT_GT(dirty, clean + 30);
-}
-
-TEST(OilBrush, UndoGivesBackEveryPixelAlsoOfTurnsAndClicks)
-{
-    for (const std::vector<BrushSavePnt>& stroke :
-         {std::vector<BrushSavePnt>{SmallHost::At(240, 120)}, line(10, 100, 290, 130, 4),
-          std::vector<BrushSavePnt>{SmallHost::At(50, 100), SmallHost::At(150, 100), SmallHost::At(60, 104),
-                                    SmallHost::At(-30, 300), SmallHost::At(280, 10)}}) {
-        SmallHost host(300, 260);
-        BrushVariant brush = brush_of(DabType::DigitalOilTool, 20);
-        brush.oil_load = 0.8f;
-        host.Use(brush);
-        const std::vector<uint32_t> before = host.Pixels();
-        host.Stroke(stroke);
-        EXPECT_GT(painted_pixels(host), 100);
-        host.Undo();
-        EXPECT_EQ(host.Pixels(), before);
-    }
 }
 
 TEST(DynamicBrushes, PaintTheMaskThatIsEditedAndNotThePixels)
@@ -635,99 +504,4 @@ TEST(FlatBrush, LiesAcrossItsWayFromTheStart)
         }
         host.Undo();
     }
-}
-
-TEST(Ribbon, LeavesNoPinholesBetweenItsParts)
-{
-    constexpr int side = 240;
-    std::mt19937 random(5);
-    for (int stroke = 0; stroke < 20; ++stroke) {
-        SmallHost host(side, side);
-        BrushVariant brush = brush_of(DabType::Rendered, 9);
-        brush.profile = DabProfile::Trapezoid;
-        host.Use(brush);
-        std::vector<BrushSavePnt> way;
-        for (double x = 120, y = 120, angle = 0; way.size() < 12; angle += int(random() % 100) / 60.0 - 0.8) {
-            way.push_back(SmallHost::At(std::round(x), std::round(y)));
-            x += 13 * std::cos(angle);
-            y += 13 * std::sin(angle);
-        }
-        host.Stroke(way);
-        for (int v = 1; v < side - 1; ++v)
-            for (int h = 1; h < side - 1; ++h) {
-                const bool is_hole = host.Pixel(h, v) == paper && host.Pixel(h - 1, v) != paper &&
-                                     host.Pixel(h + 1, v) != paper && host.Pixel(h, v - 1) != paper &&
-                                     host.Pixel(h, v + 1) != paper;
-                EXPECT_FALSE(is_hole) << stroke << ": " << h << ", " << v;
-            }
-    }
-}
-
-TEST(OilBrush, PaintsQuickStrokesAsLongAsSlowOnes)
-{
-    const auto ends = [](double step) {
-        SmallHost host(400, 100);
-        BrushVariant brush = brush_of(DabType::DigitalOilTool, 12);
-        brush.oil_load = 1;
-        host.Use(brush);
-        host.Stroke(line(100, 50, 260, 50, step));
-        int first = 400, last = 0;
-        for (int h = 0; h < 400; ++h)
-            if (host.Pixel(h, 50) != paper) {
-                first = std::min(first, h);
-                last = h;
-            }
-        return std::pair(first, last);
-    };
-    const auto slow = ends(4);
-    for (const double step : {20.0, 40.0, 160.0}) {
-        EXPECT_NEAR(ends(step).first, slow.first, 8) << step;
-        EXPECT_NEAR(ends(step).second, slow.second, 8) << step;
-    }
-}
-
-TEST(OilBrush, BeginsEveryStraightLineWhereItStarts)
-{
-    SmallHost host(400, 200);
-    BrushVariant brush = brush_of(DabType::DigitalOilTool, 5);
-    brush.oil_load = 1;
-    host.Use(brush);
-    host.Stroke(line(300, 150, 380, 150, 5));
-    const auto draws_lines = std::exchange(bristlon::host.is_brush_line_mode, [] { return true; });
-    host.Stroke({SmallHost::At(20, 20), SmallHost::At(36, 83)}); // 65 pixels long, which rounding makes a little less
-    bristlon::host.is_brush_line_mode = draws_lines;
-    for (int v = 0; v < 200; ++v)
-        EXPECT_EQ(host.Pixel(200, v), paper) << v;
-}
-
-TEST(OilBrush, BeginsAcrossTheStrokeAndNotAcrossATremor)
-{
-    SmallHost host(300, 200);
-    BrushVariant brush = brush_of(DabType::DigitalOilTool, 40);
-    brush.angle_animator = ExpressionSource::None;
-    brush.oil_load = 1;
-    host.Use(brush);
-    std::vector<BrushSavePnt> stroke = line(100, 103, 106, 100, 1);
-    std::ranges::copy(line(106, 100, 250, 100, 1), std::back_inserter(stroke));
-    host.Stroke(stroke);
-    const auto beginning = [&](int v) {
-        int h = 0;
-        while (h < 299 && host.Pixel(h, v) == paper)
-            ++h;
-        return h;
-    };
-    EXPECT_NEAR(beginning(70), beginning(126), 14);
-}
-
-TEST(OilBrush, GoesOnBeyondTheEdgeOfAPattern)
-{
-    SmallHost host(300, 300);
-    host.Document().wrap_on = true;
-    BrushVariant brush = brush_of(DabType::DigitalOilTool, 20);
-    brush.oil_load = 1;
-    host.Use(brush);
-    host.Stroke(line(0, 100, 0, 200, 5));
-    EXPECT_NE(host.Pixel(5, 150), paper);
-    EXPECT_NE(host.Pixel(294, 150), paper);
-    EXPECT_EQ(host.Pixel(150, 150), paper);
 }
