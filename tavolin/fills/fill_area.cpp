@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <new>
 
 namespace
 {
@@ -46,9 +47,9 @@ const std::vector<uint32_t>& FillArea::PixelsOf(int y)
 {
     Row& row = m_rows[size_t(y) % rows_at_hand];
     if (row.y != y) {
-        row.y = y;
         row.pixels.resize(size_t(m_width));
         m_target.Read(y, 0, m_width, row.pixels.data());
+        row.y = y;
     }
     return row.pixels;
 }
@@ -93,14 +94,18 @@ void FillArea::FindFrom(Point seed)
     m_seed = PixelsOf(seed.v)[size_t(seed.h)];
     clear_user_abort();
     int runs = 0;
-    seed_fill(
+    bool is_stopped = false;
+    const bool is_complete = seed_fill(
         seed.h, seed.v, [this](int x, int y) { return Inside(x, y); },
         [&](int x1, int x2, int y) {
             Mark(x1, x2, y);
-            if (++runs % runs_between_looks == 0 && user_abort_pressed())
+            is_stopped = ++runs % runs_between_looks == 0 && user_abort_pressed();
+            if (is_stopped)
                 seed_fill_stop();
         });
     clear_user_abort();
+    if (!is_complete && !is_stopped)
+        throw std::bad_alloc();
     if (m_range.smooth_edges && !is_empty_rect(m_bounds)) {
         MacInsetRect(&m_bounds, -1, -1);
         m_bounds = common_rect(m_bounds, m_limit);

@@ -71,9 +71,10 @@ public:
     {
         if (is_empty_rect(m_area) || !MacPtInRect(seed, &m_area))
             return;
-        seed_fill(
-            seed.h, seed.v, [this](int h, int v) { return Inside(h, v); },
-            [this](int h1, int h2, int v) { Mark(h1, h2, v); });
+        if (!seed_fill(
+                seed.h, seed.v, [this](int h, int v) { return Inside(h, v); },
+                [this](int h1, int h2, int v) { Mark(h1, h2, v); }))
+            throw std::bad_alloc();
     }
 
     void FindAll()

@@ -16,6 +16,7 @@
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/command_menus.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/upcalls/window_procedures.h"
 #include "tavolin/views/document_input.h"
@@ -364,6 +365,8 @@ void dispatch_mouse_down(const EventRecord& event)
     if (transient_popup() && window != transient_popup() && popup_option_on())
         close_transient_popup();
     if (part == inMenuBar) {
+        if (is_document_busy())
+            CommandScope::LetGo(); // a key opens the menu, which would take the release
         set_cursor(cursor_arrow);
         do_dynamic_menu_hit(MenuSelect(event.where), event.modifiers);
         return;
