@@ -17,6 +17,7 @@ constexpr unsigned longest_rescue = 60; // seconds
 constexpr size_t stack_size = 16 << 20;
 
 void (*rescue)() = nullptr;
+bool ends_regularly = false;
 
 void rescue_once()
 {
@@ -52,7 +53,20 @@ void when_program_fails(void (*save)())
     struct sigaction action = {};
     action.sa_handler = fail;
     action.sa_flags = int(SA_RESETHAND) | SA_ONSTACK | SA_NODEFER;
-    for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT})
+    for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGTRAP})
         sigaction(signal, &action, nullptr);
 #endif
+}
+
+void expect_no_exit()
+{
+    std::atexit([] {
+        if (!ends_regularly)
+            rescue_once();
+    });
+}
+
+void expect_exit()
+{
+    ends_regularly = true;
 }

@@ -137,6 +137,7 @@ int run_program(int count, char** arguments)
     tell_window_of_sleep(windows.main);
     ask_window_before_logout(windows.main);
     const bool quit = run_until_quit();
+    expect_exit();
     close_classic_palettes();
     if (windows.main)
         DestroyWindow(windows.main);

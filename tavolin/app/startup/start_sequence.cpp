@@ -14,6 +14,7 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/modal.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/failure.h"
 #include "platform/windows/window.h"
 #include "riplib/rip.h"
 #include "tavolin/app/loop/picture_errors.h"
@@ -275,6 +276,7 @@ void AppMain()
         return; // and stores nothing: the settings stay as they were
     starting = false;
     receive_files_of_later_starts(program_windows().main);
+    expect_no_exit();
     RunEventLoop();
     app_shutdown();
 }
