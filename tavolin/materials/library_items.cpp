@@ -1,7 +1,6 @@
 #include "tavolin/materials/library_items.h"
 
 #include "bristlon/shared/fixed_math.h"
-#include "bristlon/shared/pixels.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
@@ -21,6 +20,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/materials/item_previews.h"
 #include "tavolin/materials/library_item_record.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/shapes/frisket_block.h"
@@ -42,69 +42,6 @@ constexpr int tile_side = AttrLibrary::tile_side;
 constexpr uint32_t white = 0x00FFFFFF;
 
 // --- Saving
-
-uint32_t over_white(uint32_t pixel)
-{
-    const OverWhite seen = split_pixel_over_white(pixel);
-    return pack_pixel(0, seen.red, seen.green, seen.blue);
-}
-
-// The part of a picture that is worth keeping, in its databases.
-Rect content_of(const picture& saved)
-{
-    return saved.is_canvas ? saved.Whole() : moved_rect(saved.bounds, -saved.origin_h, -saved.origin_v);
-}
-
-// Squares of the picture, averaged, in the middle of a white one.
-std::vector<uint8_t> make_item_thumbnail(const picture& saved)
-{
-    const Rect content = content_of(saved);
-    const double step = std::max(rect_width(content), rect_height(content)) / double(item_preview_side);
-    const auto shown = [step](int side) { return std::clamp(int(side / step + 0.5), 1, item_preview_side); };
-    const int width = shown(rect_width(content)), height = shown(rect_height(content));
-    const int left = (item_preview_side - width) / 2, top = (item_preview_side - height) / 2;
-    constexpr int samples = 4; // each way
-
-    big_endian_writer bytes;
-    for (int v = 0; v < item_preview_side; ++v) {
-        for (int h = 0; h < item_preview_side; ++h) {
-            if (h < left || v < top || h >= left + width || v >= top + height) {
-                bytes.Add(white);
-                continue;
-            }
-            int32_t red = 0, green = 0, blue = 0;
-            for (int i = 0; i < samples * samples; ++i) {
-                const double x = (h - left + (i % samples + 0.5) / samples) * rect_width(content) / width;
-                const double y = (v - top + (i / samples + 0.5) / samples) * rect_height(content) / height;
-                const uint32_t pixel = over_white(saved.pixels->GetPixel(content.top + int(y), content.left + int(x)) &
-                                                  (saved.is_canvas ? white : 0xFFFFFFFF));
-                red += red_of(pixel);
-                green += green_of(pixel);
-                blue += blue_of(pixel);
-            }
-            constexpr int count = samples * samples;
-            bytes.Add(pack_pixel(0, red / count, green / count, blue / count));
-        }
-    }
-    return bytes.bytes();
-}
-
-// Of groups and of what a portfolio keeps, as it shows in its document: with masks and opacity.
-std::vector<uint8_t> make_preview(const AttrLibrary& library, const cruiser& saved)
-{
-    const auto* const pixels = dynamic_cast<const picture*>(&saved);
-    if (canvas* const document = current_document();
-        document && document != &saved && (!pixels || library.GetType() == AttrLibrary::portfolio_type)) {
-        cruiser* const item = const_cast<cruiser*>(&saved); // which stays as it is
-        if (layer* const shown = flatten_to_layer(*document, {&item, 1})) {
-            make_plain_paint(*shown);
-            std::vector<uint8_t> thumbnail = make_item_thumbnail(*shown);
-            release_cruiser(shown);
-            return thumbnail;
-        }
-    }
-    return pixels ? make_item_thumbnail(*pixels) : std::vector<uint8_t>();
-}
 
 // Gets a run of the document.
 using ReadRun = std::function<void(const document_run& run, uint32_t* pixels)>;
@@ -279,7 +216,8 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
     item.resolution = to_fixed(current_document() ? current_document()->resolution : 72);
     Location location;
     if (store_content(saving, saved, item)) {
-        if (const std::vector<uint8_t> preview = listed ? make_preview(saving.library, saved) : std::vector<uint8_t>();
+        if (const std::vector<uint8_t> preview =
+                listed ? make_item_preview(saving.library, saved) : std::vector<uint8_t>();
             !preview.empty())
             item.preview = saving.library.AddRecord(LibraryItemRecord::preview_type, preview);
         const std::vector<uint8_t> record = write_item_record(item);
