@@ -234,6 +234,7 @@ void drop_masked_copy(cruiser& item)
 {
     if (!item.masked_copy)
         return;
+    drop_masked_copy(*item.masked_copy);
     item.masked_copy->layer_mask = nullptr;
     release_cruiser(item.masked_copy);
     item.masked_copy = nullptr;

@@ -4,6 +4,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -13,6 +14,7 @@
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_locks.h"
+#include "tavolin/layers/part_masks.h"
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_conversion.h"
@@ -104,6 +106,16 @@ bool take_mask(const canvas& document, cruiser& from, cruiser& made)
     return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
 }
 
+// Where both are normal, a mask weakened them as one.
+void keep_fill_below_stroke(cruiser_group& both)
+{
+    auto &fill = static_cast<layer&>(*both.members.next), &stroke = static_cast<layer&>(*both.members.prev);
+    if (!fill.layer_mask || !is_normal_method(fill.composite_method) || !is_normal_method(stroke.composite_method))
+        return;
+    byte_area cover = cover_of_layer(stroke);
+    hide_below(cover, fill);
+}
+
 // Within the newest undo step. False: no memory, or there is nothing to see.
 bool convert(canvas& document, cruiser& object, Result wanted)
 {
@@ -111,7 +123,12 @@ bool convert(canvas& document, cruiser& object, Result wanted)
     if (!made)
         return false;
     made->name = object.name;
-    return replace_with_image(document, object, std::move(made));
+    cruiser* const both = object.type == CruiserType::Shape && made->type == CruiserType::Group ? made.get() : nullptr;
+    if (!replace_with_image(document, object, std::move(made)))
+        return false;
+    if (both)
+        keep_fill_below_stroke(static_cast<cruiser_group&>(*both));
+    return true;
 }
 
 // A shape or a text that shows nothing stays what it is.

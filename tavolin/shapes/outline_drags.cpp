@@ -172,9 +172,9 @@ public:
     AnchorDrag(canvas& document, TNxPoint start, const point_hit& hit)
         : OutlineDrag(document, start, move_opcode), m_layer(*hit.layer)
     {
-        Keep(*hit.layer);
         deselect_all_points(document);
         select_with_segments(*hit.outline, hit.index);
+        Keep(*hit.layer); // undo leaves the point selected, as in scripts, which tell that first
         m_from = hit.outline->points[size_t(hit.index)].anchor;
         Begin();
     }

@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
@@ -14,6 +15,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/part_masks.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -93,13 +95,16 @@ layer* render_part(const text_block& text, TextPart part, const text_effect& eff
 // --- A shadow inside colours a part of each letter. As layers of their own both have soft edges, through which what
 // lies below would shine less than through the text.
 
+bool has_normal_parts(const text_style& style)
+{
+    return is_normal_method(style.fill.composite_method) && is_normal_method(style.shadow.composite_method);
+}
+
 struct ShadowInside {
     const text_effect &letters, &shadow;
 
     explicit ShadowInside(const text_style& style) : letters(style.fill), shadow(style.shadow) {}
 
-    // Other methods need the colours that both make together: each pixel then belongs to the letters or to the shadow.
-    bool LiesOver() const { return letters.composite_method == 0 && shadow.composite_method == 0; }
     float Opacity() const { return shadow.opacity * letters.opacity; }
 
     // How much of the letters has to be left below it, of 255, where so much of a pixel is covered.
@@ -145,10 +150,11 @@ layer* render_shadow(const text_block& text, layer* letters)
     return made;
 }
 
+// Other methods need the colours that both make together: each pixel then belongs to the letters or to the shadow.
 bool splits_letters(const text_block& text)
 {
     return has_letters(text) && has_visible_shadow(text) && text.style.shadow_method == TextShadow::Inside &&
-           !ShadowInside(text.style).LiesOver();
+           !has_normal_parts(text.style);
 }
 
 // Either part of split letters. Null: no memory, or blanks.
@@ -282,7 +288,7 @@ owned_cruiser<cruiser> shapes_of(const text_block& text)
     return grouped(std::move(below), std::move(above), name);
 }
 
-// --- Soft masks weaken a text as a whole, but its layers one by one, so that the lower one would shine through.
+// --- Masks of the parts
 
 byte_area coverage_of(const text_block& text, TextPart part)
 {
@@ -303,43 +309,14 @@ byte_area cover_of_upper_part(const text_block& text)
     return covered;
 }
 
-// Of an item and its members, where `changed`(row, column, value) tells the new value.
-template <class Change>
-void change_masks(cruiser& item, const Rect& changed, const Change& change)
-{
-    if (item.type == CruiserType::Group)
-        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
-            change_masks(member, changed, change);
-    if (!item.layer_mask)
-        return;
-    const Rect place = mask_channel_get_bounds(*item.layer_mask), area = common_rect(place, changed);
-    std::vector<uint8_t> values(size_t(std::max(rect_width(area), 0)));
-    picture_database& mask = item.layer_mask->database;
-    for (int v = area.top; v < area.bottom; ++v) {
-        const int row = v - place.top, column = area.left - place.left;
-        mask->pb_get_mask_packed(row, column, rect_width(area), values.data(), false);
-        for (size_t i = 0; i < values.size(); ++i)
-            values[i] = change(v, area.left + int(i), values[i]);
-        mask->pb_put_mask_packed(row, column, rect_width(area), values.data());
-    }
-    drop_masked_copy(item);
-}
-
-void hide_below(byte_area& cover, cruiser& below)
-{
-    change_masks(below, cover.bounds, [&](int v, int h, int shown) {
-        const int hidden = cover.Row(v)[h - cover.bounds.left];
-        const bool shines_through = shown * hidden != 0 && shown != 255;
-        return uint8_t(shines_through ? shown * (255 - hidden) * 255 / (255 * 255 - shown * hidden) : shown);
-    });
-}
-
 bool add_masks(cruiser_group& group, const Rect& container)
 {
     return std::ranges::all_of(list_members<cruiser>(group.members), [&](cruiser& member) {
-        return member.type == CruiserType::Group
-                   ? add_masks(static_cast<cruiser_group&>(member), container)
-                   : member.layer_mask || create_layer_mask_covering(&member, container, 255);
+        if (member.type == CruiserType::Group)
+            return add_masks(static_cast<cruiser_group&>(member), container);
+        if (member.layer_mask && !member.layer_mask->mask_enabled)
+            free_layer_mask(&member); // the one that is needed has to be on
+        return member.layer_mask || create_layer_mask_covering(&member, container, 255);
     });
 }
 
@@ -395,7 +372,7 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
     const bool has_both = has_letters(*layer.text) && has_visible_shadow(*layer.text);
     auto* const parts =
         has_both && made->type == CruiserType::Group ? static_cast<cruiser_group*>(made.get()) : nullptr;
-    const bool is_masked = parts && layer.layer_mask && !splits_letters(*layer.text);
+    const bool is_masked = parts && layer.layer_mask && has_normal_parts(layer.text->style);
     byte_area cover = is_masked ? cover_of_upper_part(*layer.text) : byte_area({}, 0);
     const bool shades_shapes =
         parts && step == TextOpcode::ToShapes && layer.text->style.shadow_method == TextShadow::Inside;

@@ -229,10 +229,11 @@ private:
     void DrawItem(cruiser& item, Point dragged)
     {
         if (item.type == CruiserType::Shape || item.type == CruiserType::Text) {
-            if (document_ && current_masked_copy(*document_, item))
-                DrawLayer(static_cast<layer&>(*item.masked_copy), dragged, ShowsMask(item));
-            else
-                draw_shape_or_text(item, dragged, visible_, band_);
+            if (!document_ || !current_masked_copy(*document_, item))
+                return draw_shape_or_text(item, dragged, visible_, band_);
+            const bool shows_mask = ShowsMask(item);
+            for (cruiser* copy = item.masked_copy; copy; copy = shows_mask ? nullptr : copy->masked_copy)
+                DrawLayer(static_cast<layer&>(*copy), dragged, shows_mask);
             return;
         }
         DrawLayer(static_cast<layer&>(item), dragged, ShowsMask(item));

@@ -66,6 +66,13 @@ bool combines_by_pattern()
     return has_pattern;
 }
 
+bool is_normal_method(int number)
+{
+    constexpr int same_as_normal = 8;
+    const int method = method_for(number);
+    return method == 0 || method == same_as_normal;
+}
+
 void lay_paint_on_clear(uint32_t* below, const uint32_t* paint, int count, uint16_t opacity)
 {
     for (int i = 0; i < count; ++i) {

@@ -40,6 +40,8 @@ void combine_run(uint32_t* below, const uint32_t* pixels, int count, const Place
 // Paint with density, the usual method of painted layers: its thin pixels show dark.
 inline constexpr int16_t dye_method = 1;
 
+bool is_normal_method(int number); // paint covers what is below
+
 // Lays a run of normal paint onto pixels that may be clear, rounded to the nearest colour: each layer is laid on the
 // result of those before it.
 void lay_paint_on_clear(uint32_t* below, const uint32_t* paint, int count, uint16_t opacity);

@@ -1,11 +1,52 @@
 #include "tavolin/document/compositing/masked_copy.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_flattening.h"
+#include "tavolin/shapes/shape_drawing.h"
+#include "tavolin/text/text_conversion.h"
+#include "tavolin/text/text_object.h"
+
+#include <array>
+
+namespace
+{
+
+using Parts = std::array<layer*, 2>; // from the bottom up; null for what there is not
+
+bool has_only_normal_parts(const cruiser& item)
+{
+    if (item.type == CruiserType::Shape) {
+        const auto& drawn = static_cast<const shape&>(item);
+        return (!drawn.IsFilled() || is_normal_method(drawn.FillMethod())) &&
+               (!drawn.IsStroked() || is_normal_method(drawn.StrokeMethod()));
+    }
+    const text_block* const text = static_cast<const text_cruiser&>(item).text;
+    return !text || (is_normal_method(text->style.fill.composite_method) &&
+                     (!has_shadow(*text) || is_normal_method(text->style.shadow.composite_method)));
+}
+
+// Each with its own method. Normal parts are one layer, through whose upper part the lower one does not shine.
+Parts parts_of(canvas& document, cruiser& item)
+{
+    if (has_only_normal_parts(item)) {
+        cruiser* const items[] = {&item};
+        return {flatten_to_layer(document, items, OwnMask::LeftOut)};
+    }
+    if (item.type == CruiserType::Shape) {
+        const auto& drawn = static_cast<const shape&>(item);
+        return {render_shape_part(drawn, ShapePart::Fill), render_shape_part(drawn, ShapePart::Stroke)};
+    }
+    text_images made;
+    render_text_to_layers(*static_cast<const text_cruiser&>(item).text, made);
+    return made.shadow_below ? Parts{made.shadow, made.letters} : Parts{made.letters, made.shadow};
+}
+
+} // namespace
 
 const cruiser* current_masked_copy(canvas& document, cruiser& item)
 {
@@ -15,16 +56,14 @@ const cruiser* current_masked_copy(canvas& document, cruiser& item)
     if (item.masked_copy && !item.masked_copy_stale)
         return item.masked_copy;
     drop_masked_copy(item);
-    cruiser* const items[] = {&item};
-    layer* const copy = flatten_to_layer(document, items, OwnMask::LeftOut);
-    if (!copy)
-        return nullptr;
-    if (item.type == CruiserType::Shape) {
-        const auto& drawn = static_cast<const shape&>(item);
-        copy->composite_method = int16_t(drawn.IsFilled() ? drawn.FillMethod() : drawn.StrokeMethod());
+    cruiser** place = &item.masked_copy;
+    for (layer* const part : parts_of(document, item)) {
+        if (!part)
+            continue;
+        part->layer_mask = item.layer_mask; // shared, and given back by drop_masked_copy
+        *place = part;
+        place = &part->masked_copy;
     }
-    copy->layer_mask = item.layer_mask; // shared, and given back by drop_masked_copy
-    item.masked_copy = copy;
     item.masked_copy_stale = false;
-    return copy;
+    return item.masked_copy;
 }

@@ -93,8 +93,9 @@ private:
     {
         const bool masked = own_mask && !is_below_ && item.layer_mask && item.layer_mask->mask_enabled;
         if (masked)
-            if (const cruiser* const copy = current_masked_copy(document_, const_cast<cruiser&>(item))) {
-                CompositeItem(*copy);
+            if (const cruiser* copy = current_masked_copy(document_, const_cast<cruiser&>(item))) {
+                for (; copy; copy = copy->masked_copy)
+                    CompositeItem(*copy);
                 return;
             }
         const document_run::Part part = run_.Inside(BoundsOf(item));

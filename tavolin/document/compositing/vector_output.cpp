@@ -3,6 +3,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/impasto_runs.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -75,12 +76,6 @@ bool is_plain_outline(const layer& object)
     return has_path && object.opacity == opaque && object.composite_method == 0 && object.feather == 0;
 }
 
-bool blends(int method)
-{
-    constexpr int normal = 0, same_as_normal = 8;
-    return method != normal && method != same_as_normal;
-}
-
 } // namespace
 
 bool layer_blends_with_below(const cruiser& object)
@@ -92,12 +87,14 @@ bool layer_blends_with_below(const cruiser& object)
         return false;
     case CruiserType::Shape: {
         const auto& drawn = static_cast<const shape&>(object);
-        return (drawn.IsFilled() && (drawn.fill_opacity != opaque || blends(drawn.FillMethod()))) ||
-               (drawn.IsStroked() && (drawn.stroke_opacity != opaque || blends(drawn.StrokeMethod())));
+        return (drawn.IsFilled() && (drawn.fill_opacity != opaque || !is_normal_method(drawn.FillMethod()))) ||
+               (drawn.IsStroked() && (drawn.stroke_opacity != opaque || !is_normal_method(drawn.StrokeMethod())));
     }
     case CruiserType::Text: {
         const text_block* const text = static_cast<const text_cruiser&>(object).text;
-        const auto shines = [](const text_effect& part) { return part.opacity < 1 || blends(part.composite_method); };
+        const auto shines = [](const text_effect& part) {
+            return part.opacity < 1 || !is_normal_method(part.composite_method);
+        };
         return text && (shines(text->style.fill) || (has_shadow(*text) && shines(text->style.shadow)));
     }
     default: {

@@ -209,6 +209,29 @@ TEST_F(SameLook, OfAShadowInsideWithAnyMethod)
         }
 }
 
+// A mask that hides nothing changes nothing, and a soft one goes along into the layers that a drawing becomes.
+TEST_F(SameLook, OfMaskedDrawingsWithAnyMethod)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    AddShape();
+    auto& drawn = static_cast<shape&>(*document->members.prev);
+    drawn.flags |= shape_flag::filled | shape_flag::stroked | 11 << shape_flag::fill_method_shift |
+                   12 << shape_flag::stroke_method_shift;
+    text.text->style.fill.composite_method = 11;
+    for (cruiser* const item : {static_cast<cruiser*>(&text), static_cast<cruiser*>(&drawn)}) {
+        const Look plain = Window();
+        ASSERT_TRUE(create_layer_mask_covering(item, document->bounds, 255));
+        ExpectClose(Window(), plain, 3);
+        free_layer_mask(item);
+        ASSERT_TRUE(create_layer_mask_covering(item, document->bounds, 130));
+        const Look masked = Window();
+        select_layer(document, item);
+        convert_current_layer();
+        ASSERT_NE(document->current_layer, item);
+        ExpectClose(Window(), masked, 3);
+    }
+}
+
 TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);

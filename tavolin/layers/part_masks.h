@@ -1,0 +1,19 @@
+#pragma once
+
+#include "tavolin/effects/box_blur.h"
+
+#include <functional>
+
+struct cruiser;
+struct layer;
+
+// The masks of layers that a drawing became. A soft mask weakens the drawing as a whole, but its layers one by one, so
+// that the lower one would shine through the upper.
+
+// Takes from the lower part what the upper one hides; `cover` tells how much of each pixel, from 0 to 255.
+void hide_below(byte_area& cover, cruiser& below);
+byte_area cover_of_layer(const layer& above);
+
+// Of an item and its members: `change`(row, column, value) tells what each value within the area becomes.
+using MaskChange = std::function<uint8_t(int v, int h, int shown)>;
+void change_masks(cruiser& item, const Rect& area, const MaskChange& change);
