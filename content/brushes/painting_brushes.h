@@ -195,8 +195,7 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorAirbrush;
          b.opacity = 0.8f;
          lie_flat(b);
-         b.wetness = 15;
-         b.diffuse_accurate = true; // or its drops would not be round
+         b.wetness = 6; // more, and its drops would not be round
          b.flow = 3;
          drop_all_sizes(b, 5);
      }},
@@ -205,8 +204,7 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorAirbrush;
          b.opacity = 0.5f;
          lie_flat(b);
-         b.wetness = 20;
-         b.diffuse_accurate = true;
+         b.wetness = 8;
          b.flow = 20;
          drop_all_sizes(b, 2.2f);
      }},
