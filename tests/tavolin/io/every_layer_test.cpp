@@ -1,6 +1,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
@@ -144,6 +145,7 @@ std::vector<size_t> places_of_records(const std::string& file)
 
 TEST_F(EveryLayer, ComesBackBitByBit)
 {
+    const FittedBounds as_files_have_them(*document);
     for (const bool uncompressed : {false, true}) {
         document->uncompressed = uncompressed;
         const std::string file = saved_form(*document);

@@ -1,6 +1,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
@@ -289,6 +290,7 @@ TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
     Ink()->surface.threshold = 0.25f;
     Ink()->surface.relief = 1.5f;
 
+    const FittedBounds as_files_have_them(*document);
     const Owned<canvas> opened = SaveAndOpen();
     ASSERT_TRUE(opened);
     const auto& water = *as_water_color(static_cast<cruiser*>(document->members.next));
