@@ -18,6 +18,7 @@
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/memory_shortage.h"
+#include "tavolin/upcalls/command_scope.h"
 
 #include <algorithm>
 #include <cmath>
@@ -48,6 +49,7 @@ SamplePainting::SamplePainting()
 {
     std::ranges::transform(current_nozzle().rank_counters, nozzle_counters.begin(),
                            [](int16_t* each) { return *each; });
+    CommandScope::EnterUnseen();
 }
 
 // Where this fails, the destructor gives the painter's document and brush back.
@@ -69,8 +71,13 @@ SamplePainting::SamplePainting(const BrushVariant& brush, int width, int height,
 
 SamplePainting::~SamplePainting()
 {
-    if (!document)
-        return;
+    if (document)
+        GiveBack();
+    CommandScope::Leave();
+}
+
+void SamplePainting::GiveBack()
+{
     for (size_t rank = 0; rank < nozzle_counters.size(); ++rank)
         *current_nozzle().rank_counters[rank] = nozzle_counters[rank];
     if (!had_nozzle)

@@ -30,6 +30,7 @@ public:
 
 private:
     SamplePainting(); // remembers what the painter has
+    void GiveBack();
 
     const BrushesAside painters_brushes;
     const ColourLoan colours;

@@ -8,6 +8,7 @@ public:
     static constexpr int generic_command = 856;
 
     static bool Enter(int command); // false: refused, and nothing to leave
+    static void EnterUnseen(); // for a document that the painter never sees: the tool has nothing to do with it
     static void Leave();
 
     // Something else comes between: a command, another document, another tool. A drag that goes on is given up, a

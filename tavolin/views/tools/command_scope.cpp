@@ -35,6 +35,11 @@ bool CommandScope::Enter(int command)
     return true;
 }
 
+void CommandScope::EnterUnseen()
+{
+    ++scopes().depth;
+}
+
 bool CommandScope::Settle()
 {
     if (!Enter(generic_command))

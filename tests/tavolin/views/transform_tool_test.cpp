@@ -4,10 +4,14 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/sample_painting.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/ui_conditions.h"
 #include "tavolin/views/tools/transform_tool.h"
 
 #include <numbers>
@@ -91,6 +95,21 @@ TEST_F(TransformTool, LetsGoOfADocumentThatCloses)
     close_all_documents(false);
     const Tools::CTransformTool* const left = Tools::current_transform_tool();
     EXPECT_TRUE(!left || !left->CanTransform());
+}
+
+TEST_F(TransformTool, StaysOutOfSamplesOfBrushes)
+{
+    Drag({110, 110}, {110, 210});
+    const cruiser* const moved = document->current_layer;
+    {
+        const SamplePainting sample(current_variant(), 60, 40, white, white, 0);
+        canvas* const paper = current_document();
+        set_current_layer(paper, new_layer_in_rect(paper, {0, 0, 20, 20}, {.with_undo = false}));
+    }
+    EXPECT_EQ(document->current_layer, moved);
+    EXPECT_EQ(query_ui_condition(kTransformPending), 1);
+    Tool().EscapeKey();
+    EXPECT_EQ(Bounds().left, 100);
 }
 
 TEST_F(TransformTool, RecordsWhatItDidForScripts)
