@@ -221,7 +221,7 @@ void add_clone_point(Point source)
         points.destinations_pending = 1;
     if (slot >= points.point_count)
         slot = 0;
-    if (slot == 0)
+    if (slot == 0 && current_tool_kind() != ToolKind::RubberStamp) // which clones from the picture it stands on
         record_clone_source();
     set_source_point(slot, source.h, source.v);
     points.source_index = slot + 1;

@@ -155,6 +155,19 @@ TEST_F(EditingTools, StampWhatStandsElsewhere)
     EXPECT_EQ(Pixel(410, 180), 0xFFFFFFu);
 }
 
+// It clones from the picture it stands on, whatever others clone from: played elsewhere, a name would change that.
+TEST_F(EditingTools, TheStampNamesNoCloneSource)
+{
+    choose_clone_source(*document);
+    const auto click = [this] { set_clone_source_at_click({document, {100, 150}}); };
+    EXPECT_NE(Recorded(click).find("set_clone_source"), std::string::npos);
+    new_tool(ToolKind::RubberStamp);
+    clone_points().source_index = 0;
+    const std::string recorded = Recorded(click);
+    EXPECT_EQ(recorded.find("set_clone_source"), std::string::npos) << recorded;
+    EXPECT_NE(recorded.find("clone_src_add"), std::string::npos) << recorded;
+}
+
 TEST_F(EditingTools, DeleteWhatIsSelected)
 {
     Drag({100, 100}, {100, 400});
