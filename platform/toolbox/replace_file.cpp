@@ -3,14 +3,17 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
 #include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -86,6 +89,13 @@ int open_nameless_file(const std::string& folder)
 }
 
 } // namespace
+
+bool is_disk_there(int open_file, const std::string& path)
+{
+    struct statfs ours = {}, there = {};
+    return fstatfs(open_file, &ours) == 0 && statfs(folder_of(path).c_str(), &there) == 0 &&
+           std::memcmp(&ours.f_fsid, &there.f_fsid, sizeof ours.f_fsid) == 0;
+}
 
 void remove_abandoned_replacements(const std::string& folder)
 {
@@ -179,4 +189,21 @@ bool FileReplacement::Finish()
     if (!renamed)
         unlink(m_temporary.c_str());
     return renamed;
+}
+
+bool return_to_path(int open_file, const std::string& path)
+{
+    if (!is_disk_there(open_file, path))
+        return false;
+    FileReplacement copy(path);
+    std::vector<uint8_t> part(kBufferedBytes);
+    ssize_t count = 0;
+    for (int64_t place = 0; (count = pread(open_file, part.data(), part.size(), place)) > 0; place += count)
+        copy.Write(std::span(part).first(size_t(count)));
+    const int returned = count == 0 && copy.Finish() ? open(path.c_str(), O_RDWR | O_CLOEXEC) : -1;
+    if (returned < 0)
+        return false;
+    const bool taken = dup3(returned, open_file, O_CLOEXEC) >= 0;
+    close(returned);
+    return taken;
 }

@@ -29,5 +29,12 @@ private:
     std::string m_waiting;
 };
 
+// Whether an open file that is gone from its path may be written there again. Not when its disk was taken away: what
+// lies in the folder then is hidden as soon as the disk is back.
+bool is_disk_there(int open_file, const std::string& path);
+
+// Writes what an open file holds to its path, where it lies no longer, and goes on with that under the same number.
+bool return_to_path(int open_file, const std::string& path);
+
 // What programs that were killed meanwhile have left in a folder and below it.
 void remove_abandoned_replacements(const std::string& folder);

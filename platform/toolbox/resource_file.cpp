@@ -16,6 +16,7 @@ namespace
 {
 
 constexpr int64_t kHeaderSize = 256;
+constexpr size_t kLayoutSize = 16;
 constexpr size_t kMapHeaderSize = 28;
 constexpr int64_t kLargestDataOffset = 0xFFFFFF;
 constexpr uint32_t kNoName = 0xFFFF;
@@ -65,6 +66,28 @@ struct Layout {
     }
 };
 
+// The layout of a file, and its map behind that; nothing when it has none, or cannot be read. An empty file has
+// an empty one.
+std::optional<std::vector<uint8_t>> read_map_bytes(int descriptor)
+{
+    struct stat status = {};
+    if (fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode))
+        return {};
+    std::vector<uint8_t> bytes;
+    if (status.st_size == 0) // made, but never written
+        return bytes;
+    bytes.resize(kLayoutSize);
+    if (!read_exactly(descriptor, 0, bytes.data(), kLayoutSize))
+        return {};
+    const int64_t map_offset = read_big32(&bytes[4]), map_length = read_big32(&bytes[12]);
+    if (map_length < int64_t(kMapHeaderSize) || map_offset + map_length > status.st_size)
+        return {};
+    bytes.resize(kLayoutSize + size_t(map_length));
+    if (!read_exactly(descriptor, map_offset, &bytes[kLayoutSize], size_t(map_length)))
+        return {};
+    return bytes;
+}
+
 // A map as it is taken apart; every access asks first whether it lies inside.
 class MapBytes
 {
@@ -107,24 +130,19 @@ std::unique_ptr<ResourceFile> ResourceFile::Open(const std::string& path, bool w
 
 bool ResourceFile::ReadMap()
 {
+    m_map.reset();
+    std::optional<std::vector<uint8_t>> bytes = read_map_bytes(m_descriptor);
     struct stat status = {};
-    std::array<uint8_t, 16> header = {};
-    if (fstat(m_descriptor, &status) != 0 || !S_ISREG(status.st_mode))
+    if (!bytes || fstat(m_descriptor, &status) != 0 || (!bytes->empty() && !ReadEntries(*bytes, status.st_size)))
         return false;
-    if (status.st_size == 0) // made, but never written
-        return true;
-    if (!read_exactly(m_descriptor, 0, header.data(), header.size()))
-        return false;
-    const int64_t data_offset = read_big32(&header[0]);
-    const int64_t map_offset = read_big32(&header[4]);
-    const int64_t map_length = read_big32(&header[12]);
-    if (map_length < int64_t(kMapHeaderSize) || map_offset + map_length > status.st_size)
-        return false;
-    std::vector<uint8_t> bytes(static_cast<size_t>(map_length));
-    if (!read_exactly(m_descriptor, map_offset, bytes.data(), bytes.size()))
-        return false;
+    m_map = std::move(bytes);
+    return true;
+}
 
-    const MapBytes map(std::move(bytes));
+bool ResourceFile::ReadEntries(const std::vector<uint8_t>& map_bytes, int64_t file_size)
+{
+    const int64_t data_offset = read_big32(map_bytes.data());
+    const MapBytes map({map_bytes.begin() + kLayoutSize, map_bytes.end()});
     const size_t types = read_big16(map.At(24));
     const size_t names = read_big16(map.At(26));
     if (!map.Holds(types, 2))
@@ -150,7 +168,7 @@ bool ResourceFile::ReadMap()
                 return false;
             entry->size = read_big32(length.data());
             entry->offset += 4;
-            if (entry->offset + entry->size > status.st_size)
+            if (entry->offset + entry->size > file_size)
                 return false;
             const uint32_t name_offset = read_big16(record + 2);
             if (name_offset == kNoName)
@@ -290,11 +308,16 @@ bool ResourceFile::Revert()
     return ReadMap();
 }
 
+bool ResourceFile::HasKnownMap() const
+{
+    return m_map && read_map_bytes(m_descriptor) == m_map;
+}
+
 bool ResourceFile::WasReplaced() const
 {
     struct stat ours = {}, theirs = {};
-    return stat(m_path.c_str(), &theirs) == 0 && fstat(m_descriptor, &ours) == 0 &&
-           (ours.st_ino != theirs.st_ino || ours.st_dev != theirs.st_dev);
+    return stat(m_path.c_str(), &theirs) == 0 && (fstat(m_descriptor, &ours) != 0 || ours.st_ino != theirs.st_ino ||
+                                                  ours.st_dev != theirs.st_dev || !HasKnownMap());
 }
 
 bool ResourceFile::Renew()
@@ -309,6 +332,10 @@ bool ResourceFile::Renew()
 
 Err ResourceFile::Write()
 {
+    if (!HasKnownMap()) // records would be taken from where others are
+        return kFileIOFailed;
+    if (access(m_path.c_str(), F_OK) != 0 && !is_disk_there(m_descriptor, m_path))
+        return kFileNotFound;
     std::vector<int64_t> places; // in the data
     FileReplacement replacement(m_path);
     replacement.Write(std::vector<uint8_t>(size_t(kHeaderSize)));
@@ -382,6 +409,8 @@ Err ResourceFile::Write()
     if (descriptor < 0)
         return open_error();
     close(std::exchange(m_descriptor, descriptor));
+    header.insert(header.end(), map.begin(), map.end());
+    m_map = std::move(header);
     place = places.begin();
     ForEach([&](ResourceEntry& entry) {
         entry.offset = kHeaderSize + *place + 4;

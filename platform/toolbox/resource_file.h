@@ -59,7 +59,7 @@ public:
     bool Changed() const { return m_changed; }
     Err Write();              // everything, beside the file, then a rename
     bool Revert();            // to what was written last; all entries are new ones
-    bool WasReplaced() const; // on disk, by another program
+    bool WasReplaced() const; // on disk, by another program, or written into; also when the disk was gone meanwhile
     bool Renew();             // to what that wrote, as Revert
 
     template <class Visit>
@@ -78,6 +78,8 @@ private:
 
     ResourceFile(std::string path, int descriptor, bool writable);
     bool ReadMap();
+    bool ReadEntries(const std::vector<uint8_t>& map_bytes, int64_t file_size);
+    bool HasKnownMap() const; // else nothing that was read about the file holds any more
     const TypeList* FindType(OSType type) const;
     ResourceEntry* Append(OSType type, int16_t id);
     void Reindex(OSType type, int16_t id);
@@ -86,6 +88,7 @@ private:
     int m_descriptor;
     bool m_writable;
     bool m_changed = false;
+    std::optional<std::vector<uint8_t>> m_map; // as the disk had it last; nothing: it could not be read
     std::vector<TypeList> m_types;
     std::unordered_map<uint64_t, ResourceEntry*> m_by_id;
 };

@@ -147,6 +147,19 @@ int AttrLibrary::FollowPath() const
     return file_;
 }
 
+int AttrLibrary::StandAtPath()
+{
+    struct stat status = {};
+    if (turns_ > 0 || read_only_ || fstat(file_, &status) != 0)
+        return file_;
+    const std::string name = to_path(path_).string();
+    if (status.st_nlink == 0 && access(name.c_str(), F_OK) != 0)
+        return_to_path(file_, name);
+    FollowPath();
+    is_deleted_ = fstat(file_, &status) == 0 && status.st_nlink == 0;
+    return file_;
+}
+
 bool AttrLibrary::ReadHeader() const
 {
     const std::optional<Header> header = HeaderOf(file_);
@@ -178,7 +191,7 @@ bool AttrLibrary::Read(int64_t place, std::span<uint8_t> bytes) const
 
 bool AttrLibrary::Write(int64_t place, std::span<const uint8_t> bytes)
 {
-    return !read_only_ && pwrite(file_, bytes.data(), bytes.size(), place) == ssize_t(bytes.size());
+    return !read_only_ && !is_deleted_ && pwrite(file_, bytes.data(), bytes.size(), place) == ssize_t(bytes.size());
 }
 
 int32_t AttrLibrary::ReadNumber(int64_t place) const

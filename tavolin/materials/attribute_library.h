@@ -56,7 +56,7 @@ public:
     class Turn : public FileTurn
     {
     public:
-        explicit Turn(AttrLibrary& library) : FileTurn(library.FollowPath(), library.turns_)
+        explicit Turn(AttrLibrary& library) : FileTurn(library.StandAtPath(), library.turns_)
         {
             if (IsFirst())
                 library.ReadHeader();
@@ -100,6 +100,7 @@ private:
     static std::optional<Header> HeaderOf(int file); // nothing: it is no library
     bool ReadHeader() const;
     int FollowPath() const; // where another file may lie now, as from a backup; the file
+    int StandAtPath();      // the same before changes: a file that was deleted is there again
     bool WriteHeader();
     bool Read(int64_t place, std::span<uint8_t> bytes) const;
     bool Write(int64_t place, std::span<const uint8_t> bytes);
@@ -122,4 +123,5 @@ private:
     const bool read_only_;
     mutable Header header_; // as the file had it last
     int turns_ = 0;
+    bool is_deleted_ = false; // and cannot be put back: what is written would go with the program
 };

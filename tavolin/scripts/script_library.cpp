@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/characters.h"
 #include "platform/toolbox/paths.h"
+#include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/files/file_turn.h"
 #include "tavolin/base/toolbox/code_page.h"
@@ -13,6 +14,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace
@@ -210,6 +212,50 @@ void ScriptLibrary::Refresh()
     directory = std::move(now);
 }
 
+// A script is recorded into the file all the time, so another one cannot just be taken up instead.
+int ScriptLibrary::StandAtPath()
+{
+    struct stat ours = {}, theirs = {};
+    const std::string path = wide_to_utf8(where);
+    if (turns > 0 || fstat(file, &ours) != 0)
+        return file;
+    const bool is_taken = stat(path.c_str(), &theirs) == 0;
+    if (is_taken ? ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev : ours.st_nlink > 0)
+        return file;
+    if (is_taken)
+        TakeScriptsOf(path);
+    if (return_to_path(file, path))
+        flock(file, LOCK_SH | LOCK_NB);
+    return file;
+}
+
+void ScriptLibrary::TakeScriptsOf(const std::string& other)
+{
+    const FileTurn turn(file, turns);
+    const int descriptor = open(other.c_str(), O_RDONLY | O_CLOEXEC);
+    ScriptLibrary library(descriptor, {});
+    if (descriptor < 0 || !library.Load())
+        return;
+    for (const int index : library.Entries()) {
+        Entry entry = *library.Find(index);
+        const auto is_same = [&entry](const Entry& own) {
+            return own.in_use && own.name == entry.name && own.time == entry.time && own.size == entry.size;
+        };
+        if (entry.flags & EntryFlags::BeingWritten || std::ranges::any_of(entries, is_same))
+            continue;
+        std::vector<uint8_t> script, page;
+        for (uint32_t next = entry.first_page;
+             script.size() < entry.size && library.ReadPage(next, next, page) && !page.empty();)
+            script.insert(script.end(), page.begin(), page.end());
+        entry.first_page = entry.thumbnail_page = entry.size = 0;
+        entry.serial = next_serial();
+        const int slot = FreeSlot();
+        if (slot == 0 || !WriteThumbnailPage(entry, library.ReadThumbnail(index)) || !UpdateEntry(slot, entry) ||
+            !Rewrite(slot, script))
+            return;
+    }
+}
+
 bool ScriptLibrary::IsStill(int index)
 {
     const uint64_t serial = Find(index) ? Find(index)->serial : 0;
@@ -263,7 +309,7 @@ bool ScriptLibrary::UpdateEntry(int index, const Entry& entry)
 
 bool ScriptLibrary::Rename(int index, const std::string& name)
 {
-    const FileTurn turn(file, turns);
+    const FileTurn turn(StandAtPath(), turns);
     if (!IsStill(index))
         return false;
     Entry entry = *Find(index);
@@ -273,6 +319,7 @@ bool ScriptLibrary::Rename(int index, const std::string& name)
 
 bool ScriptLibrary::SetFlags(int index, uint16_t flags)
 {
+    const FileTurn turn(StandAtPath(), turns);
     if (!Find(index))
         return false;
     Entry entry = *Find(index);
@@ -282,7 +329,7 @@ bool ScriptLibrary::SetFlags(int index, uint16_t flags)
 
 uint32_t ScriptLibrary::TakePage()
 {
-    const FileTurn turn(file, turns);
+    const FileTurn turn(StandAtPath(), turns);
     ReadCounts();
     if (first_free_page != 0) {
         const uint32_t page = first_free_page;
@@ -301,7 +348,7 @@ uint32_t ScriptLibrary::TakePage()
 
 void ScriptLibrary::FreePages(uint32_t first)
 {
-    const FileTurn turn(file, turns);
+    const FileTurn turn(StandAtPath(), turns);
     ReadCounts();
     for (uint32_t visited = 0; first != 0 && first < page_count && visited < page_count; ++visited) {
         uint8_t link[4];
@@ -357,7 +404,7 @@ bool ScriptLibrary::ReadPage(uint32_t page, uint32_t& next, std::vector<uint8_t>
 
 bool ScriptLibrary::Delete(int index)
 {
-    const FileTurn turn(file, turns);
+    const FileTurn turn(StandAtPath(), turns);
     const Entry* const entry = IsStill(index) ? Find(index) : nullptr;
     if (!entry || entry->flags & EntryFlags::BeingWritten)
         return false;
@@ -409,7 +456,7 @@ void ScriptLibrary::ReadLongName(Entry& entry) const
 
 bool ScriptLibrary::WriteThumbnail(int index, std::span<const uint8_t> thumbnail)
 {
-    const FileTurn turn(file, turns);
+    const FileTurn turn(StandAtPath(), turns);
     if (!IsStill(index) || thumbnail.size() > thumbnail_size)
         return false;
     Entry entry = *Find(index);
@@ -436,7 +483,7 @@ std::unique_ptr<ScriptStorage> ScriptLibrary::WriteNew(const std::string& name)
     entry.time = GetDateTime(nullptr);
     int slot = 0;
     if (WriteThumbnailPage(entry, {})) {
-        const FileTurn turn(file, turns);
+        const FileTurn turn(StandAtPath(), turns);
         slot = FreeSlot();
         slot = slot != 0 && UpdateEntry(slot, entry) ? slot : 0;
     }
@@ -453,7 +500,7 @@ std::unique_ptr<ScriptStorage> ScriptLibrary::Read(int index)
 
 bool ScriptLibrary::Rewrite(int index, std::span<const uint8_t> script)
 {
-    const FileTurn turn(file, turns);
+    const FileTurn turn(StandAtPath(), turns);
     const Entry* const entry = IsStill(index) ? Find(index) : nullptr;
     if (!entry || entry->flags & EntryFlags::BeingWritten)
         return false;

@@ -66,7 +66,9 @@ private:
     ScriptLibrary(int descriptor, std::wstring path) : file(descriptor), where(std::move(path)) {}
     bool Create();
     bool Load();
-    void Refresh();          // what other programs changed
+    void Refresh();    // what other programs changed
+    int StandAtPath(); // before changes: what took its place there, as from a backup, is joined with it; the file
+    void TakeScriptsOf(const std::string& other);
     bool IsStill(int index); // the entry that it was, after that
     void ReadCounts();
     void EndAbandonedScripts();

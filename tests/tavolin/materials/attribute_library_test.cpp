@@ -103,6 +103,27 @@ TEST_F(AttributeLibrary, GoesOnWithTheFileThatTookItsPlace)
     EXPECT_EQ(library->FindRecords(record_type).size(), 1u);
 }
 
+TEST_F(AttributeLibrary, IsThereAgainWhenSomethingIsAddedToADeletedOne)
+{
+    const AttrLibrary::Location before = Add(500);
+    fs::remove(path);
+    const AttrLibrary::Location added = Add(300, 2);
+    Reopen();
+    ASSERT_TRUE(library);
+    EXPECT_TRUE(Holds(before, 500, 1));
+    EXPECT_TRUE(Holds(added, 300, 2));
+}
+
+TEST_F(AttributeLibrary, TakesNothingOnceItsFolderIsGone)
+{
+    const fs::path folder = path.string() + ".folder";
+    fs::create_directory(folder);
+    ASSERT_TRUE(AttrLibrary::Create((folder / "a").wstring(), AttrLibrary::portfolio_type));
+    library = AttrLibrary::Open((folder / "a").wstring());
+    fs::remove_all(folder);
+    EXPECT_FALSE(Add(500)) << "it would be gone with the program";
+}
+
 TEST_F(AttributeLibrary, SurvivesWhatADamagedFileSays)
 {
     const AttrLibrary::Location location = Add(100);

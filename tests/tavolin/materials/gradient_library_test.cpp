@@ -147,3 +147,32 @@ TEST_F(GradientLibrary, OfAWorkspaceGoesAlongWithACopyOfIt)
     for (const std::wstring& other : {elsewhere, contents.GetFolderPath(FolderKind::Workspaces) + L"Old/Dusk"})
         EXPECT_EQ(kept_library_path(library_path_to_keep(other)), other);
 }
+
+// As a painter does who copies a backup over it: the file stays the same, what is in it does not.
+TEST_F(GradientLibrary, GoesOnWithWhatWasWrittenIntoItsFile)
+{
+    auto* const library = const_cast<ResourceLibrary*>(ResourceLibrary::Find(LibraryKind::Gradients));
+    const fs::path file = to_path(library->Path());
+    const std::string backup = Read(file);
+    const std::vector<uint8_t> sky = library->Read("Sky");
+    for (const char* const name : {"Dawn", "Dusk"})
+        ASSERT_TRUE(library->Write(name, write_gradation(current_gradation())));
+    Write(file, backup);
+    ASSERT_TRUE(library->Write("Rose", write_gradation(current_gradation())));
+    EXPECT_EQ(library->ItemNames(), (std::vector<std::string>{"Sky", "Rose"}));
+    ASSERT_TRUE(library->OpenLast());
+    EXPECT_EQ(library->Read("Sky"), sky);
+}
+
+TEST_F(GradientLibrary, ThatCannotBeReadAnyMoreIsNotWrittenEither)
+{
+    auto* const library = const_cast<ResourceLibrary*>(ResourceLibrary::Find(LibraryKind::Gradients));
+    const fs::path file = to_path(library->Path());
+    const std::string whole = Read(file);
+    Write(file, whole.substr(0, 100));
+    EXPECT_FALSE(library->Write("Rose", write_gradation(current_gradation())));
+    EXPECT_FALSE(library->Write("Rose", write_gradation(current_gradation())));
+    Write(file, whole);
+    ASSERT_TRUE(library->Write("Rose", write_gradation(current_gradation())));
+    EXPECT_EQ(library->ItemNames(), (std::vector<std::string>{"Sky", "Rose"}));
+}

@@ -105,6 +105,32 @@ TEST_F(ScriptLibraries, LetTheRunningScriptBeRead)
     EXPECT_EQ(SumOf(*reader), 0);
 }
 
+// As when a backup is copied back, or folders of two computers are kept alike.
+TEST_F(ScriptLibraries, KeepWhatIsRecordedWhileTheirFileIsReplacedOrDeleted)
+{
+    const fs::path backup = path.string() + ".backup";
+    session_finish(*NewScript());
+    ASSERT_TRUE(rename_script(Stored(1), "Old"));
+    fs::copy_file(path, backup);
+    ASSERT_TRUE(delete_script(Stored(1)));
+    const auto recording = NewScript();
+    fs::rename(backup, path);
+    session_finish(*recording);
+    ASSERT_TRUE(rename_script(recording->storage->Stored(), "New"));
+    Reopen();
+    for (const char* const name : {"Old", "New"}) {
+        const std::optional<StoredScript> script = find_script(name);
+        ASSERT_TRUE(script) << name;
+        EXPECT_EQ(SumOf(*session_open(*script)), 3 * records) << name;
+    }
+
+    const auto last = NewScript();
+    fs::remove(path);
+    session_finish(*last);
+    Reopen();
+    EXPECT_EQ(current_script_library()->Entries().size(), 3u);
+}
+
 TEST_F(ScriptLibraries, TellAScriptFromTheNextInItsPlace)
 {
     session_finish(*NewScript());
