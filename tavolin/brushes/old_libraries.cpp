@@ -168,7 +168,7 @@ bool write_variant(const OldLibrary& old, const std::string& library, const Name
 
 } // namespace
 
-std::optional<std::string> import_old_brush_library(const std::wstring& path)
+std::optional<std::string> import_legacy_brush_library(const std::wstring& path)
 {
     const std::optional<OldLibrary> old = read_library(path);
     if (!old)
@@ -185,7 +185,7 @@ namespace
 
 std::optional<std::string> import_or_tell(const std::wstring& path)
 {
-    const std::optional<std::string> library = import_old_brush_library(path);
+    const std::optional<std::string> library = import_legacy_brush_library(path);
     if (!library)
         message_box_by_key("Brushes Not Imported");
     return library;

@@ -211,8 +211,8 @@ double varied(Fixed value, bool at_random, double randomness)
     return real(value) * (at_random ? 1 - randomness + 2 * randomness * random_fraction() : 1);
 }
 
-std::vector<BrushSavePnt> varied_stroke(const StrokePointList& stroke, const AutoPaintingSettings& settings,
-                                        const Rect& area)
+std::vector<BrushSavePnt> randomize_recorded_stroke(const StrokePointList& stroke, const AutoPaintingSettings& settings,
+                                                    const Rect& area)
 {
     const double randomness = std::clamp(real(settings.randomness), 0.0, 1.0);
     const double pressure = varied(settings.pressure, settings.random_pressure, randomness);
@@ -260,7 +260,7 @@ void paint_custom_strokes(const canvas& document, const AutoPaintingSettings& se
                            std::clamp(real(settings.number_of_strokes), 0.01, 1.0));
     const LedStrokes strokes(auto_playback_opcode);
     for (int i = 0; i < count && run.Wait(wait) && !stroke_state().abort_requested; ++i)
-        paint_led_stroke(varied_stroke(stroke, settings, area));
+        paint_led_stroke(randomize_recorded_stroke(stroke, settings, area));
 }
 
 // --- The clone source as it is

@@ -80,10 +80,10 @@ TEST_F(OldVariant, ComesWithItsLibrary)
     put_native<int16_t>(icon, 4, 30);
     put_native<int16_t>(icon, 6, 30);
     ASSERT_TRUE(write_resource_bytes(file, icon, 'QWBI', id, "Thick/Thin", false));
-    EXPECT_EQ(import_old_brush_library(path), "Oils Brushes");
+    EXPECT_EQ(import_legacy_brush_library(path), "Oils Brushes");
     EXPECT_EQ(ResourceFileAlreadyOpenW(path), file) << "it may be in use as another library";
     CloseResFile(file);
-    EXPECT_EQ(import_old_brush_library(path), "Oils Brushes 1");
+    EXPECT_EQ(import_legacy_brush_library(path), "Oils Brushes 1");
     BrushVariant brush;
     EXPECT_TRUE(read_variant_definition({"Oils Brushes", "Thick-Thin", "Scratchboard"}, brush));
     EXPECT_NEAR(brush.radius, 8, 0.001);
