@@ -76,10 +76,9 @@ UnderpaintingValues with_blur(UnderpaintingValues values, double smart_blur)
 
 void presets_changed()
 {
-    {
-        const ResFileScope file(preset_file());
-        UpdateResFile(preset_file());
-    }
+    constexpr int16_t not_saved = 20;
+    if (!save_resource_file(preset_file()))
+        show_alert_message(not_saved);
     known_presets().reset();
     refresh_underpainting_controls();
 }
@@ -143,6 +142,8 @@ void add_underpainting_preset()
     const std::optional<std::string> name = name_entry_dialog("", NameKind::Short);
     if (!name || preset_file() == -1)
         return;
+    RenewResFile(preset_file());
+    known_presets().reset();
     const bool exists =
         std::ranges::find(underpainting_presets(), *name, &UnderpaintingPreset::name) != underpainting_presets().end();
     if (exists && message_box_by_key("Replace Underpainting Preset", MessageBoxType::YesNo) != yes)
@@ -150,11 +151,14 @@ void add_underpainting_preset()
     std::vector<uint8_t> record(record_size);
     for (size_t field = 0; field < std::size(fields); ++field)
         put_native(record, field * sizeof(double), get_underpainting().values.*fields[field]);
-    if (exists)
-        remove_preset(*name);
+    RenewResFile(preset_file());
     int16_t id = -1;
-    if (!write_resource_bytes(preset_file(), record, preset_type, id, *name, false))
+    if (!put_resource_bytes(preset_file(), record, preset_type, id, *name, false)) {
         show_alert_message(no_room);
+        return;
+    }
+    if (exists)
+        remove_preset(*name); // the older one comes first
     presets_changed();
 }
 
@@ -164,6 +168,7 @@ void delete_underpainting_preset()
     const UnderpaintingPreset* const chosen = chosen_underpainting_preset();
     if (!chosen || message_box_by_key("Delete Underpainting Preset", MessageBoxType::NoYes) != yes)
         return;
+    RenewResFile(preset_file());
     remove_preset(chosen->name);
     presets_changed();
 }

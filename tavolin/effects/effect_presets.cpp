@@ -31,6 +31,7 @@ std::vector<std::string> EffectPresets::Names()
     std::vector<std::string> names;
     if (preset_file() == -1)
         return names;
+    RenewResFile(preset_file());
     const InPresetFile file;
     for (int16_t i = 1; i <= CountResources(m_type); ++i) {
         uint8_t name[256] = {}, shown[256] = {};
@@ -70,28 +71,30 @@ bool EffectPresets::Save(std::span<const uint8_t> record, int16_t name_dialog, i
     const std::optional<std::string> name = name_entry_dialog({}, name_dialog);
     if (!name || preset_file() == -1)
         return false;
+    RenewResFile(preset_file());
     const InPresetFile file;
+    if (Find(*name) && caution_alert(question) == keep)
+        return false;
+    RenewResFile(preset_file()); // other programs may have saved meanwhile
     const Handle before = Find(*name);
-    if (before && caution_alert(question) == keep)
-        return false;
     int16_t id = -1;
-    if (!write_resource_bytes(preset_file(), record, m_type, id, StoredName(*name), false)) {
-        show_alert_message(no_room);
-        return false;
-    }
-    if (before)
+    const bool is_put = put_resource_bytes(preset_file(), record, m_type, id, StoredName(*name), false);
+    if (is_put)
         delete_resource(before);
-    UpdateResFile(preset_file());
-    return true;
+    if (is_put && save_resource_file(preset_file()))
+        return true;
+    show_alert_message(no_room);
+    return false;
 }
 
 void EffectPresets::Delete(const std::string& name) const
 {
     if (preset_file() == -1)
         return;
+    RenewResFile(preset_file());
     const InPresetFile file;
     if (const Handle preset = Find(name)) {
         delete_resource(preset);
-        UpdateResFile(preset_file());
+        save_resource_file(preset_file());
     }
 }

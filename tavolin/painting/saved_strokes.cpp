@@ -25,7 +25,7 @@ namespace
 constexpr OSType stroke_type = 'STRK';
 constexpr char menu_key[] = "MenuBrushPalette|Strokes";
 constexpr size_t count_size = 2, point_size = 32, older_point_size = 28; // without the pen's rotation
-constexpr int16_t no_room = 246;
+constexpr int16_t not_saved = 20, no_room = 246;                         // messages
 
 std::string& current_stroke()
 {
@@ -95,6 +95,7 @@ std::vector<std::string> saved_stroke_names()
     std::vector<std::string> names;
     if (stroke_file() == -1)
         return names;
+    RenewResFile(stroke_file());
     const InStrokeFile file;
     for (int16_t i = 1; i <= CountResources(stroke_type); ++i) {
         uint8_t name[256] = {};
@@ -168,33 +169,35 @@ void save_stroke()
     if (!shown)
         return;
     const std::string name = built_in_name(*shown);
-    Handle before = nullptr;
-    {
-        const InStrokeFile file;
-        before = Get1NamedResource(stroke_type, PascalName(name).text);
-    }
-    if (before && caution_alert(replace_question) != 1)
+    if (std::ranges::count(saved_stroke_names(), name) > 0 && caution_alert(replace_question) != 1)
         return;
+    RenewResFile(stroke_file()); // other programs may have saved meanwhile
+    const InStrokeFile file;
+    const Handle before = Get1NamedResource(stroke_type, PascalName(name).text);
     int16_t id = -1;
-    if (!write_resource_bytes(stroke_file(), stroke_record(list.Points()), stroke_type, id, name, false)) {
+    const bool is_put = put_resource_bytes(stroke_file(), stroke_record(list.Points()), stroke_type, id, name, false);
+    if (is_put)
+        delete_resource(before);
+    if (!is_put || !save_resource_file(stroke_file())) {
         show_alert_message(no_room);
         return;
     }
-    const InStrokeFile file;
-    delete_resource(before);
-    UpdateResFile(stroke_file());
     current_stroke() = name;
     build_strokes_menu();
 }
 
 void delete_stroke_item()
 {
+    RenewResFile(stroke_file());
     const InStrokeFile file;
     const Handle stroke = Get1NamedResource(stroke_type, PascalName(current_stroke()).text);
     if (!stroke || message_box_by_key("Delete Stroke", MessageBoxType::NoYes) != 2)
         return;
     delete_resource(stroke);
-    UpdateResFile(stroke_file());
+    if (!save_resource_file(stroke_file())) {
+        show_alert_message(not_saved);
+        return;
+    }
     current_stroke().clear();
     build_strokes_menu();
 }
