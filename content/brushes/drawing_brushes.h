@@ -40,8 +40,8 @@ inline const ShippedBrush pencils[] = {
     {"Soft Graphite", 6,
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
-         b.profile = DabProfile::Pencil;
-         b.opacity = 0.2f;
+         b.profile = DabProfile::Trapezoid; // a softer one, and a large stick sprays
+         b.opacity = 0.14f;
          b.opacity_animator = by_pressure;
          draw_finely(b, 0.12f);
          catch_grain(b, 0.86f);
@@ -123,9 +123,10 @@ inline const ShippedBrush chalks[] = {
      }},
     {"Soft Pastel", 13,
      [](BrushVariant& b) {
-         crumble(b, 0.6f, 2);
+         crumble(b, 0.75f, 2.5f);
+         b.max_feature_map = 3; // or a large one would be a haze
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.35f;
+         b.opacity = 0.42f;
          b.opacity_animator = by_pressure;
          b.advance = 0.14f;
          catch_grain(b, 1);

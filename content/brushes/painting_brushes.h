@@ -141,13 +141,16 @@ inline const ShippedBrush acrylics[] = {
          b.advance = 0.035f;
          catch_grain(b, 0.9f);
      }},
-    {"Rake Brush", 1.6f,
+    // Clumps of hairs side by side: single ones, all alike, would be the tubes of a comb.
+    {"Rake Brush", 4,
      [](BrushVariant& b) {
+         bristles(b, 0.36f, 4);
+         thicken_hairs(b);
          b.stroke_type = StrokeType::Rake;
-         b.njitter = 14;
-         b.bristle_scale = 5;
+         b.njitter = 10;
+         b.bristle_scale = 2.2f;
          b.contact_angle = 2.2f; // the firmer the hand, the more hairs touch
-         b.opacity = 0.8f;
+         b.opacity = 0.6f;
          b.advance = 0.1f;
          b.v_jitter = 0.06f;
      }},
@@ -216,23 +219,25 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::WaterColor;
-         b.opacity = 0.09f;
+         b.opacity = 0.18f; // less, and so faint a dab has no grain
          b.opacity_animator = by_pressure;
-         b.advance = 0.05f; // more, and both ends of a stroke by mouse are pale
+         b.advance = 0.1f; // more, and both ends of a stroke by mouse are pale
          dry_with_rim(b);
-         catch_grain(b, 0.5f);
+         catch_grain(b, 1);
          swell(b, 0.35f);
+         b.radius_log = 1.02f;
      }},
     {"Fine Wash", 6,
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.1f;
+         b.opacity = 0.16f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
          dry_with_rim(b);
-         catch_grain(b, 0.3f);
+         catch_grain(b, 0.9f);
          swell(b, 0.15f);
+         b.radius_log = 1.02f;
      }},
     {"Wet in Wet", 20,
      [](BrushVariant& b) {
@@ -243,7 +248,7 @@ inline const ShippedBrush digital_watercolours[] = {
          b.advance = 0.06f; // more, and a large one shows rings
          b.post_diffuse = 6;
          dry_with_rim(b);
-         catch_grain(b, 0.4f);
+         catch_grain(b, 1);
          swell(b, 0.5f);
      }},
     {"Glaze", 24,
@@ -251,9 +256,10 @@ inline const ShippedBrush digital_watercolours[] = {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
          b.opacity = 0.42f;
-         b.grain = 0;
+         b.grain = 0.55f; // less, and it would be cut from paper
          b.advance = 0.06f;
          swell(b, 0.5f);
+         b.radius_log = 1.02f;
      }},
     {"Lift Out", 14,
      [](BrushVariant& b) {
@@ -345,10 +351,11 @@ inline const ShippedBrush liquid_inks[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkFlat;
          pour(b);
-         b.min_feature_map = 1.8f;
-         b.max_feature_map = 8;
+         b.min_feature_map = 4.5f; // scrapes the ink apart
+         b.max_feature_map = 30;
          b.feature_size = 3;
-         b.bristle_fraction = 0.3f; // scrapes the ink thin
+         b.bristle_fraction = 0.6f;
+         b.smoothness = b.volume = 0.3f;
          lie_across(b);
          b.min_radius_fraction = 0.06f;
      }},
