@@ -228,6 +228,8 @@ void convert_selected_layers()
                 converted.push_back(&object);
         },
         false);
+    if (converted.empty() && can_be_converted(*document->current_layer)) // chosen by a point, in a closed group
+        converted.push_back(document->current_layer);
     if (!converted.empty() && leave_out_locked_layers(*document, converted) && convert_all(*document, converted))
         record_script_opcode(convert_record.opcode);
 }

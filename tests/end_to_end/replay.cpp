@@ -578,7 +578,7 @@ private:
             Say("draw with tool " + std::to_string(int(current_tool_kind())));
             return screen.Drag(from, to, 3 + Below(10));
         }
-        const int choice = Below(100);
+        const int choice = Below(112);
         if (choice < 25) {
             new_tool(AnyOf(tools, Below(1000)));
             Say("tool " + std::to_string(int(current_tool_kind())));
@@ -614,7 +614,21 @@ private:
                                                 "MenuShapes|Blend",
                                                 "MenuSelect|All",
                                                 "MenuLayers|Group",
-                                                "MenuLayers|Convert_Text_to_Shapes"};
+                                                "MenuLayers|Convert_Text_to_Shapes",
+                                                "MenuLayers|Convert_To_Default_Layer",
+                                                "MenuLayers|Create_Layer_Mask",
+                                                "MenuLayers|Create_LM_From_Transp",
+                                                "MenuLayers|Apply_Layer_Mask",
+                                                "MenuLayers|Enable_Layer_Mask",
+                                                "MenuMasksPal|Feather",
+                                                "MenuMasksPal|Invert",
+                                                "MenuLayers|Collapse",
+                                                "MenuLayers|Ungroup",
+                                                "MenuLayers|Drop",
+                                                "MenuLayers|Duplicate_Layer",
+                                                "MenuLayers|Move_Down_One_Layer",
+                                                "MenuLayers|Move_to_Top",
+                                                "MenuSelect|None"};
             const CommandTableRow* const command = find_command(AnyOf(commands, Below(1000)));
             if (!command->State().enabled)
                 return;
