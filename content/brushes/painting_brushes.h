@@ -85,14 +85,13 @@ inline const ShippedBrush oils[] = {
          b.max_feature_map = 10;
          lie_across(b);
          b.min_radius_fraction = 0.06f;
-         b.oil_load = 0.35f; // so little that the ground shows where it scrapes
+         b.oil_load = 0.6f; // so little that the ground shows where it scrapes
          b.oil_wetness = 0;
-         b.oil_viscosity = 0.1f;
+         b.oil_viscosity = 0.3f;
          b.oil_blend = 0.03f;
          b.oil_clumpiness = 1; // where it presses the paint aside
-         b.v_jitter = 0.04f;
          b.oil_bristling = 0.4f;
-         stand_out(b, 0.25f); // more, and a slow hand leaves creases
+         stand_out(b, 0.2f); // more, and a slow hand leaves creases
          b.smoothing = 1;
          b.plow = 0.3f;
      }},
@@ -144,7 +143,7 @@ inline const ShippedBrush acrylics[] = {
     // Clumps of hairs side by side: single ones, all alike, would be the tubes of a comb.
     {"Rake Brush", 4,
      [](BrushVariant& b) {
-         bristles(b, 0.36f, 4);
+         bristles(b, 0.36f, 3);
          thicken_hairs(b);
          b.stroke_type = StrokeType::Rake;
          b.njitter = 10;
