@@ -14,12 +14,16 @@
 namespace
 {
 
-// --- set_clone_source "NAME": an open document. Without it the source stays.
+// --- set_clone_source "NAME": an open document. Without it the source stays. An empty name: there is none.
 
 constexpr uint16_t source_opcode = 76;
 
 void play_source(const std::string& name)
 {
+    if (name.empty()) {
+        forget_clone_source(clone_points().clone_source);
+        return record_clone_source();
+    }
     const std::vector<canvas*> documents = open_documents();
     const auto source = std::ranges::find_if(
         documents, [&](const canvas* document) { return std::string(document->file_name.GetUTF8()) == name; });

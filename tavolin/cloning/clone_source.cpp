@@ -150,7 +150,9 @@ void choose_clone_source(canvas& source)
 void record_clone_source()
 {
     const picture* const source = clone_points().clone_source;
-    if (source && source->is_canvas)
+    if (!source)
+        record_script_pstring(set_source_opcode, {});
+    else if (source->is_canvas)
         record_script_pstring(set_source_opcode, static_cast<const canvas*>(source)->file_name);
 }
 

@@ -43,7 +43,7 @@ bool& clone_source_is_movie();
 
 // By the painter, from all open documents; recorded in scripts.
 void choose_clone_source(canvas& source);
-void record_clone_source(); // when it is a document
+void record_clone_source(); // when it is a document, or none
 
 // After the source changed: its corners become the source points.
 void reset_clone_points();

@@ -49,10 +49,10 @@ void record_paper()
 // What is cloned from. A pattern becomes the source when it is played, so only one that is the source is told.
 void record_cloned_picture()
 {
-    if (!clone_points().clone_source || clone_points().clone_source != get_current_pattern()) {
-        record_clone_source();
+    if (!clone_points().clone_source)
         return;
-    }
+    if (clone_points().clone_source != get_current_pattern())
+        return record_clone_source();
     record_pattern_change();
     record_pattern_scale();
     record_pattern_options();
