@@ -83,15 +83,17 @@ layer* image_of_text(canvas& document, text_cruiser& object)
     return made;
 }
 
-// Shapes with fill and stroke can become a group of two layers.
+// Shapes with fill and stroke, and texts with a shadow, can become a group of two layers.
 enum class Result { AsItIs, OneLayer };
 
 cruiser* new_image_of(canvas& document, cruiser& object, Result wanted)
 {
     if (object.type == CruiserType::Shape && wanted == Result::AsItIs)
         return shape_to_layers(static_cast<shape&>(object));
-    if (object.type == CruiserType::Text)
-        return image_of_text(document, static_cast<text_cruiser&>(object));
+    if (object.type == CruiserType::Text) {
+        auto& text = static_cast<text_cruiser&>(object);
+        return wanted == Result::AsItIs ? text_as_layers(*text.text) : image_of_text(document, text);
+    }
     auto* const pixels = dynamic_cast<layer*>(&object);
     const bool stands_alone = pixels && list_is_empty(&pixels->members);
     return stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);
@@ -106,14 +108,14 @@ bool take_mask(const canvas& document, cruiser& from, cruiser& made)
     return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
 }
 
-// Where both are normal, a mask weakened them as one.
-void keep_fill_below_stroke(cruiser_group& both)
+// Fill and stroke, or letters and shadow: where both are normal, a mask weakened them as one.
+void keep_lower_part_hidden(cruiser_group& both)
 {
-    auto &fill = static_cast<layer&>(*both.members.next), &stroke = static_cast<layer&>(*both.members.prev);
-    if (!fill.layer_mask || !is_normal_method(fill.composite_method) || !is_normal_method(stroke.composite_method))
+    auto &below = static_cast<layer&>(*both.members.next), &above = static_cast<layer&>(*both.members.prev);
+    if (!below.layer_mask || !is_normal_method(below.composite_method) || !is_normal_method(above.composite_method))
         return;
-    byte_area cover = cover_of_layer(stroke);
-    hide_below(cover, fill);
+    byte_area cover = cover_of_layer(above);
+    hide_below(cover, below);
 }
 
 // Within the newest undo step. False: no memory, or there is nothing to see.
@@ -123,11 +125,11 @@ bool convert(canvas& document, cruiser& object, Result wanted)
     if (!made)
         return false;
     made->name = object.name;
-    cruiser* const both = object.type == CruiserType::Shape && made->type == CruiserType::Group ? made.get() : nullptr;
+    cruiser* const both = made->type == CruiserType::Group ? made.get() : nullptr;
     if (!replace_with_image(document, object, std::move(made)))
         return false;
     if (both)
-        keep_fill_below_stroke(static_cast<cruiser_group&>(*both));
+        keep_lower_part_hidden(static_cast<cruiser_group&>(*both));
     return true;
 }
 

@@ -442,24 +442,25 @@ cruiser* text_as_shapes(const text_block& text)
     return shapes_of(text).release();
 }
 
+cruiser* text_as_layers(const text_block& text)
+{
+    text_images made;
+    render_text_to_layers(text, made);
+    owned_cruiser<cruiser> letters(made.letters), shadow(made.shadow);
+    if (!letters || !shadow)
+        return letters ? letters.release() : shadow.release();
+    if (!made.shadow_below)
+        std::swap(letters, shadow);
+    return grouped(std::move(shadow), std::move(letters), name_of_result(text)).release();
+}
+
 void convert_text_to_layers()
 {
     text_cruiser* const layer = text_to_convert();
-    if (!layer)
+    if (!layer || layer->text->outline_bounds.IsEmpty()) // blanks
         return;
     const busy_cursor busy;
-    text_images made;
-    const bool rendered = render_text_to_layers(*layer->text, made);
-    owned_cruiser<cruiser> letters(made.letters), shadow(made.shadow);
-    if (rendered && !letters && !shadow)
-        return;
-    if (letters && shadow) {
-        if (!made.shadow_below)
-            std::swap(letters, shadow);
-        letters = grouped(std::move(shadow), std::move(letters), name_of_result(*layer->text));
-    } else if (shadow)
-        letters = std::move(shadow);
-    convert(*layer, std::move(letters), TextOpcode::ToLayers);
+    convert(*layer, owned_cruiser<cruiser>(text_as_layers(*layer->text)), TextOpcode::ToLayers);
 }
 
 void convert_text_to_shapes()

@@ -17,6 +17,9 @@ struct text_images {
 bool render_text_to_layers(const text_block& text, text_images& made);
 layer* render_shaded_text(const text_block& text); // with its shadow inside, as one layer; null likewise
 
+// The same as one item: a group where there are both. Null: no memory, or nothing but blanks.
+cruiser* text_as_layers(const text_block& text);
+
 // The outlines of the letters and of their shadow: a group of shapes in no list, the caller's. Null: no memory.
 cruiser* text_as_shapes(const text_block& text);
 

@@ -226,7 +226,7 @@ TEST_F(SameLook, OfMaskedDrawingsWithAnyMethod)
         ASSERT_TRUE(create_layer_mask_covering(item, document->bounds, 130));
         const Look masked = Window();
         select_layer(document, item);
-        convert_current_layer();
+        convert_selected_layers();
         ASSERT_NE(document->current_layer, item);
         ExpectClose(Window(), masked, 3);
     }
