@@ -85,8 +85,16 @@ void InvertingPen::Line(TNxPoint from, TNxPoint to) const
 
 void InvertingPen::Lines(std::span<const TNxPoint> places) const
 {
-    for (size_t i = 1; i < places.size(); ++i)
-        Line(places[i - 1], places[i]);
+    const bool is_closed = places.size() > 2 && places.front() == places.back();
+    for (size_t i = 1; i < places.size(); ++i) {
+        WindowPlace start = window_place(m_document, places[i - 1]), end = window_place(m_document, places[i]);
+        if (!clip_line(start, end, m_document.view_state.content_rect))
+            continue;
+        const Point from = pixel_at(start);
+        WindowLine(from, pixel_at(end));
+        if (i > 1 || is_closed)
+            WindowLine(from, from); // the line before has inverted it, too
+    }
 }
 
 void InvertingPen::WindowLine(Point from, Point to) const

@@ -61,7 +61,7 @@ public:
     {
         const InvertingPen pen(m_document);
         for (size_t i = 1; i < m_places.size(); ++i)
-            pen.WindowLine(m_places[i - 1], m_places[i]);
+            InvertLine(pen, i);
     }
     DrawnTrail(const DrawnTrail&) = delete;
     DrawnTrail& operator=(const DrawnTrail&) = delete;
@@ -69,11 +69,19 @@ public:
     void Add(const BrushSavePnt& sample)
     {
         const Point place = {int16_t(sample.y >> 16), int16_t(sample.x >> 16)};
-        InvertingPen(m_document).WindowLine(m_places.back(), place);
         m_places.push_back(place);
+        InvertLine(InvertingPen(m_document), m_places.size() - 1);
     }
 
 private:
+    void InvertLine(const InvertingPen& pen, size_t to) const
+    {
+        const Point from = m_places[to - 1];
+        pen.WindowLine(from, m_places[to]);
+        if (to > 1)
+            pen.WindowLine(from, from); // the line before has inverted it, too
+    }
+
     const canvas& m_document;
     std::vector<Point> m_places;
 };

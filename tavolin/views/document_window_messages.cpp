@@ -30,8 +30,8 @@
 namespace
 {
 
-constexpr int document_slot = 36; // of the native window: its DbryDocWindow
-constexpr uintptr_t idle_timer = 1, help_timer = 2;
+constexpr int document_slot = 36;                   // of the native window: its DbryDocWindow
+constexpr uintptr_t idle_timer = 1, help_timer = 3; // the magnifier has 2
 constexpr POINT least_size = {40, 60};
 
 bool is_mouse_message(UINT message)
@@ -210,6 +210,8 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         if (wparam != help_timer)
             return PassOn(message, wparam, lparam);
         KillTimer(native, help_timer);
+        if (GetCapture())
+            return 0; // a button or the pen was pressed meanwhile
         if (const DocMouseEvent event = DocMouseEvent::FromCursor(); event.IsValid() && event.window == m_window)
             ShowHelpTip(event.WindowPoint());
         return 0;

@@ -6,6 +6,8 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 
+#include <vector>
+
 namespace
 {
 
@@ -22,9 +24,10 @@ void draw_paths(const InvertingPen& pen, const ListLink& friskets, const picture
 {
     const Fixed dh = holder.origin_h * 65536, dv = holder.origin_v * 65536;
     for (const frisket& path : list_members<frisket>(friskets)) {
-        for (size_t i = 1; i < path.points.size(); ++i)
-            pen.Line({path.points[i - 1].x + dh, path.points[i - 1].y + dv},
-                     {path.points[i].x + dh, path.points[i].y + dv});
+        std::vector<TNxPoint> places = path.points;
+        for (TNxPoint& place : places)
+            place = {place.x + dh, place.y + dv};
+        pen.Lines(places);
         draw_paths(pen, path.children, holder);
     }
 }

@@ -171,6 +171,22 @@ TEST_F(DocumentInWindow, MarksFarLongerThanTheWindowStayStraight)
     EXPECT_TRUE(Screen() == before);
 }
 
+TEST_F(DocumentInWindow, MarksOfManyShortLinesAreAsVisibleAsThoseOfOne)
+{
+    const canvas& picture = *document;
+    std::vector<TNxPoint> places;
+    for (int16_t h = 400; h < 440; ++h)
+        places.push_back(picture.WindowToPictureFixed({300, h}));
+    screen.RunUntilIdle();
+    const std::vector<uint32_t> before = Screen();
+    InvertingPen(picture).Lines(places);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(Screen() == before);
+    InvertingPen(picture).Line(places.front(), places.back());
+    screen.RunUntilIdle();
+    EXPECT_TRUE(Screen() == before);
+}
+
 TEST(ViewRotation, SettlesNearUprightAndOnQuarters)
 {
     constexpr double degree = std::numbers::pi / 180;
