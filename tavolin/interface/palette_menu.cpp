@@ -9,7 +9,7 @@ PaletteMenuButton::PaletteMenuButton(std::wstring help, int16_t object_id)
 {
 }
 
-void PaletteMenuButton::Click(const EventRecord&)
+void PaletteMenuButton::Perform(const EventRecord&)
 {
     Point corner = {int16_t(Place().bottom + 1), int16_t(Place().left)};
     LocalToGlobal(&corner);

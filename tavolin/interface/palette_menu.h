@@ -8,7 +8,10 @@ class PaletteMenuButton : public ButtonItem
 {
 public:
     explicit PaletteMenuButton(std::wstring help, int16_t object_id = kNoObjectId);
-    void Click(const EventRecord& event) override; // at the press
+    void Click(const EventRecord& event) override { Perform(event); } // at the press
+
+protected:
+    void Perform(const EventRecord& event) override;
 };
 
 void open_palette_menu(MenuHandle menu, Point screen_point); // may be null

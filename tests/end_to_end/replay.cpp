@@ -34,6 +34,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
+#include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/object_registry.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
@@ -676,7 +677,7 @@ private:
         constexpr int last_object = 500;
         for (int attempt = 0; attempt < 50; ++attempt) {
             const auto id = int16_t(Below(last_object));
-            if (!find_object_by_id(id))
+            if (!find_object_by_id(id) || id == objects::brushes_palette_menu) // which waits for a choice
                 continue;
             const AnyValue value(random);
             Say("palette value " + std::to_string(id) + " = " + std::to_string(value.GetFixedValue()) + ", " +
