@@ -30,6 +30,7 @@
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_options.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/tilt_mapping.h"
 #include "tavolin/scripts/script_commands.h"
@@ -116,10 +117,7 @@ void add_stroke(DauberyGlobalContext& context)
         const canvas* const document = current_document();
         return document ? document->current_channel_item : nullptr;
     };
-    context.view_rotation = [] {
-        const canvas* const document = stroke_state().stroke_document;
-        return document ? document->view_state.rotation : 0;
-    };
+    context.view_rotation = [] { return stroke_view_rotation(stroke_state().stroke_document); };
 }
 
 void add_brush(DauberyGlobalContext& context)

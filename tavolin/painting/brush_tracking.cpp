@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/brush_feedback.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -75,6 +76,7 @@ void brush_tracking_apply(const BrushTrackingSettings& settings)
 {
     use(settings);
     save(settings);
+    record_stroke_options();
 }
 
 void set_pen_pressure_curve(const BrushVariant& variant)

@@ -8,6 +8,7 @@
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_options.h"
 #include "tavolin/painting/stroke_records.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
@@ -203,6 +204,7 @@ BrushSavePnt record_stroke_start(const BrushSavePnt& point)
     waiting_points().clear();
     point_rounding() = {};
     stroke_is_recorded = true;
+    tell_turned_view(stroke_state().stroke_document);
     record_script_opcode(start_opcode);
     return record_stroke_point(point);
 }

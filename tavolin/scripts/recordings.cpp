@@ -98,6 +98,7 @@ std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool
         record_start_random();
         record_opening_state();
         record_current_colors();
+        record_stroke_options();
         record_clone_points();
         record_start_random(); // again: brushes take some numbers as they are chosen
     }

@@ -10,7 +10,8 @@ struct ScriptPlaybackNode;
 // --- A recording begins with what a script needs to know to paint as the painter does now.
 void record_opening_state();
 void record_current_colors();
-void record_clone_points(); // where cloning goes on; looks leave that to the painter
+void record_stroke_options(); // after any of them changed, too
+void record_clone_points();   // where cloning goes on; looks leave that to the painter
 
 // --- Ends what a playback has begun; also for one that stops in the middle.
 void stroke_end_playback(ScriptPlaybackNode& node);

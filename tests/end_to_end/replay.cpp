@@ -51,6 +51,7 @@
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave.h"
 #include "tavolin/materials/weave_library.h"
+#include "tavolin/painting/brush_tracking.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/held_records.h"
@@ -320,6 +321,12 @@ private:
     {
         OpenPicture();
         library = current_brush().library;
+        if (commands && has_own) { // each hand has its own pace
+            BrushTrackingSettings hand = brush_tracking_get();
+            hand.velocity_scale = 0x4000 + Below(0x10000);
+            hand.velocity_power = 0x4000 + Below(0x18000);
+            brush_tracking_apply(hand);
+        }
         if (has_own)
             MakeAll();
         if (records) {

@@ -12,6 +12,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/upcalls/brush_feedback.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
@@ -196,7 +197,8 @@ void check_followed_outlines()
 void set_brush_line_mode(bool on)
 {
     Tools::BrushLines::Instance().Forget();
-    Tools::line_mode = on;
+    if (std::exchange(Tools::line_mode, on) != on)
+        record_stroke_options();
     check_followed_outlines();
     SetObjectsShortValue(objects::freehand, !on, true);
 }
