@@ -6,6 +6,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
+#include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -288,6 +289,7 @@ void lock_layer(canvas& document, cruiser& object, bool locked)
              around = find_parent_group(document, around))
             set_flag(*around, cruiser_flag::locked, false);
     tell_document_changed(document);
+    record_layer_lock(document, object, locked);
 }
 
 void open_group(canvas& document, cruiser& group, bool open)

@@ -19,7 +19,8 @@
 namespace
 {
 
-constexpr uint16_t select_opcode = 90, name_opcode = 91, move_opcode = 150, attributes_opcode = 256, ink_opcode = 325;
+constexpr uint16_t select_opcode = 90, name_opcode = 91, move_opcode = 150, attributes_opcode = 256, ink_opcode = 325,
+                   lock_opcode = 354;
 constexpr int32_t longest_path = 4096;
 constexpr char document_mark = '^';
 constexpr std::string_view bottom_mark = "@~"; // of the document's stack
@@ -144,6 +145,59 @@ bool attributes_command(const ScriptCall& call)
         if (!read_attributes(call, record))
             return false;
         play_attributes(record);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- "layer_lock"
+
+bool read_lock(const ScriptCall& call, int16_t& locked, std::string& path)
+{
+    int32_t size = 0;
+    return session_get_short(*call.session, locked) && session_get_long(*call.session, size) &&
+           size <= call.header.PayloadSize() - 6 && read_path(*call.session, size, path);
+}
+
+bool parse_lock(const ScriptCall& call)
+{
+    int16_t locked = 0;
+    int32_t size = 0;
+    std::string path;
+    if (!call.text->ReadShort("", locked, 0, 1) || !call.text->ReadLong("item_size", size, 0, longest_path) ||
+        !parse_path(*call.text, size, path))
+        return false;
+    session_put_header(*call.session, {lock_opcode, 0, 14 + size});
+    session_put_short(*call.session, locked);
+    session_put_long(*call.session, size);
+    put_path(*call.session, path);
+    return true;
+}
+
+bool lock_command(const ScriptCall& call)
+{
+    int16_t locked = 0;
+    std::string path;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("layer_lock", lock_command);
+        register_script_opcode(lock_opcode, lock_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_lock(call);
+    case ScriptMode::PrintText:
+        if (!read_lock(call, locked, path))
+            return false;
+        script_print_line("layer_lock " + std::to_string(locked) + " item_size " + std::to_string(path.size()));
+        print_path(path);
+        return true;
+    case ScriptMode::PlayBack:
+        if (!read_lock(call, locked, path))
+            return false;
+        if (cruiser* const item = find_item_by_path(*current_document(), path))
+            lock_layer(*current_document(), *item, locked);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -403,7 +457,8 @@ bool name_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {attributes_command, move_command, choice_command, ink_command, name_command};
+const ScriptCommands commands = {attributes_command, lock_command, move_command,
+                                 choice_command,     ink_command,  name_command};
 
 } // namespace
 
@@ -478,6 +533,17 @@ void record_layer_list_attributes(canvas& document, const cruiser& item)
     const uint8_t shown[2] = {uint8_t(item.type == CruiserType::Group && item.open), uint8_t(!item.IsHidden())};
     record_script_header({attributes_opcode, 0, int32_t(14 + path.size())});
     record_script_bytes(shown, sizeof shown, ScriptValueType::Bytes);
+    record_script_long(int32_t(path.size()));
+    record_script_bytes(path.data(), int32_t(path.size()), ScriptValueType::Bytes);
+}
+
+void record_layer_lock(canvas& document, const cruiser& item, bool locked)
+{
+    const std::string path = item_path_text(document, item);
+    if (path.empty() || !is_script_recording())
+        return;
+    record_script_header({lock_opcode, 0, int32_t(14 + path.size())});
+    record_script_short(locked);
     record_script_long(int32_t(path.size()));
     record_script_bytes(path.data(), int32_t(path.size()), ScriptValueType::Bytes);
 }

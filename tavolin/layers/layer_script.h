@@ -21,6 +21,7 @@ void record_chosen_layers(canvas& document);                                // a
 void record_floating_name_and_options(const cruiser& item, int dh, int dv); // of the current layer
 void record_liquid_ink_options(const liquid_ink_layer& ink);
 void record_layer_list_attributes(canvas& document, const cruiser& item); // open and visible
+void record_layer_lock(canvas& document, const cruiser& item, bool locked);
 
 // Before the item is put above another one; null: at the bottom of the document's stack.
 void record_floater_move_layers(canvas& document, const cruiser& moved, const cruiser* below);

@@ -1,3 +1,4 @@
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_script.h"
 
 #include "riplib/picture_database.h"
@@ -55,6 +56,7 @@ TEST_F(LayerScripts, PrintAsTheyWereWritten)
         "floater_list_attributes open 1 visible 0 item_size 4\n  string_data  (1)~\n",
         "floater_list_attributes open 1 visible 0 item_size 106\n  string_data  " + path.substr(0, 64) +
             "\n  string_data  " + path.substr(64) + "\n",
+        "layer_lock 1 item_size 4\n  string_data  (1)~\n",
         "floater_move item_size 4\n  string_data  (1)~\n  floater_move2 to_size 2\n  string_data  @~\n",
         "floating_select \"/2/3\"\n",
         "floating_open_group\n",
@@ -89,6 +91,10 @@ TEST_F(LayerScripts, DoAgainWhatWasDoneInTheList)
     play_text("floater_list_attributes open 0 visible 0 item_size 4\n  string_data  (1)~\n");
     EXPECT_FALSE(group->open);
     EXPECT_TRUE(members[2]->IsHidden());
+    play_text("layer_lock 1 item_size 4\n  string_data  (1)~\n");
+    EXPECT_TRUE(layer_is_locked(*document, *members[2]));
+    play_text("layer_lock 0 item_size 4\n  string_data  (1)~\n");
+    EXPECT_FALSE(layer_is_locked(*document, *members[2]));
 }
 
 TEST_F(LayerScripts, ChooseHowReliefMeetsWhatLiesBelow)
