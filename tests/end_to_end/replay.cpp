@@ -632,6 +632,7 @@ private:
                                                 "MenuMasksPal|Invert",
                                                 "MenuLayers|Collapse",
                                                 "MenuLayers|Ungroup",
+                                                "MenuLayers|Lock",
                                                 "MenuLayers|Drop",
                                                 "MenuLayers|Duplicate_Layer",
                                                 "MenuLayers|Move_Down_One_Layer",
