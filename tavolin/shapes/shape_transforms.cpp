@@ -121,9 +121,8 @@ protected:
     void Change(TNxPoint to) override
     {
         const ShapeMap map = MapTo(to).InStepsOf(RecordedStep());
-        if (map.IsSingular())
-            return;
-        m_map = map;
+        if (!map.IsSingular()) // else the shape keeps the size that it had a moment ago
+            m_map = map;
         for (shape* const object : m_shapes)
             change_shape_points(*object, m_map);
     }

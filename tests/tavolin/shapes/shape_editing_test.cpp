@@ -279,6 +279,17 @@ TEST_F(ShapeEditing, HandlesScaleTurnAndSlant)
     }
 }
 
+TEST_F(ShapeEditing, AHandleOnTheOtherSideLeavesTheLastSize)
+{
+    shape& box = Polygon({at(0, 0), at(40, 0), at(40, 20), at(0, 20)});
+    box.selected = true;
+    const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(*document, at(40, 20), 6, 0);
+    drag->Move(at(80, 20));
+    drag->Move(at(0, 20));
+    drag->End();
+    EXPECT_EQ(box.points[2].anchor, at(80, 20));
+}
+
 TEST_F(ShapeEditing, BlendsLieBetween)
 {
     shape& lower = Polygon({at(0, 0), at(10, 0), at(10, 10), at(0, 10)});
