@@ -310,7 +310,7 @@ bool print_attributes(const AttributesRecord& record)
 void play_attributes(const AttributesRecord& record)
 {
     canvas* const document = current_document();
-    channel_item* const item = item_at(record.kind, record.index);
+    channel_item* item = item_at(record.kind, record.index);
     if (!item)
         return;
     if (channel_item_is_shown(item) != (record.visible != 0)) {
@@ -320,8 +320,12 @@ void play_attributes(const AttributesRecord& record)
     if (item->kind != ChannelKind::DocumentChannel && item->kind != ChannelKind::LayerMask)
         return;
     if (item->kind == ChannelKind::LayerMask &&
-        static_cast<const layer_mask_channel*>(item->channel)->mask_enabled != (record.enabled != 0))
-        toggle_layer_mask_enabled();
+        static_cast<const layer_mask_channel*>(item->channel)->mask_enabled != (record.enabled != 0)) {
+        toggle_layer_mask_enabled(); // lists the channels anew
+        item = item_at(record.kind, record.index);
+        if (!item)
+            return;
+    }
     const ChannelAttributes wanted = {record.name, 0xFF000000 | uint32_t(record.color), uint16_t(record.opacity),
                                       record.view_masked != 0};
     if (wanted != attributes_of(*item))

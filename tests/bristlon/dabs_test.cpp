@@ -83,8 +83,10 @@ TEST(CapturedDab, TurnsAndKeepsItsCorners)
 // What a row of them leaves where no pixel's middle lies under it.
 TEST(RoundDab, OfLessThanAPixelLeavesNoGaps)
 {
+    const WaterColorEdge edge = watercolor_edge(1);
     for (const DabProfile profile : {DabProfile::Trapezoid, DabProfile::Pencil}) {
         RoundShape shape;
+        shape.edge = &edge;
         shape.radius = 0x7000;
         shape.squeeze = {fixed_one, fixed_one};
         shape.thinness = fixed_one;

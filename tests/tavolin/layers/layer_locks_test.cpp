@@ -28,7 +28,7 @@ protected:
     // What a lock keeps of a layer.
     struct Kept {
         const cruiser_group* holder;
-        const cruiser* below;
+        const ListLink* below;
         uint16_t opacity;
         int16_t method;
         const layer_mask_channel* mask;
@@ -40,7 +40,7 @@ protected:
     {
         const cruiser_group* const holder = find_parent_group(*document, &item);
         const layer_blend blend = blend_of(&item).value_or(layer_blend{});
-        Kept kept = {holder, static_cast<const cruiser*>(item.prev), blend.opacity, blend.method, item.layer_mask, {}};
+        Kept kept = {holder, item.prev, blend.opacity, blend.method, item.layer_mask, {}};
         if (const layer* const painted = as_painted_layer(&item)) {
             std::vector<uint32_t> row(size_t(painted->width));
             for (int v = 0; v < painted->height; v += 7) {
