@@ -151,9 +151,12 @@ void record_clone_source()
 {
     const picture* const source = clone_points().clone_source;
     if (!source)
-        record_script_pstring(set_source_opcode, {});
-    else if (source->is_canvas)
-        record_script_pstring(set_source_opcode, static_cast<const canvas*>(source)->file_name);
+        return record_script_pstring(set_source_opcode, {});
+    if (!source->is_canvas)
+        return;
+    const std::string name = static_cast<const canvas*>(source)->file_name.GetUTF8();
+    if (!name.empty()) // no name says that there is no source
+        record_script_pstring(set_source_opcode, name);
 }
 
 void reset_clone_points()

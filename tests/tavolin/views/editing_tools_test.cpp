@@ -158,6 +158,7 @@ TEST_F(EditingTools, StampWhatStandsElsewhere)
 // It clones from the picture it stands on, whatever others clone from: played elsewhere, a name would change that.
 TEST_F(EditingTools, TheStampNamesNoCloneSource)
 {
+    document->file_name = "Sea";
     choose_clone_source(*document);
     const auto click = [this] { set_clone_source_at_click({document, {100, 150}}); };
     EXPECT_NE(Recorded(click).find("set_clone_source"), std::string::npos);
