@@ -80,6 +80,14 @@ TEST(CapturedDab, TurnsAndKeepsItsCorners)
     EXPECT_GT(value(-12, 0) + value(0, 12), 200); // a corner
 }
 
+static int paint_in(const DabMask& mask)
+{
+    int sum = 0;
+    for (int row = 0; row < mask.rows; ++row)
+        sum += std::accumulate(mask.row(row), mask.row(row) + mask.columns, 0);
+    return sum;
+}
+
 // What a row of them leaves where no pixel's middle lies under it.
 TEST(RoundDab, OfLessThanAPixelLeavesNoGaps)
 {
@@ -92,13 +100,7 @@ TEST(RoundDab, OfLessThanAPixelLeavesNoGaps)
         shape.thinness = fixed_one;
         shape.profile = profile;
         shape.inverse = {fixed_one, 0, 0, fixed_one};
-        const auto paint = [&](Fixed phase) {
-            const DabMask mask = render_round_mask(shape, phase, phase);
-            int sum = 0;
-            for (int row = 0; row < mask.rows; ++row)
-                sum += std::accumulate(mask.row(row), mask.row(row) + mask.columns, 0);
-            return sum;
-        };
+        const auto paint = [&](Fixed phase) { return paint_in(render_round_mask(shape, phase, phase)); };
         const int on_pixel = paint(0), between_pixels = paint(0x8000);
         EXPECT_GT(between_pixels, on_pixel / 2) << int(profile);
         EXPECT_LT(between_pixels, on_pixel * 2) << int(profile);
@@ -115,11 +117,7 @@ TEST(StaticBristles, StayAllAtTheRimWhereverTheDabLies)
     brush.use_feature_map = true;
     brush.min_feature_map = brush.max_feature_map = 1;
     const auto paint = [&](double phase) {
-        const DabMask mask = render_static_bristle_mask(brush, 20 << 16, phase, phase);
-        int sum = 0;
-        for (int row = 0; row < mask.rows; ++row)
-            sum += std::accumulate(mask.row(row), mask.row(row) + mask.columns, 0);
-        return sum;
+        return paint_in(render_static_bristle_mask(brush, 20 << 16, phase, phase));
     };
     const int whole = paint(0);
     for (const double phase : {0.25, 0.5, 0.75})
