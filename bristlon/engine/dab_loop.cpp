@@ -1,6 +1,5 @@
 #include "bristlon/engine/dab_loop.h"
 
-#include "bristlon/host/canvas_reach.h"
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/color_variability.h"
 #include "bristlon/engine/engine.h"
@@ -10,6 +9,7 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/engine/tilt_smoother.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/host/channel.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
@@ -284,7 +284,8 @@ bool choose_dab_color(Fixed* position, const BrushTrackingState* state)
 void bleed_step(Point where, Fixed size, uint32_t carried, float resat, const BrushTrackingState& state)
 {
     if (variant().bleed != 0) {
-        where = nearest_in(canvas_reach(*context.stroke_layer(), context.stroke_document()), where);
+        if (!paints_document()) // which gives its nearest pixel itself, or goes on as a pattern
+            where = nearest_in(canvas_reach(*context.stroke_layer(), context.stroke_document()), where);
         bleed_pickup_color =
             host.sample_pickup_color(context.stroke_layer(), pickup_database(), where.h, where.v, size);
     }

@@ -1,10 +1,10 @@
 #include "bristlon/store/well.h"
 
 #include "bristlon/engine/buffers.h"
-#include "bristlon/host/canvas_reach.h"
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/state.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/host/channel.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
@@ -152,7 +152,8 @@ uint32_t pixel_as_seen(picture_record* layer, Point where)
 uint32_t canvas_color(Point where)
 {
     picture_record* layer = context.stroke_layer();
-    where = nearest_in(canvas_reach(*layer, context.stroke_document()), where);
+    if (!paints_document()) // which gives its nearest pixel itself, or goes on as a pattern
+        where = nearest_in(canvas_reach(*layer, context.stroke_document()), where);
     if (const std::optional<uint32_t> grey = edited_channel_color(where))
         return *grey;
     if (variant().wet)

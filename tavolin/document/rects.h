@@ -42,6 +42,12 @@ inline Rect united_rects(const Rect& a, const Rect& b)
     return {std::min(a.top, b.top), std::min(a.left, b.left), std::max(a.bottom, b.bottom), std::max(a.right, b.right)};
 }
 
+// The same for areas, of which an empty one adds nothing.
+inline Rect united_areas(const Rect& a, const Rect& b)
+{
+    return is_empty_rect(b) ? a : is_empty_rect(a) ? b : united_rects(a, b);
+}
+
 // Empty when they do not meet; then its sides may have changed places.
 inline Rect common_rect(const Rect& a, const Rect& b)
 {

@@ -86,7 +86,7 @@ void merge(canvas& document, cruiser& item, picture& target, const DroppedSelect
 {
     const ShownItem shown(item, item.IsHidden());
     flatten_into(document, item, target);
-    selection.Add(item, get_layer_bounds(item));
+    selection.Add(item, bounds_of_all(item));
 }
 
 // Without what is hidden, which may hold what is shown.
@@ -129,11 +129,8 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
 {
     const Rect whole = document.Whole();
     Rect area = {};
-    for (cruiser* const item : dropped) {
-        const Rect bounds = common_rect(get_layer_bounds(*item), whole);
-        if (!is_empty_rect(bounds))
-            area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
-    }
+    for (cruiser* const item : dropped)
+        area = united_areas(area, common_rect(bounds_of_all(*item), whole));
     DocumentChange change(document);
     if (undoable && !prepare_undo_rect(&document, drops_select() ? whole : area, name) && !document.undo_suspended) {
         show_alert_message(cannot_be_undone);

@@ -8,6 +8,7 @@
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/document_run.h"
+#include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
@@ -93,14 +94,15 @@ bool store_relief(AttrLibrary& library, const picture& saved, LibraryItemRecord&
     if (!painted || painted->type != CruiserType::Image || library.GetType() != AttrLibrary::portfolio_type ||
         !database_ref_is_valid(saved.depth_plane))
         return true;
-    const auto read = [&saved](const document_run& run, uint32_t* heights) {
+    relief_weight weight(*painted);
+    weight.opacity = 0xFFFF; // the item keeps it
+    const auto read = [&saved, &weight](const document_run& run, uint32_t* heights) {
         read_under_run(saved.depth_plane, saved, run, heights);
         if (!is_masked(saved))
             return;
         std::vector<uint8_t> mask(size_t(run.count));
         read_layer_mask_block(*saved.layer_mask, run.Bounds(), mask.data());
-        for (int i = 0; i < run.count; ++i)
-            heights[i] = uint32_t(int(flat_depth) + (int(heights[i]) - int(flat_depth)) * mask[size_t(i)] / 255);
+        weight.Apply(mask.data(), heights, nullptr, run.count);
     };
     ItemRelief relief = {painted->depth_method, {}};
     if (write_tiles(library, saved, item, read, flat_depth, relief.tiles))

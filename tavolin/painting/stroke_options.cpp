@@ -15,25 +15,27 @@
 namespace
 {
 
-std::optional<Fixed> played_rotation;
+std::optional<Fixed> played_rotation;   // while scripts play
+std::optional<Fixed> told_rotation = 0; // by all recordings; none: they may differ
+
+// Whatever a script leaves to the painter, the page is theirs again.
+const PlaybackWatcher rotation_watcher([](PlaybackMode) {}, [](bool) { played_rotation.reset(); });
 
 struct StrokeOptions {
     bool straight_lines, printable_colours;
     Fixed speed_scale, speed_power;
-    std::optional<Fixed> rotation;
 };
 
 StrokeOptions stroke_options()
 {
     return {is_brush_line_mode(), printable_colours_shown(), engine_state().tracking_scale,
-            engine_state().tracking_power, played_rotation};
+            engine_state().tracking_power};
 }
 
 void set_stroke_options(const StrokeOptions& options)
 {
     engine_state().tracking_scale = options.speed_scale;
     engine_state().tracking_power = options.speed_power;
-    played_rotation = options.rotation;
     if (options.printable_colours != printable_colours_shown())
         set_printable_colors_only(options.printable_colours);
     if (options.straight_lines != is_brush_line_mode())
@@ -53,7 +55,8 @@ bool options_command(const ScriptCall& call)
 {
     return run_number_script_command(call, options_record, options_command, [](ScriptNumbers told) {
         const auto real = [told](size_t at) { return std::clamp(told[at], -100 * 65536, 100 * 65536); };
-        set_stroke_options({told[0] != 0, told[1] != 0, real(2), real(3), real(4)});
+        played_rotation = real(4);
+        set_stroke_options({told[0] != 0, told[1] != 0, real(2), real(3)});
         record_stroke_options();
     });
 }
@@ -69,15 +72,17 @@ Fixed stroke_view_rotation(const canvas* document)
 
 void tell_turned_view(const canvas* document)
 {
-    static Fixed told = 0;
     const Fixed now = stroke_view_rotation(document);
-    if (std::exchange(told, now) != now)
+    if (is_script_recording() && std::exchange(told_rotation, now) != now)
         record_stroke_options();
 }
 
 void record_stroke_options()
 {
     const StrokeOptions now = stroke_options();
-    record_script_numbers(options_record, {now.straight_lines, now.printable_colours, now.speed_scale, now.speed_power,
-                                           stroke_view_rotation(current_document())});
+    const Fixed rotation = stroke_view_rotation(current_document());
+    if (told_rotation != rotation)
+        told_rotation.reset(); // a recording that begins is told alone
+    record_script_numbers(options_record,
+                          {now.straight_lines, now.printable_colours, now.speed_scale, now.speed_power, rotation});
 }

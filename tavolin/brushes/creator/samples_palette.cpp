@@ -283,10 +283,10 @@ void BrushSamplesPalette::Layout(int width, int)
         item->SetShown(page == Chance);
     for (PaletteItem* const item : end_fields)
         item->SetShown(page == Between);
+    const int cell_width = middle - between / 2 - edge; // of all: their pictures have one size
     for (int place = 0; place < sample_count; ++place) {
         const int row_top = bottom + between + place / columns * theme::scaled(cell_height + gap);
-        const int left = place % columns ? middle + between / 2 : edge;
-        cells[size_t(place)]->SetPlace(
-            {left, row_top, place % columns ? right : middle - between / 2, row_top + theme::scaled(cell_height)});
+        const int left = place % columns ? right - cell_width : edge;
+        cells[size_t(place)]->SetPlace({left, row_top, left + cell_width, row_top + theme::scaled(cell_height)});
     }
 }
