@@ -1,6 +1,5 @@
 #include "bristlon/dynamic/deposit.h"
 
-#include "bristlon/dynamic/wash.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/pixels.h"
 
@@ -92,9 +91,9 @@ uint32_t add_wet_density(uint32_t color, int32_t amount, uint32_t cell, const Br
     return density(20, red_of(color)) | density(10, green_of(color)) | density(0, blue_of(color));
 }
 
-float add_wetness(float water, int32_t amount)
+float add_wetness(float water, float wetness, int32_t amount)
 {
-    return water + variant().wetness * water_by_size(variant()) * float(std::clamp(amount, 0, full_amount)) / 65536;
+    return water + wetness * float(std::clamp(amount, 0, full_amount)) / 65536;
 }
 
 } // namespace bristlon

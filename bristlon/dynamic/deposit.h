@@ -3,6 +3,7 @@
 #include "bristlon/host/brush_state.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 namespace bristlon
@@ -16,6 +17,12 @@ constexpr int32_t full_amount = 65536;
 constexpr int32_t moved_toward(int32_t from, int32_t to, int32_t amount)
 {
     return from + int32_t(((int64_t(to) - from) * amount + 0x8000) >> 16);
+}
+
+// What is changed when a part of what is left changes again and again. Below 1, `times` shares a change out.
+inline float changed_part(float part, float times)
+{
+    return times == 1 ? part : 1 - std::pow(1 - std::clamp(part, 0.0f, 1.0f), times);
 }
 
 // A byte and a number of 0 to 255: the weight of a selection.
@@ -44,6 +51,6 @@ uint32_t deposit_depth(uint32_t level, uint32_t depth, int32_t amount, const Bru
 
 // Watercolour: three densities of 10 bits, and the water that carries them.
 uint32_t add_wet_density(uint32_t color, int32_t amount, uint32_t cell, const BrushStateRec& state);
-float add_wetness(float water, int32_t amount);
+float add_wetness(float water, float wetness, int32_t amount);
 
 } // namespace bristlon

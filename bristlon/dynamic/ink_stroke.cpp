@@ -167,12 +167,6 @@ private:
     const float length_, along_x_, along_y_, spacing_; // of a line; 0 for a single stamp
 };
 
-// What is changed when a part of what is left changes again and again.
-float changed_part(float part, float times)
-{
-    return times == 1 ? part : 1 - std::pow(1 - std::clamp(part, 0.0f, 1.0f), times);
-}
-
 // Colours are stamped around the middles of the pixels, and half a pixel wider than the ink.
 constexpr float color_margin = 0.5f;
 

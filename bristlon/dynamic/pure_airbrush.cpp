@@ -1,6 +1,7 @@
 #include "bristlon/dynamic/pure_airbrush.h"
 
 #include "bristlon/dynamic/canvas_color.h"
+#include "bristlon/dynamic/deposit.h"
 #include "bristlon/dynamic/profile_weight.h"
 #include "bristlon/dynamic/spray_cone.h"
 #include "bristlon/dynamic/step_plan.h"
@@ -133,8 +134,7 @@ PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turn
     }
     if (brush.opacity_animator == ExpressionSource::Pressure)
         opacity *= from.pressure;
-    if (part < 1)
-        opacity = 1 - std::pow(1 - std::clamp(opacity, 0.0f, 1.0f), part);
+    opacity = changed_part(opacity, part);
     const uint32_t color = takes_clone_color() ? mapped_clone_color(from.x, from.y) : *context.main_color;
     const SprayAxes axes(to.tilt, to.bearing, turned, std::sin(brush.spread));
     return {{from.x, from.y, height}, axes, brush.spread, opacity, color};
@@ -145,7 +145,7 @@ std::vector<PaintCone> cones_between(PointGeometry from, const PointGeometry& to
 {
     constexpr float longest_way = 0.25f; // radii
     constexpr float most = 100;
-    const float x = (to.x - from.x), y = to.y - from.y, reach = std::max(variant().radius, 1.0f) * longest_way;
+    const float x = to.x - from.x, y = to.y - from.y, reach = std::max(variant().radius, 1.0f) * longest_way;
     const int count = int(std::clamp(std::ceil(std::hypot(x, y) / reach), 1.0f, most));
     std::vector<PaintCone> cones;
     for (int i = 0; i < count; ++i) {

@@ -2,8 +2,8 @@
 
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/canvas_color.h"
-#include "bristlon/host/canvas_reach.h"
 #include "bristlon/engine/state.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 

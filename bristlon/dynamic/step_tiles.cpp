@@ -1,6 +1,7 @@
 #include "bristlon/dynamic/step_tiles.h"
 
 #include "bristlon/dynamic/brush.h"
+#include "bristlon/dynamic/wash.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/host/channel.h"
 #include "riplib/picture_database.h"
@@ -63,6 +64,7 @@ PaintedTile::PaintedTile(const CBrush& brush, const tileinfo& info)
     case Kind::WaterColor:
         cells_ = cells_of(2);
         companions_ = cells_of(1);
+        wetness_ = variant().wetness * water_by_size(variant());
         break;
     case Kind::LiquidInk:
         cells_ = cells_of(1);
@@ -119,7 +121,7 @@ void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
     case Kind::WaterColor: {
         uint32_t& water = companions_[Place(h, v)];
         cell = add_wet_density(value, amount, cell, *state_);
-        water = std::bit_cast<uint32_t>(add_wetness(std::bit_cast<float>(water), amount));
+        water = std::bit_cast<uint32_t>(add_wetness(std::bit_cast<float>(water), wetness_, amount));
         break;
     }
     case Kind::Depth:

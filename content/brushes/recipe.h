@@ -195,7 +195,7 @@ inline void lie_flat(BrushVariant& brush)
     brush.diffusion_amount = 0.2f;
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
-    brush.pickup = 0.04f; // more, and a second wash would push the first one into a black rim
+    brush.pickup = 0.04f;        // more, and a second wash would push the first one into a black rim
     brush.grain_soak_in = 0.45f; // pigment settles in the hollows of the paper
 }
 

@@ -17,4 +17,3 @@ double sqrtinv_(double x, double /*unused*/, float half, float three)
     const Wide second = half * first * (three - Wide(x) * first * first);
     return double(half * second * (three - Wide(x) * second * second));
 }
-

@@ -96,7 +96,9 @@ size_t join_bands(std::vector<RECT>& rects, size_t previous, size_t band)
 
 void append_below(std::vector<RECT>& rects, const std::vector<RECT>& lower)
 {
-    const auto band_of = [](const RECT& edge) { return [top = edge.top](const RECT& rect) { return rect.top != top; }; };
+    const auto band_of = [](const RECT& edge) {
+        return [top = edge.top](const RECT& rect) { return rect.top != top; };
+    };
     const auto last_band = std::find_if(rects.rbegin(), rects.rend(), band_of(rects.back())).base();
     const auto second = std::find_if(lower.begin(), lower.end(), band_of(lower.front()));
     const size_t previous = size_t(last_band - rects.begin()), band = rects.size();

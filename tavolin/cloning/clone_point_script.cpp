@@ -4,7 +4,6 @@
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/upcalls/scripted_work.h"
 
-#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <vector>
@@ -53,9 +52,8 @@ void play(ScriptNumbers told)
 {
     size_t at = 0;
     const auto next = [&] {
-        const ScriptNumberField& field = fields[at];
-        const double one = field.kind == ScriptNumber::Value ? 65536 : 1;
-        return std::clamp(told[at++] / one, field.least, field.most);
+        const size_t now = at++;
+        return played_number(fields[now], told[now]);
     };
     visit(
         clone_points(), [&](int16_t& number) { number = int16_t(next()); },
@@ -84,7 +82,5 @@ void record_clone_points()
     visit(
         clone_points(), [&](int16_t& number) { told.push_back(number); },
         [&](double& place, int16_t&) { told.push_back(int32_t(std::lround(place * 65536))); });
-    record_script_header({points_record.opcode, 0, int32_t(8 + 4 * told.size())});
-    for (const int32_t number : told)
-        record_script_long(number);
+    record_script_numbers(points_record, told);
 }

@@ -144,9 +144,8 @@ Underpainting told_by(ScriptNumbers record)
 {
     size_t at = 0;
     const auto next = [&] {
-        const ScriptNumberField& field = fields[at];
-        const double number = record[at++] / (field.kind == ScriptNumber::Long ? 1.0 : 65536.0);
-        return std::clamp(number, field.least, field.most);
+        const size_t now = at++;
+        return played_number(fields[now], record[now]);
     };
     Underpainting told;
     for (double* const number :
@@ -175,11 +174,8 @@ ScriptRecord& unwritten_record()
 void write_record()
 {
     const ScriptRecord record = std::exchange(unwritten_record(), {});
-    if (record.empty())
-        return;
-    record_script_header({script_record.opcode, 0, int32_t(8 + 4 * record.size())});
-    for (const int32_t number : record)
-        record_script_long(number);
+    if (!record.empty())
+        record_script_numbers(script_record, record);
 }
 
 bool underpainting_command(const ScriptCall& call)

@@ -105,26 +105,6 @@ private:
     std::vector<uint32_t> pixels_;
 };
 
-// The rectangle of the database around everything that a layer holds.
-std::optional<Rect> content_area(const layer& object)
-{
-    int top, left, bottom, right;
-    if (!content_tile_bounds(object, top, left, bottom, right))
-        return {};
-    const Rect tiles = {to_short(top * tile_size), to_short(left * tile_size), to_short((bottom + 1) * tile_size),
-                        to_short((right + 1) * tile_size)};
-    std::optional<Rect> content;
-    const auto add = [&](const picture_database& plane, uint32_t mask) {
-        Rect area = tiles;
-        if (database_ref_is_valid(plane) && shrink_to_content(plane, area, mask))
-            content = content ? united_rects(*content, area) : area;
-    };
-    add(object.pixels, transparency_bits);
-    add(object.depth_plane, all_bits);
-    add(object.digital_wet_plane, all_bits);
-    return content;
-}
-
 // An empty layer counts as being where the document is.
 Rect document_area_in(const layer& object, const Rect& document)
 {
@@ -165,6 +145,25 @@ bool shrink_to_content(picture_database database, Rect& area, uint32_t mask)
     found.right = int16_t(has_content.LastColumn(found.top, found.left, found.bottom, found.right) + 1);
     area = found;
     return true;
+}
+
+std::optional<Rect> content_area(const layer& object)
+{
+    int top, left, bottom, right;
+    if (!content_tile_bounds(object, top, left, bottom, right))
+        return {};
+    const Rect tiles = {to_short(top * tile_size), to_short(left * tile_size), to_short((bottom + 1) * tile_size),
+                        to_short((right + 1) * tile_size)};
+    std::optional<Rect> content;
+    const auto add = [&](const picture_database& plane, uint32_t mask) {
+        Rect area = tiles;
+        if (database_ref_is_valid(plane) && shrink_to_content(plane, area, mask))
+            content = content ? united_rects(*content, area) : area;
+    };
+    add(object.pixels, transparency_bits);
+    add(object.depth_plane, all_bits);
+    add(object.digital_wet_plane, all_bits);
+    return content;
 }
 
 void layer_content_bounds(layer* object, bool skip_mask_fitting)

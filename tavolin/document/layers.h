@@ -4,6 +4,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <optional>
 
 struct canvas;
 struct cruiser;
@@ -25,6 +26,9 @@ bool init_layer_for_rect(layer* object, const picture& document, const Rect& are
 
 // Brings `bounds` in line with what the layer holds.
 void layer_content_bounds(layer* object, bool skip_mask_fitting);
+
+// The rectangle of the database around everything that a layer holds.
+std::optional<Rect> content_area(const layer& object);
 
 // The tiles, inclusive, that hold content; false when none does.
 bool content_tile_bounds(const layer& object, int& top, int& left, int& bottom, int& right);

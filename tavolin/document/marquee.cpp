@@ -71,7 +71,7 @@ private:
         const auto last = std::find_if(row.rbegin(), row.rend(), selected);
         const Rect found = {int16_t(v), int16_t(area_.left + (first - row.begin())), int16_t(v + 1),
                             int16_t(area_.left + (row.rend() - last))};
-        bounds_ = is_empty_rect(bounds_) ? found : united_rects(bounds_, found);
+        bounds_ = united_areas(bounds_, found);
     }
 
     void TraceRow(int v, const std::vector<uint8_t>& above, const std::vector<uint8_t>& here)
@@ -150,8 +150,7 @@ TracedMarquee trace_marquee(const canvas& document, const Rect& area, std::vecto
     TracedMarquee whole = std::move(parts.front());
     for (const TracedMarquee& part : std::span(parts).subspan(1)) {
         whole.outline.insert(whole.outline.end(), part.outline.begin(), part.outline.end());
-        if (!is_empty_rect(part.bounds))
-            whole.bounds = is_empty_rect(whole.bounds) ? part.bounds : united_rects(whole.bounds, part.bounds);
+        whole.bounds = united_areas(whole.bounds, part.bounds);
     }
     return whole;
 }

@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/dialogs.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
@@ -22,7 +23,6 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 
 // Name, place and link of layers and documents, and what belongs to some kinds alone.
@@ -207,7 +207,9 @@ class LiquidInkDialog : public LayerDialog
 {
 public:
     explicit LiquidInkDialog(const liquid_ink_layer& ink)
-        : LayerDialog(542, ink, 9), m_threshold(as_fixed(ink.surface.threshold)), m_relief(as_fixed(ink.surface.relief))
+        : LayerDialog(542, ink, 9),
+          m_threshold(nearest_fixed(ink.surface.threshold)),
+          m_relief(nearest_fixed(ink.surface.relief))
     {
     }
 
@@ -217,7 +219,6 @@ private:
     static constexpr int16_t threshold_item = 7, relief_item = 8, titles = 2, threshold_title = 171, relief_title = 172;
     static constexpr Fixed one = 0x10000;
 
-    static Fixed as_fixed(float value) { return Fixed(std::lround(value * one)); }
     static std::string Title(int16_t item) { return w_to_utf8(indexed_text_w(titles, item)); }
 
     Request ItemHit(int16_t item, const EventRecord& event) override

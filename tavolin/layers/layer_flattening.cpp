@@ -1,7 +1,5 @@
 #include "tavolin/layers/layer_flattening.h"
 
-#include "tavolin/layers/layer_locks.h"
-
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -20,6 +18,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/layers/shown_item.h"
@@ -59,17 +58,6 @@ void for_each_shown(cruiser& item, const Visit& visit, bool is_shown = true)
         return;
     for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
         for_each_shown(member, visit, !member.IsHidden());
-}
-
-// Floaters may reach beyond their layer.
-Rect bounds_of_all(cruiser& item)
-{
-    Rect all = get_layer_bounds(item);
-    for_each_shown(item, [&all](const cruiser& member) {
-        if (!is_empty_rect(member.bounds))
-            all = is_empty_rect(all) ? member.bounds : united_rects(all, member.bounds);
-    });
-    return all;
 }
 
 // Whether all that shows has it, when there is anything; groups have none themselves.
@@ -191,6 +179,13 @@ const ScriptCommands commands = {collapse_command};
 
 } // namespace
 
+Rect bounds_of_all(cruiser& item)
+{
+    Rect all = get_layer_bounds(item);
+    for_each_shown(item, [&all](const cruiser& member) { all = united_areas(all, member.bounds); });
+    return all;
+}
+
 void flatten_into(canvas& document, cruiser& item, picture& target)
 {
     flatten_item(document, item, target, OwnMask::Applied);
@@ -204,9 +199,7 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
     Rect area = bounds_of_all(*items.front());
     bool needs_depth = false;
     for (cruiser* const item : items) {
-        const Rect bounds = bounds_of_all(*item);
-        if (!is_empty_rect(bounds))
-            area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
+        area = united_areas(area, bounds_of_all(*item));
         for_each_shown(*item, [&](const cruiser& member) { needs_depth = needs_depth || has_relief(member); });
     }
     layer* const made = new_layer_for_rect(&document, area, clear_pixel);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
+
 #include <span>
 
 struct canvas;
@@ -9,6 +11,9 @@ struct picture;
 
 // Making plain pixels of layers, as they show: with their methods, opacities, masks and relief, and without hidden
 // members.
+
+// Of an item and what shows in it: floaters may reach beyond their layer.
+Rect bounds_of_all(cruiser& item);
 
 // Lays an item and what it holds onto the document itself, whose selection stays, or onto a layer of it.
 void flatten_into(canvas& document, cruiser& item, picture& target);

@@ -161,6 +161,14 @@ bool read_lock(const ScriptCall& call, int16_t& locked, std::string& path)
            size <= call.header.PayloadSize() - 6 && read_path(*call.session, size, path);
 }
 
+void put_lock(ScriptSession& session, bool locked, const std::string& path)
+{
+    session_put_header(session, {lock_opcode, 0, int32_t(14 + path.size())});
+    session_put_short(session, locked);
+    session_put_long(session, int32_t(path.size()));
+    put_path(session, path);
+}
+
 bool parse_lock(const ScriptCall& call)
 {
     int16_t locked = 0;
@@ -169,10 +177,7 @@ bool parse_lock(const ScriptCall& call)
     if (!call.text->ReadShort("", locked, 0, 1) || !call.text->ReadLong("item_size", size, 0, longest_path) ||
         !parse_path(*call.text, size, path))
         return false;
-    session_put_header(*call.session, {lock_opcode, 0, 14 + size});
-    session_put_short(*call.session, locked);
-    session_put_long(*call.session, size);
-    put_path(*call.session, path);
+    put_lock(*call.session, locked, path);
     return true;
 }
 
@@ -540,12 +545,8 @@ void record_layer_list_attributes(canvas& document, const cruiser& item)
 void record_layer_lock(canvas& document, const cruiser& item, bool locked)
 {
     const std::string path = item_path_text(document, item);
-    if (path.empty() || !is_script_recording())
-        return;
-    record_script_header({lock_opcode, 0, int32_t(14 + path.size())});
-    record_script_short(locked);
-    record_script_long(int32_t(path.size()));
-    record_script_bytes(path.data(), int32_t(path.size()), ScriptValueType::Bytes);
+    if (!path.empty())
+        record_with([&](ScriptSession& session) { put_lock(session, locked, path); });
 }
 
 void record_floater_move_layers(canvas& document, const cruiser& moved, const cruiser* below)

@@ -84,14 +84,7 @@ Rect painted_part(const cruiser& object)
     const auto* const image = dynamic_cast<const layer*>(&object);
     if (!image)
         return object.bounds;
-    constexpr uint32_t transparency = 0xFF000000, all = 0xFFFFFFFF;
-    std::optional<Rect> painted;
-    for (const auto& [plane, mask] :
-         {std::pair(&image->pixels, transparency), {&image->depth_plane, all}, {&image->digital_wet_plane, all}}) {
-        Rect area = moved_rect(image->bounds, -image->origin_h, -image->origin_v);
-        if (shrink_to_content(*plane, area, mask))
-            painted = painted ? united_rects(*painted, area) : area;
-    }
+    const std::optional<Rect> painted = content_area(*image);
     return painted ? moved_rect(*painted, image->origin_h, image->origin_v) : image->bounds;
 }
 

@@ -72,12 +72,13 @@ void clear_current_mask()
     canvas* const document = current_document();
     if (!document)
         return;
-    if (MaskValues(*document).Exist() && refuse_locked_target(*document))
-        return;
-    if (const MaskValues mask(*document); mask.Exist())
+    if (const MaskValues mask(*document); mask.Exist()) {
+        if (refuse_locked_target(*document))
+            return;
         change_mask(*document, mask, mask.Place(), clear_record.opcode, [](uint8_t, int) { return uint8_t(255); });
-    else if (picture_has_selection(document))
+    } else if (picture_has_selection(document)) {
         remove_selection(*document);
+    }
     record_script_opcode(clear_record.opcode);
 }
 

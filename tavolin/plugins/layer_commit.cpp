@@ -75,14 +75,9 @@ Answer ask(int16_t question)
 
 } // namespace
 
-static bool is_plain(const cruiser& object)
-{
-    return object.type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(object));
-}
-
 bool confirm_commit_dynamic_layer(cruiser* object)
 {
-    if (is_plain(*object))
+    if (is_plain_image(*object))
         return true;
     static bool asks = true; // until the painter has enough of it
     if (asks && !alerts_silenced() && !is_script_playing()) {
@@ -102,7 +97,7 @@ picture* committed_picture(canvas& document)
     cruiser* const current = document.current_layer;
     if (!current)
         return &document;
-    if (refuse_group(*current) || (!is_plain(*current) && refuse_locked_layer(document, current)) ||
+    if (refuse_group(*current) || (!is_plain_image(*current) && refuse_locked_layer(document, current)) ||
         !confirm_commit_dynamic_layer(current))
         return nullptr;
     return as_painted_layer(document.current_layer);

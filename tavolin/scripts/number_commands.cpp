@@ -156,7 +156,14 @@ bool run_number_script_command(const ScriptCall& call, const NumberScriptCommand
     return false;
 }
 
-void record_script_numbers(const NumberScriptCommand& command, std::initializer_list<int32_t> values)
+double played_number(const ScriptNumberField& field, int32_t told)
+{
+    const bool is_whole = field.kind == ScriptNumber::Short || field.kind == ScriptNumber::Long;
+    const double one = is_whole ? 1 : field.kind == ScriptNumber::Fraction ? fraction_one : fixed_one;
+    return std::clamp(told / one, field.least, field.most);
+}
+
+void record_script_numbers(const NumberScriptCommand& command, ScriptNumbers values)
 {
     record_script_header({command.opcode, 0, record_size(command)});
     size_t at = 0;
@@ -165,4 +172,9 @@ void record_script_numbers(const NumberScriptCommand& command, std::initializer_
             record_script_short(int16_t(value));
         else
             record_script_long(value);
+}
+
+void record_script_numbers(const NumberScriptCommand& command, std::initializer_list<int32_t> values)
+{
+    record_script_numbers(command, ScriptNumbers(values.begin(), values.size()));
 }

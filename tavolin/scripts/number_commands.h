@@ -35,4 +35,8 @@ using ScriptNumbers = std::span<const int32_t>;
 bool run_number_script_command(const ScriptCall& call, const NumberScriptCommand& command, ScriptCommandProc proc,
                                const std::function<void(ScriptNumbers)>& play_back);
 
+// A number of a record that is played, in the field's own unit and within its range.
+double played_number(const ScriptNumberField& field, int32_t told);
+
+void record_script_numbers(const NumberScriptCommand& command, ScriptNumbers values);
 void record_script_numbers(const NumberScriptCommand& command, std::initializer_list<int32_t> values);

@@ -30,11 +30,6 @@ DataBinding::DataSource<bool>& smooth_edges()
     return *smooth;
 }
 
-Rect united_areas(const Rect& a, const Rect& b)
-{
-    return is_empty_rect(a) ? b : is_empty_rect(b) ? a : united_rects(a, b);
-}
-
 // What a partly covered pixel leaves of the mask, of 255.
 int remainder(int samples, bool smooth)
 {

@@ -1,11 +1,10 @@
 #include "tavolin/shapes/new_shape_script.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_preferences.h"
-
-#include <algorithm>
 
 namespace
 {
@@ -52,28 +51,25 @@ const KeptWhilePlaying<new_shapes, set_new_shapes> painters;
 
 void play(ScriptNumbers told)
 {
-    const auto number = [&told](size_t at) {
-        const double one = fields[at].kind == ScriptNumber::Value ? 65536 : 1;
-        return int32_t(std::clamp<double>(told[at], fields[at].least * one, fields[at].most * one));
-    };
+    const auto number = [&told](size_t at) { return played_number(fields[at], told[at]); };
     NewShapes shapes = new_shapes();
     shapes.look = {.stroked = number(0) != 0,
                    .stroke_colour = uint32_t(number(1)),
-                   .stroke_width = number(2),
+                   .stroke_width = nearest_fixed(number(2)),
                    .stroke_opacity = uint16_t(number(3)),
                    .cap = int16_t(number(4)),
                    .join = int16_t(number(5)),
-                   .miter_limit = number(6),
+                   .miter_limit = nearest_fixed(number(6)),
                    .filled = number(7) != 0,
                    .fill_colour = uint32_t(number(8)),
                    .fill_opacity = uint16_t(number(9)),
                    .even_odd = number(10) != 0,
                    .flatness = int16_t(number(11)),
                    .name = {}};
-    shapes.preferences.fill_open = number(12);
-    shapes.preferences.stroke_open = number(13);
-    shapes.preferences.fill_closed = number(14);
-    shapes.preferences.stroke_closed = number(15);
+    shapes.preferences.fill_open = number(12) != 0;
+    shapes.preferences.stroke_open = number(13) != 0;
+    shapes.preferences.fill_closed = number(14) != 0;
+    shapes.preferences.stroke_closed = number(15) != 0;
     set_new_shapes(shapes); // the shape that follows records them again
 }
 

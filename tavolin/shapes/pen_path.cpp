@@ -5,6 +5,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_edit.h"
@@ -84,6 +85,7 @@ public:
     void End() override
     {
         if (m_step == Step::Close) {
+            record_new_shapes();
             take_path_attributes(m_path);
             shape_set_winding(m_path, true);
         }
@@ -219,6 +221,7 @@ std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
         const auto own = std::ranges::find(before, path, [](const OutlineState& state) { return &state.Layer(); });
         return std::make_unique<PenDrag>(document, start, *path, false, *own);
     }
+    record_new_shapes();
     path = new_shape_layer(document);
     open_path(*path);
     take_path_attributes(*path);

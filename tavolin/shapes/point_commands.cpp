@@ -7,6 +7,7 @@
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/point_deletion.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_edit.h"
@@ -223,6 +224,7 @@ void join_selected_points(canvas& document)
         edit.Change(first);
         if (&first == &second) {
             merge_ends(first);
+            record_new_shapes();
             take_path_attributes(first);
         } else {
             if (ends[0].index == 0)
@@ -246,6 +248,7 @@ void close_selected_shapes(canvas& document)
             open.push_back(object);
     if (open.empty())
         return;
+    record_new_shapes();
     {
         ShapeEdit edit(document, close_record.opcode);
         for (shape* const object : open) {

@@ -4,7 +4,6 @@
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/document/shape.h"
-#include "tavolin/shapes/new_shape_script.h"
 
 #include <algorithm>
 #include <array>
@@ -201,7 +200,6 @@ bool load_shape_preferences()
 
 void take_path_attributes(shape& object)
 {
-    record_new_shapes();
     const ShapePreferences& preferences = shape_preferences();
     const bool filled = object.IsOpen() ? preferences.fill_open : preferences.fill_closed;
     const bool stroked = object.IsOpen() ? preferences.stroke_open : preferences.stroke_closed;

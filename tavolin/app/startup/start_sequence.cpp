@@ -67,7 +67,6 @@ namespace
 {
 
 constexpr int16_t failure_texts = 9876; // string list
-constexpr int16_t no_memory = 13;       // one of them
 bool starting = false;
 
 void app_pre_init()
@@ -185,8 +184,7 @@ bool show_program()
 bool show_splash_screen()
 {
     constexpr int16_t titles = 400, starting_text = 222;
-    std::wstring message;
-    get_ind_string_w(message, titles, starting_text);
+    const std::wstring message = indexed_text_w(titles, starting_text);
     show_within_memory([&] {
         splash_open();
         splash_set_messages(message, {});
@@ -250,9 +248,7 @@ constexpr StartStep start_steps[] = {
 // On stderr too, for whoever started the program from a terminal.
 void tell_failure(int16_t text)
 {
-    std::wstring message;
-    get_ind_string_w(message, failure_texts, text);
-    std::fprintf(stderr, "tavolin: %s\n", w_to_utf8(message).c_str());
+    std::fprintf(stderr, "tavolin: %s\n", indexed_text(failure_texts, text).c_str());
     alert_ind_string(failure_texts, text);
 }
 

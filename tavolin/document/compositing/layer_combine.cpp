@@ -26,9 +26,8 @@ bool has_pattern = false; // the method that was chosen
 
 int choose_method(int number)
 {
-    constexpr int dissolve = 9;
     const int method = method_for(number);
-    has_pattern = method == dissolve;
+    has_pattern = method == dissolve_method;
     return method;
 }
 

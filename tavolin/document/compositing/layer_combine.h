@@ -39,6 +39,7 @@ void combine_run(uint32_t* below, const uint32_t* pixels, int count, const Place
 
 // Paint with density, the usual method of painted layers: its thin pixels show dark.
 inline constexpr int16_t dye_method = 1;
+inline constexpr int16_t dissolve_method = 9;
 
 bool is_normal_method(int number); // paint covers what is below
 

@@ -326,4 +326,3 @@ uint32_t get_palette_background_color()
 {
     return background_colour;
 }
-

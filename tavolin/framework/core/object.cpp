@@ -54,7 +54,6 @@ uint32_t bits_of_words(const std::string& text, std::span<const Word> words)
     return bits;
 }
 
-// A text that is no number leaves the value as it is.
 bool names_source(const std::string& text)
 {
     return text.find("data-source:") != text.npos;

@@ -25,7 +25,6 @@ public:
     void ShowEnabled(bool enabled) override;
     bool HasCaption() const override { return false; } // a label of its own shows it
 
-
 protected:
     bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
 

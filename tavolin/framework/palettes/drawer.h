@@ -30,7 +30,7 @@ public:
     void Close();
     bool IsOpen() const { return m_open; }
     int32_t GetClosedWidth() const { return m_closedWidth; }
-    int32_t GetStrip() const;                              // that the documents leave free for it
+    int32_t GetStrip() const; // that the documents leave free for it
 
 protected:
     bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;

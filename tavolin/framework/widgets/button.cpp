@@ -25,7 +25,6 @@ bool has_word(const std::string& text, const char* word)
     return text.find(word) != text.npos;
 }
 
-// A text that is no number leaves the value as it is.
 } // namespace
 
 Button::Button(Object* parent) : HostedControl(parent), m_manner(parent)

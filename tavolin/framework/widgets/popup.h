@@ -21,7 +21,6 @@ public:
     void BindDataSource() override;
     void FinishLoading() override;
 
-
 private:
     enum class Placement { None, TopLeft, BottomCentre };
     class Opener;

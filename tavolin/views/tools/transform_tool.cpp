@@ -73,9 +73,8 @@ bool prepare_target(canvas& document)
 {
     cruiser* const current = document.current_layer;
     if (current) {
-        if (layer_is_locked(document, *current) || current->type == CruiserType::Group)
-            return false;
-        if (!is_plain_image(*current) && !confirm_commit_dynamic_layer(current))
+        if (layer_is_locked(document, *current) || current->type == CruiserType::Group ||
+            !confirm_commit_dynamic_layer(current))
             return false;
     }
     picture& target = document.current_layer ? static_cast<picture&>(*document.current_layer) : document;
