@@ -281,6 +281,22 @@ void copy_clone_source()
     });
 }
 
+// Layouts have buttons for each state.
+struct ShownAsPlaying {
+    ShownAsPlaying()
+    {
+        DataBinding::set_source_value("autopainting-enabled", false);
+        DataBinding::set_source_value("autopainting-done", false);
+        DataBinding::set_source_value("autopainting-playing", true);
+    }
+    ~ShownAsPlaying()
+    {
+        DataBinding::set_source_value("autopainting-playing", false);
+        refresh_auto_painting_controls();
+    }
+    ShownAsPlaying(const ShownAsPlaying&) = delete;
+};
+
 bool has_clone_source()
 {
     const picture* const source = clone_points().clone_source;
@@ -333,8 +349,8 @@ void paint_automatically()
     if (get_variant_swap().ToolVariant())
         new_tool(ToolKind::Brush); // an eraser paints no pictures
     const UndoMarker before = undo_marker();
-    DataBinding::set_source_value("autopainting-playing", true);
     {
+        const ShownAsPlaying playing;
         const RecordedUndoGroup one_step(*document, auto_playback_opcode);
         std::optional<PaintingFromPhotograph> painting;
         if (paints_from_photographs())
@@ -354,7 +370,6 @@ void paint_automatically()
                                                                                                   run, wait);
         }
     }
-    DataBinding::set_source_value("autopainting-playing", false);
     if (undo_marker() != before)
         tell_document_changed(*document);
     else

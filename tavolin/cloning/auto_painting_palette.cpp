@@ -7,10 +7,10 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/cloning/auto_painting.h"
-#include "tavolin/cloning/colour_schemes.h"
 #include "tavolin/cloning/painting_presets.h"
 #include "tavolin/cloning/painting_styles.h"
 #include "tavolin/cloning/photo_painting.h"
+#include "tavolin/cloning/photograph_panel.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/cloning/underpainting_presets.h"
@@ -101,12 +101,12 @@ std::unique_ptr<PaletteItem> make_colours_choice()
     row.title = L"Color Scheme";
     row.object = objects::auto_painting_color;
     row.choices = [] {
-        std::vector<Choice> choices = {{0, colour_scheme_name(0)}};
-        for (int number = 1; const UnderpaintingPreset& preset : underpainting_presets())
-            if (number < first_scheme_colours)
-                choices.push_back({number++, utf8_to_w(preset.name)});
-        for (int scheme = 1; scheme <= colour_scheme_count; ++scheme)
-            choices.push_back({first_scheme_colours + scheme - 1, colour_scheme_name(scheme)});
+        std::vector<Choice> choices;
+        for (int number = 0; const std::wstring& name : photograph_colour_names()) {
+            if (name != no_colours)
+                choices.push_back({number, name});
+            ++number;
+        }
         return choices;
     };
     row.current = photograph_colours;

@@ -46,17 +46,6 @@ namespace
 constexpr int16_t out_of_memory = 11;
 constexpr wchar_t texts[] = L"Canvas", step_name[] = L"Source Image";
 
-// The lowest one; null: there is none.
-layer* clone_source_layer(canvas& document)
-{
-    cruiser_iterator walk(document.members, false, true);
-    while (cruiser* const item = walk.next())
-        if (item->flags & cruiser_flag::clone_source)
-            if (auto* const pixels = dynamic_cast<layer*>(item))
-                return pixels;
-    return nullptr;
-}
-
 void stop_cloning_from(const picture* source)
 {
     if (!source || clone_points().clone_source != source)
@@ -133,9 +122,20 @@ void name_as_painting(canvas& document)
 
 } // namespace
 
+// The lowest one with its flag.
+layer* source_image(canvas& document)
+{
+    cruiser_iterator walk(document.members, false, true);
+    while (cruiser* const item = walk.next())
+        if (item->flags & cruiser_flag::clone_source)
+            if (auto* const pixels = dynamic_cast<layer*>(item))
+                return pixels;
+    return nullptr;
+}
+
 bool has_source_image(canvas& document)
 {
-    return clone_source_layer(document) != nullptr;
+    return source_image(document) != nullptr;
 }
 
 void follow_source_image(canvas& document)
@@ -154,7 +154,7 @@ void canvas::CloseCloneDocument()
 void canvas::BuildCloneDocument()
 {
     clone_document_stale = false;
-    const layer* const source = clone_source_layer(*this);
+    const layer* const source = source_image(*this);
     if (clone_document && (!source || clone_document->height != height || clone_document->width != width))
         CloseCloneDocument();
     if (!source)
@@ -201,7 +201,7 @@ void add_source_image_layer(canvas& document, canvas& source)
     made->opacity = 0xFFFF;
     made->masking_on = true;
     begin_undo_group_named(&document, step_name, texts);
-    if (layer* const before = clone_source_layer(document))
+    if (layer* const before = source_image(document))
         remove_layer(&document, before, true);
     {
         DocumentChange change(document);

@@ -1,6 +1,7 @@
 #pragma once
 
 struct canvas;
+struct layer;
 
 // A document can carry what it is cloned from: a hidden layer with the flag of a clone source. Cloners and tracing
 // paper read that through the document's hidden clone document; see `canvas::BuildCloneDocument`.
@@ -8,6 +9,7 @@ struct canvas;
 // The look of a picture becomes that layer, as large as fits; an older one goes. One undo step.
 void add_source_image_layer(canvas& document, canvas& source);
 
+layer* source_image(canvas& document); // null: none
 bool has_source_image(canvas& document);
 
 // The document becomes an empty painting of itself, with a name of its own. One undo step.

@@ -5,6 +5,7 @@
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/cloning/colour_schemes.h"
 #include "tavolin/cloning/photo_painting.h"
+#include "tavolin/cloning/photograph_panel.h"
 #include "tavolin/cloning/underpainting.h"
 #include "tavolin/cloning/underpainting_presets.h"
 #include "tavolin/document/canvas.h"
@@ -226,6 +227,7 @@ void refresh_underpainting_controls()
     EnableObjects(underpainting.IsPending() || prepares_photograph, objects::underpainting_limbo, false);
     for (int16_t object = objects::smart_blur_slider; object <= objects::edge_effect_type; ++object)
         RedrawObjects(object, false);
+    show_photograph();
 }
 
 namespace

@@ -74,6 +74,16 @@ UnderpaintingValues with_blur(UnderpaintingValues values, double smart_blur)
     return values;
 }
 
+// Photographs keep their smart blur whatever colours they take.
+bool is_in_use(const UnderpaintingPreset& preset)
+{
+    const UnderpaintingValues& now = get_underpainting().values;
+    if (!paints_from_photographs())
+        return now == preset.values;
+    const double blur = now.smart_blur;
+    return now == with_blur(preset.values, blur) && !(now == with_blur({}, blur));
+}
+
 void presets_changed()
 {
     constexpr int16_t not_saved = 20;
@@ -95,7 +105,7 @@ const std::vector<UnderpaintingPreset>& underpainting_presets()
 const UnderpaintingPreset* chosen_underpainting_preset()
 {
     const auto& presets = underpainting_presets();
-    const auto found = std::ranges::find(presets, get_underpainting().values, &UnderpaintingPreset::values);
+    const auto found = std::ranges::find_if(presets, is_in_use);
     return found == presets.end() ? nullptr : &*found;
 }
 
@@ -106,12 +116,9 @@ int photograph_colours()
         return first_scheme_colours + underpainting.scheme - 1;
     if (with_blur({}, underpainting.values.smart_blur) == underpainting.values)
         return 0;
-    const auto& presets = underpainting_presets();
-    const auto found = std::ranges::find_if(presets, [&](const UnderpaintingPreset& preset) {
-        return with_blur(preset.values, underpainting.values.smart_blur) == underpainting.values;
-    });
-    const auto number = int(found - presets.begin()) + 1;
-    return found == presets.end() || number >= first_scheme_colours ? 0 : number;
+    const UnderpaintingPreset* const chosen = chosen_underpainting_preset();
+    const int number = chosen ? int(chosen - underpainting_presets().data()) + 1 : 0;
+    return number < first_scheme_colours ? number : 0;
 }
 
 void set_photograph_colours(int number)

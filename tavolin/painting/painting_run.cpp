@@ -5,11 +5,14 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/modal.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/layout_buttons.h"
 
+#include <optional>
 #include <utility>
 
 namespace
@@ -29,11 +32,28 @@ bool was_pressed(int key)
     return GetAsyncKeyState(key) & 1;
 }
 
-bool clicks_pause_button()
+// A stroke may last: by now the mouse can be elsewhere.
+POINT place_of_click()
 {
     POINT mouse = {};
     GetCursorPos(&mouse);
-    return pause_button().holds && pause_button().holds({int16_t(mouse.y), int16_t(mouse.x)});
+    MSG press;
+    while (PeekMessage(&press, nullptr, WM_LBUTTONDOWN, WM_LBUTTONDOWN, PM_REMOVE))
+        mouse = press.pt;
+    return mouse;
+}
+
+bool pauses(POINT click)
+{
+    return pause_button().holds && pause_button().holds({int16_t(click.y), int16_t(click.x)});
+}
+
+bool stops(POINT click)
+{
+    const std::optional<RECT> button =
+        find_layout_button(StringTable::Instance().Lookup(L"AutoPainting", L"Stop_Tooltip"));
+    return !button ||
+           (click.x >= button->left && click.x < button->right && click.y >= button->top && click.y < button->bottom);
 }
 
 void tell_pause_button()
@@ -105,12 +125,11 @@ void PaintingRun::TakeInput()
         return;
     if (!stopped && closing_waits())
         stopped = ended_by_closing = true;
-    const bool clicked = was_pressed(VK_LBUTTON);
-    const bool pauses = was_pressed(VK_SPACE) || (clicked && clicks_pause_button());
-    if (pauses) {
+    const std::optional<POINT> click = was_pressed(VK_LBUTTON) ? std::optional(place_of_click()) : std::nullopt;
+    if (was_pressed(VK_SPACE) || (click && pauses(*click))) {
         paused = !paused;
         tell_pause_button();
-    } else if (clicked) {
+    } else if (click && stops(*click)) {
         stopped = true;
     }
 }

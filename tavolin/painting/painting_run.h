@@ -6,8 +6,8 @@
 
 struct canvas;
 
-// Painting that goes on by itself, stroke by stroke. The painter stops it by Escape or by a click; the space bar lets
-// it pause, and go on.
+// Painting that goes on by itself, stroke by stroke. The painter stops it by Escape or by a click, which has to meet
+// the Stop button where a layout shows one; the space bar lets it pause, and go on.
 class PaintingRun
 {
 public:

@@ -113,15 +113,22 @@ constexpr Row rows[] = {
      PaletteShape::Bar}, // shown with every movie
 };
 
+// Layouts that take the places of palettes change some values through the objects of these, which stay hidden.
+bool has_values_of_layouts(PaletteId id)
+{
+    return id == PaletteId::Underpainting || id == PaletteId::AutoPainting;
+}
+
 } // namespace
 
 std::vector<PaletteDescription> shipped_palettes()
 {
     std::vector<PaletteDescription> palettes;
-    if (feature_enabled("HideLegacyPalettes")) // layouts take their places
-        return palettes;
+    const bool layouts_instead = feature_enabled("HideLegacyPalettes");
     for (const Row& row : rows)
-        palettes.push_back({row.id, title_of(row), row.stored_name, row.shown_at_first, row.ui_state, row.shape,
-                            row.make, row.texts ? StringTable::Instance().Lookup(row.texts, L"Menu") : std::wstring()});
+        if (!layouts_instead || has_values_of_layouts(row.id))
+            palettes.push_back({row.id, title_of(row), layouts_instead ? "" : row.stored_name, row.shown_at_first,
+                                row.ui_state, row.shape, row.make,
+                                row.texts ? StringTable::Instance().Lookup(row.texts, L"Menu") : std::wstring()});
     return palettes;
 }

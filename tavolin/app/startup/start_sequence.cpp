@@ -1,5 +1,6 @@
 #include "tavolin/app/startup/start_sequence.h"
 #include "tavolin/cloning/painting_presets.h"
+#include "tavolin/cloning/photograph_panel.h"
 
 #include "nxcore/memory/globals.h"
 #include "nxcore/strings/ascii_translation.h"
@@ -112,6 +113,7 @@ bool load_named_sources()
 {
     create_global_sources();
     create_painting_presets();
+    create_photograph_panel();
     Layers::Instance(); // has sources
     Framework::ImageListControl::SetBadgeSource(
         [](const std::wstring& key) { return Layers::Instance().GetVisibleSource(key); });

@@ -2,9 +2,11 @@
 
 #include "platform/windows/fine_timer.h"
 #include "platform/windows/input.h"
+#include "platform/windows/window.h"
 #include "tavolin/base/toolbox/registry_flags.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/framework/core/element_table.h"
+#include "tavolin/upcalls/layout_buttons.h"
 
 #include <algorithm>
 #include <map>
@@ -167,6 +169,18 @@ private:
 };
 
 } // namespace
+
+std::optional<RECT> find_layout_button(const std::wstring& tip)
+{
+    for (Framework::Object* const element : Framework::ItemFactory::Instance().TopLevelElements())
+        if (Framework::Object* const button = element->FindDescendantByToolTip(tip);
+            button && IsWindowVisible(button->GetWindow())) {
+            RECT place;
+            GetWindowRect(button->GetWindow(), &place);
+            return place;
+        }
+    return std::nullopt;
+}
 
 void run_after_event(std::function<void()> work)
 {

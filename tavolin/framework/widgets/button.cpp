@@ -78,6 +78,10 @@ void Button::LoadImageFile(const std::string& text)
         m_manner.colorize = m_manner.overlay_colorize = true;
         m_manner.has_background = false;
     }
+    if (DataBinding::find_source<NativePicture*>(source)) {
+        m_imagePath = utf8_to_w(text);
+        return;
+    }
     const bool is_static = type.find("static") != type.npos;
     if (const std::string underlay = field("underlay:"); !underlay.empty())
         m_underlay = LoadUiImage(utf8_to_w(underlay));

@@ -1,11 +1,15 @@
 #include "tavolin/cloning/photo_painting.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/cloning/photograph_panel.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/cloning/underpainting.h"
+#include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -93,6 +97,24 @@ TEST_F(PhotoPainting, PreparesThePhotographNotThePainting)
     EXPECT_EQ(Pixels(*document->clone_document)[0] & 0xFFFFFF, document->paper_color & 0xFFFFFF);
     underpainting.Revert();
     EXPECT_EQ(Pixels(*document->clone_document), photo);
+}
+
+TEST_F(PhotoPainting, IsPreparedByLayoutsWhichShowHowItWillLook)
+{
+    create_photograph_panel();
+    const UnderpaintingPalette hidden; // whose objects layouts use
+    const auto shown = [] {
+        const NativePicture* const picture = DataBinding::find_source<NativePicture*>("photograph-picture")->GetValue();
+        return std::vector<uint32_t>(picture->Row(0), picture->Row(0) + picture->Width());
+    };
+    DataBinding::set_source_value("photograph-visible", true);
+    const std::vector<uint32_t> before = shown();
+    DataBinding::set_source_value("proxy <Fixed> update-category='UP Set Brightness' function='UP Set Brightness';",
+                                  Fixed(0x8000));
+    EXPECT_EQ(get_underpainting().values.brightness, 75);
+    EXPECT_GT(shown()[0] & 0xFF, before[0] & 0xFF);
+    EXPECT_EQ(Pixel(100, 10) & 0xFFFFFF, sky); // nothing is painted yet
+    DataBinding::set_source_value("photograph-visible", false);
 }
 
 } // namespace
