@@ -124,7 +124,7 @@ void take_out(canvas& document, cruiser& item, bool undoable)
 // Merges rows of the layers list, the lowest first. All are merged before the first one goes, so that a failure loses
 // nothing.
 enum class HiddenLayers { Merged, LeftOut };
-void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, bool undoable, int16_t name,
+bool drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, bool undoable, int16_t name,
                         int16_t title, HiddenLayers hidden)
 {
     const Rect whole = document.Whole();
@@ -134,7 +134,7 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
     DocumentChange change(document);
     if (undoable && !prepare_undo_rect(&document, drops_select() ? whole : area, name) && !document.undo_suspended) {
         show_alert_message(cannot_be_undone);
-        return;
+        return false;
     }
     if (undoable)
         remember_current_layer(document);
@@ -153,6 +153,7 @@ void drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
         take_out(document, *item, undoable);
     selection.Finish();
     change.Finish();
+    return true;
 }
 
 constexpr const char* copy_keyword = "drop_copy"; // of a floater; the same opcode, with a mark
@@ -221,14 +222,16 @@ void drop_copy(canvas& document, cruiser& floater)
         record_script_opcode_word(drop_record.opcode, 1);
 }
 
-void drop_selected_layers(canvas* document, bool undoable)
+bool drop_selected_layers(canvas* document, bool undoable)
 {
-    if (!document->current_layer || drop_layer(document, nullptr, false))
-        return;
+    if (!document->current_layer)
+        return false;
+    if (drop_layer(document, nullptr, false))
+        return true;
     std::vector<cruiser*> dropped = selected_layer_rows(*document);
-    if (!dropped.empty() && leave_out_locked_layers(*document, dropped))
-        drop_into_document(*document, dropped, undoable, int16_t(drop_record.opcode), dropping_title,
-                           HiddenLayers::Merged);
+    return !dropped.empty() && leave_out_locked_layers(*document, dropped) &&
+           drop_into_document(*document, dropped, undoable, int16_t(drop_record.opcode), dropping_title,
+                              HiddenLayers::Merged);
 }
 
 void drop_all_layers(canvas* document, bool undoable)
@@ -241,13 +244,17 @@ void drop_all_layers(canvas* document, bool undoable)
                            HiddenLayers::LeftOut);
 }
 
+void drop_current_floater(canvas& document)
+{
+    if (document.current_layer && drop_layer(&document, nullptr, false))
+        record_script_opcode(drop_record.opcode);
+}
+
 void drop_and_record()
 {
     canvas* const document = current_document();
-    if (!document || !document->current_layer || refuse_locked_layer(*document, document->current_layer))
-        return;
-    drop_selected_layers(document, true);
-    record_script_opcode(drop_record.opcode);
+    if (document && drop_selected_layers(document, true))
+        record_script_opcode(drop_record.opcode);
 }
 
 void drop_and_select_command()

@@ -10,11 +10,12 @@ struct cruiser;
 bool drop_layer(canvas* document, cruiser* floater, bool keep);
 
 // Merges layers into the document itself, as they show; selected ones also when they are hidden.
-void drop_selected_layers(canvas* document, bool undoable);
-void drop_all_layers(canvas* document, bool undoable); // hidden ones go without a trace
+bool drop_selected_layers(canvas* document, bool undoable); // false: nothing was merged
+void drop_all_layers(canvas* document, bool undoable);      // hidden ones go without a trace
 
 // As menus and tools call them: recorded in scripts.
 void drop_copy(canvas& document, cruiser& floater); // which stays in its place
 void drop_and_record();
-void drop_and_select_command(); // what was dropped is selected then
-void drop_all_command();        // unless a layer is locked
+void drop_current_floater(canvas& document); // when the current layer is one
+void drop_and_select_command();              // what was dropped is selected then
+void drop_all_command();                     // unless a layer is locked

@@ -2,6 +2,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/row_bands.h"
@@ -174,40 +175,49 @@ private:
 class MaskChange : public UndoChange
 {
 public:
-    explicit MaskChange(canvas& document) : m_document(document), m_bands(document.Whole()), m_other(m_bands.Count())
-    {
-        m_bands.ForEach([this](size_t band, int first, int end) {
-            std::vector<uint32_t> pixels(size_t(m_document.width));
-            for (int v = first; v < end; ++v) {
-                m_document.pixels->pb_get(v, 0, m_document.width, pixels.data());
-                m_other[band].Add(pixels);
-            }
-            m_other[band].End();
-        });
-    }
+    explicit MaskChange(canvas& document) : m_document(document), m_bands(document.Whole()), m_other(Present()) {}
 
-    void Swap(bool, Rect&) override
+    // All of it or nothing: where memory runs out the document keeps the mask that it has.
+    void Swap(bool undo, Rect&) override
     {
+        if (undo != m_holdsBefore) // since the last time
+            return;
+        std::vector<MaskRows> now = Present();
         m_bands.ForEach([this](size_t band, int first, int end) {
-            MaskRows now;
-            MaskRows::Reader before(m_other[band]);
-            std::vector<uint32_t> pixels(size_t(m_document.width)), wanted(pixels.size());
+            const auto count = size_t(m_document.width);
+            uint32_t pixels[max_picture_side], wanted[max_picture_side]; // which need no memory
+            MaskRows::Reader other(m_other[band]);
             for (int v = first; v < end; ++v) {
-                m_document.pixels->pb_get(v, 0, m_document.width, pixels.data());
-                now.Add(pixels);
-                before.Read(size_t(v - first), wanted);
-                if (!std::ranges::equal(pixels, wanted, [](uint32_t a, uint32_t b) { return (a ^ b) < 0x1000000; }))
-                    m_document.pixels->pb_put_alpha(v, 0, m_document.width, wanted.data());
+                m_document.pixels->pb_get(v, 0, m_document.width, pixels);
+                other.Read(size_t(v - first), {wanted, count});
+                if (!std::equal(pixels, pixels + count, wanted,
+                                [](uint32_t a, uint32_t b) { return (a ^ b) < 0x1000000; }))
+                    m_document.pixels->pb_put_alpha(v, 0, m_document.width, wanted);
             }
-            now.End();
-            m_other[band] = std::move(now);
         });
+        m_other.swap(now);
+        m_holdsBefore = !undo;
     }
 
 private:
+    std::vector<MaskRows> Present() const
+    {
+        std::vector<MaskRows> rows(m_bands.Count());
+        m_bands.ForEach([&](size_t band, int first, int end) {
+            std::vector<uint32_t> pixels(size_t(m_document.width));
+            for (int v = first; v < end; ++v) {
+                m_document.pixels->pb_get(v, 0, m_document.width, pixels.data());
+                rows[band].Add(pixels);
+            }
+            rows[band].End();
+        });
+        return rows;
+    }
+
     canvas& m_document;
     const RowBands m_bands;
     std::vector<MaskRows> m_other; // of each band
+    bool m_holdsBefore = true;     // the change, else what it made
 };
 
 } // namespace

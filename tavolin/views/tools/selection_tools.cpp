@@ -8,6 +8,7 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_dropping.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/drag_trail.h"
@@ -215,6 +216,7 @@ void COutlineTool::MouseDown(const DocMouseEvent& event)
         return;
     }
     if (!TakeOtherPress(event)) {
+        drop_current_floater(*event.picture);
         m_area = event.editArea;
         m_mode = ModeOf(event);
         m_mode_keys = event.modifiers & (picture_has_selection(event.picture) ? optionKey | shiftKey : optionKey);

@@ -99,6 +99,18 @@ TEST_F(LockedLayers, StayAsTheyAre)
     }
 }
 
+TEST_F(LockedLayers, LeaveTheOtherChosenOnesToBeDropped)
+{
+    const std::vector<cruiser*> rows = Rows();
+    unselect_all_layers(document);
+    select_layer(document, rows[0]);
+    select_layer(document, rows[1], true);
+    ASSERT_EQ(document->current_layer, rows[1]);
+    lock_layer(*document, *rows[1], true);
+    drop_and_record();
+    EXPECT_EQ(Rows(), std::vector<cruiser*>(rows.begin() + 1, rows.end()));
+}
+
 TEST_F(LockedLayers, KeepTheirMasks)
 {
     auto& inner = static_cast<cruiser_group&>(*static_cast<cruiser*>(Group().members.next));

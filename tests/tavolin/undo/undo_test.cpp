@@ -7,8 +7,10 @@
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_commands.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"
+#include "tavolin/undo/selection_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -215,6 +217,21 @@ TEST_F(UndoSteps, BringBackASelectionAndItsMask)
     deselect();
     undo_last(false);
     EXPECT_TRUE(picture_has_selection(document));
+}
+
+// A step goes on without the mask where memory runs out, and may be done again later.
+TEST_F(UndoSteps, PassOverAMaskThatStayedAsItWas)
+{
+    const auto change = make_mask_change(*document);
+    Rect changed = {};
+    make_rectangle_selection(document, {10, 10, 50, 50}, SelectionMode::Replace);
+    const std::vector<uint32_t> selected = Pixels(*document);
+    change->Swap(false, changed); // after an undo that left it out
+    EXPECT_EQ(Pixels(*document), selected);
+    change->Swap(true, changed);
+    EXPECT_NE(Pixels(*document), selected);
+    change->Swap(false, changed);
+    EXPECT_EQ(Pixels(*document), selected);
 }
 
 TEST_F(UndoSteps, GoWithAChangeThatFails)
