@@ -39,29 +39,6 @@ const CommandTableRow* find_in(const Map& rows, const Key& key)
     return found == rows.end() ? nullptr : found->second;
 }
 
-// The tool may finish its work first, or refuse.
-class EnteredScope
-{
-public:
-    explicit EnteredScope(int command) : m_entered(Enter(command)) {}
-    ~EnteredScope()
-    {
-        if (m_entered)
-            show_within_memory(CommandScope::Leave);
-    }
-    EnteredScope(const EnteredScope&) = delete;
-    explicit operator bool() const { return m_entered; }
-
-private:
-    static bool Enter(int command)
-    {
-        CommandScope::LetGo();
-        return CommandScope::Enter(command);
-    }
-
-    const bool m_entered;
-};
-
 } // namespace
 
 CommandState CommandTableRow::State() const
@@ -111,8 +88,9 @@ bool run_command(const CommandTableRow& row, CommandRequest request)
 {
     if (!row.State().enabled)
         return false;
-    const EnteredScope scope(row.number == no_command_number ? CommandScope::generic_command : row.number);
-    if (!scope || !run_within_memory([&] { row.action.perform(request); }))
+    CommandScope::LetGo();
+    const AgreedCommand agreed(row.number == no_command_number ? CommandScope::generic_command : row.number);
+    if (!agreed || !run_within_memory([&] { row.action.perform(request); }))
         return false;
     if (row.action.is_effect)
         store_last_effect(row.key);

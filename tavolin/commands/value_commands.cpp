@@ -20,10 +20,10 @@ bool run_value_command(int number, const palette_obj* sender)
     const ValueSetter* const command = find_value_command(number);
     if (!command)
         return false;
-    if (!holds_value_for(*command, sender) || !CommandScope::Enter(number))
+    if (!holds_value_for(*command, sender))
         return true;
-    command->set(sender ? *sender : nobody);
-    CommandScope::Leave();
+    if (const AgreedCommand agreed(number); agreed)
+        command->set(sender ? *sender : nobody);
     return true;
 }
 

@@ -11,7 +11,8 @@
 
 bool set_current_layer(canvas* document, cruiser* wanted)
 {
-    if (!CommandScope::Enter(CommandScope::generic_command))
+    const AgreedCommand agreed;
+    if (!agreed)
         return false;
     if (wanted && wanted->flags & cruiser_flag::clone_source) {
         if (tracing_paper_on())
@@ -25,7 +26,6 @@ bool set_current_layer(canvas* document, cruiser* wanted)
         wanted->selected = true;
     else
         document->masking_inverted = document->masking_on = false;
-    CommandScope::Leave();
     return true;
 }
 

@@ -13,6 +13,7 @@
 #include "tavolin/io/formats/shown_rows.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/save_format.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
 
 #include <algorithm>
@@ -154,6 +155,33 @@ bool ask_for_identity(document_identity& identity, const std::wstring& title, ca
     return true;
 }
 
+// What a document goes back to unless it was saved under another name.
+struct FormerIdentity {
+    explicit FormerIdentity(canvas& changed) : document(changed), identity(changed), choices(changed) {}
+    ~FormerIdentity()
+    {
+        if (returns)
+            show_within_memory([this] {
+                identity.GiveTo(document);
+                choices.GiveTo(document);
+            });
+    }
+    FormerIdentity(const FormerIdentity&) = delete;
+
+    canvas& document;
+    const document_identity identity;
+    const save_choices choices;
+    bool returns = true;
+};
+
+int16_t save_where_the_painter_chose(canvas& document, bool keep_alpha)
+{
+    const AgreedCommand agreed;
+    return agreed ? save_document_by_type(&document,
+                                          {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .replace = true})
+                  : cancelled;
+}
+
 } // namespace
 
 bool backup_on_save()
@@ -181,10 +209,9 @@ bool save_document_as(canvas* document)
 {
     if (!document)
         return false;
-    const document_identity previous(*document);
-    document_identity chosen = previous;
-    const save_choices previous_choices(*document);
-    save_choices choices = previous_choices;
+    FormerIdentity former(*document);
+    document_identity chosen = former.identity;
+    save_choices choices = former.choices;
     choices.keep_alpha = true;
     if (document->follow_last_format && last_format() != file_type_id::unknown)
         chosen.format = last_format();
@@ -193,12 +220,9 @@ bool save_document_as(canvas* document)
         chosen.GiveTo(*document);
         choices.GiveTo(*document);
         const bool starts_format = document->follow_last_format;
-        if (!CommandScope::Enter(CommandScope::generic_command))
-            break;
-        const int16_t result = save_document_by_type(
-            document, {.keep_alpha = choices.keep_alpha, .keep_backup = backup_on_save(), .replace = true});
-        CommandScope::Leave();
+        const int16_t result = save_where_the_painter_chose(*document, choices.keep_alpha);
         if (result == 0) {
+            former.returns = false;
             if (starts_format)
                 last_format() = chosen.format;
             record_save_as(*document, choices.keep_alpha);
@@ -209,8 +233,6 @@ bool save_document_as(canvas* document)
         if (result == cancelled)
             break;
     }
-    previous.GiveTo(*document);
-    previous_choices.GiveTo(*document);
     return false;
 }
 

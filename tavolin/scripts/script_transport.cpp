@@ -35,10 +35,8 @@ bool play_selected_script(bool step_by_step)
 template <class Action>
 void press(const Action& action)
 {
-    if (CommandScope::Enter(CommandScope::generic_command)) {
+    if (const AgreedCommand agreed; agreed)
         action();
-        CommandScope::Leave();
-    }
     show_script_transport();
 }
 

@@ -58,9 +58,13 @@ bool command_runs = false;
 void take_back(const PlaceInHistory& before)
 {
     memory_ran_out() = true;
+    show_within_memory([] {
+        if (current_tool_kind() != ToolKind::Transform)
+            return;
+        put_current_tool_away(); // it holds layers that may go now, and must not ask whether to change them
+        new_tool(ToolKind::LayerAdjuster);
+    });
     try {
-        if (current_tool_kind() == ToolKind::Transform) // it holds layers that may go now
-            new_tool(ToolKind::LayerAdjuster);
         before.Return();
     } catch (const std::exception&) {
         // What is left is a step like others.

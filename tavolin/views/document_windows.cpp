@@ -52,29 +52,11 @@ OpenDocuments& all_open()
     return open;
 }
 
-// Refused by the current tool, a command scope is over at once.
-class RefusableScope
+void finish_what_goes_on()
 {
-public:
-    RefusableScope() : m_entered(Enter()) {}
-    ~RefusableScope()
-    {
-        if (m_entered)
-            CommandScope::Leave();
-    }
-    RefusableScope(const RefusableScope&) = delete;
-    explicit operator bool() const { return m_entered; }
-
-private:
-    static bool Enter()
-    {
-        close_typing_field(true); // what was typed is meant for the document that is still current
-        CommandScope::LetGo();
-        return CommandScope::Enter(CommandScope::generic_command);
-    }
-
-    const bool m_entered;
-};
+    close_typing_field(true); // what was typed is meant for the document that is still current
+    CommandScope::LetGo();
+}
 
 Rect first_bounds(canvas& document, const TNxStringUTF8* saved)
 {
@@ -156,8 +138,9 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
     owned_cruiser<canvas> opened(document);
     if (!opened)
         return false;
-    const RefusableScope scope;
-    if (!scope) // the painter goes on with what the tool has begun
+    finish_what_goes_on();
+    const AgreedCommand agreed;
+    if (!agreed) // the painter goes on with what the tool has begun
         return false;
     Tools::current_tool().DocumentSwitched();
     WindowRecord* const native = new_document_window(first_bounds(*document, saved_bounds));
@@ -170,10 +153,11 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
         open.documents.push_back(document);
     opened.release();
     DbryDocWindow& window = *open.windows.back();
-    // What readers did to build the document is no change of the painter's.
-    mark_document_modified(document, false);
-    if (colours_of(*document).WasChangedOnOpen())
-        note_document_changed(*document);
+    show_within_memory([document] { // what readers did to build the document is no change of the painter's
+        mark_document_modified(document, false);
+        if (colours_of(*document).WasChangedOnOpen())
+            note_document_changed(*document);
+    });
     show_within_memory([&] { set_current_picture(document); });
     show_within_memory([&] {
         if (!pad)
@@ -187,8 +171,9 @@ void set_current_picture(canvas* document)
 {
     if (document == current_document())
         return;
-    const RefusableScope scope;
-    if (!scope)
+    finish_what_goes_on();
+    const AgreedCommand agreed;
+    if (!agreed)
         return;
     close_navigator();
     invalidate_brush_ghost(); // its window may be drawn anew before it is current again
@@ -219,8 +204,9 @@ bool close_document(canvas* document, bool ask_save)
 {
     if (window_of(document) == all_open().windows.end())
         return true;
-    const RefusableScope scope;
-    if (!scope || (ask_save && !confirm_close_document(*document)))
+    finish_what_goes_on();
+    const AgreedCommand agreed;
+    if (!agreed || (ask_save && !confirm_close_document(*document)))
         return false;
     const bool was_current = document == current_document();
     if (!was_current)

@@ -3,12 +3,16 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/failure.h"
 #include "platform/windows/services/only_instance.h"
 #include "platform/windows/window.h"
 
+#include <csignal>
 #include <cstdlib>
+#include <exception>
 #include <filesystem>
 #include <fstream>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using testing::ElementsAre;
@@ -154,4 +158,29 @@ TEST_F(Services, AModuleOfResourcesIsAFolder)
     EXPECT_EQ(LoadIcon(module, L"Missing"), nullptr);
     FreeLibrary(module);
     EXPECT_EQ(LoadLibraryW(L"/nowhere"), nullptr);
+}
+
+TEST(FailureDeathTest, RescuesBeforeTheProgramEndsButNotWhenItEndsRegularly)
+{
+    constexpr int rescued = 7, ended = 3;
+    const struct {
+        void (*end)();
+        int code;
+    } cases[] = {
+        {[] { std::exit(1); }, rescued}, // as libraries do that get no memory
+        {[] { std::terminate(); }, rescued},
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+        {[] { std::raise(SIGTRAP); }, rescued},
+#endif
+        {[] { expect_exit(), std::exit(1); }, ended},
+    };
+    for (const auto& each : cases) {
+        const auto run = [&] {
+            std::atexit([] { _exit(ended); });
+            when_program_fails([] { _exit(rescued); });
+            expect_no_exit();
+            each.end();
+        };
+        EXPECT_EXIT(run(), testing::ExitedWithCode(each.code), "") << &each - cases;
+    }
 }

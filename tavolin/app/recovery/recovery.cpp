@@ -1,6 +1,7 @@
 #include "tavolin/app/recovery/recovery.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/screen/clock.h"
 #include "platform/screen/screen.h"
 #include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
@@ -39,7 +40,16 @@ namespace fs = std::filesystem;
 namespace
 {
 
-using Clock = std::chrono::steady_clock;
+// As the rest of the program tells the time.
+struct Clock {
+    using duration = std::chrono::milliseconds;
+    using rep = duration::rep;
+    using period = duration::period;
+    using time_point = std::chrono::time_point<Clock>;
+    static constexpr bool is_steady = true;
+
+    static time_point now() { return time_point(duration(clock_milliseconds())); }
+};
 
 struct RecoveryCopy {
     uint64_t change = 0; // the document's last one that the copy holds

@@ -1,5 +1,6 @@
 #include "tavolin/upcalls/command_scope.h"
 
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/views/tools/tool_holder.h"
 
 namespace
@@ -16,6 +17,16 @@ ScopeState& scopes()
     return state;
 }
 
+// What the tool does then is no command of its own.
+bool finish(Tools::CTool& tool)
+{
+    struct Unseen {
+        Unseen() { ++scopes().depth; }
+        ~Unseen() { --scopes().depth; }
+    } const unseen;
+    return tool.Commit();
+}
+
 } // namespace
 
 bool CommandScope::Enter(int command)
@@ -23,10 +34,7 @@ bool CommandScope::Enter(int command)
     ScopeState& state = scopes();
     Tools::CTool& tool = Tools::current_tool();
     if (state.depth == 0 && tool.MustCommitBefore(command)) {
-        ++state.depth; // what the tool does to finish is no command of its own
-        const bool committed = tool.Commit();
-        --state.depth;
-        if (!committed)
+        if (!finish(tool))
             return false;
         Tools::current_tool().Suspend();
         state.suspended = true;
@@ -60,5 +68,5 @@ void CommandScope::Leave()
     if (--state.depth > 0 || !state.suspended)
         return;
     state.suspended = false;
-    Tools::current_tool().Resume();
+    show_within_memory([] { Tools::current_tool().Resume(); });
 }

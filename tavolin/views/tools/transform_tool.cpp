@@ -249,7 +249,9 @@ void CTransformTool::PutBack()
     const Rect before = MarkedArea(), changed = m_transform->Hide();
     m_quad = m_untouched;
     SetChanged(false);
-    Redraw(united_rects(united_rects(before, MarkedArea()), m_area->GetPicture()->PictureToWindowRect(changed)));
+    show_within_memory([&] {
+        Redraw(united_rects(united_rects(before, MarkedArea()), m_area->GetPicture()->PictureToWindowRect(changed)));
+    });
 }
 
 void CTransformTool::CommitTransform()

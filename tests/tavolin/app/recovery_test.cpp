@@ -1,6 +1,9 @@
 #include "scratch_folder.h"
 
+#include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/recovery/recovery_folder.h"
+#include "tavolin/base/content/features.h"
+#include "tests/tavolin/views/document_window_fixture.h"
 
 #include <fstream>
 
@@ -99,6 +102,41 @@ TEST(RecoveryCopies, CutLongNamesAtACharacter)
     const std::string copy = copy_name(1, name).string();
     EXPECT_LE(copy.size(), 255u);
     EXPECT_EQ(copy.substr(copy.size() - 6), "é.rif");
+}
+
+struct CopiesWhilePainting : DocumentOnScreen {
+    CopiesWhilePainting()
+    {
+        Feature::Instance().Add("DocumentsRecovery");
+        register_documents_recovery();
+    }
+    ~CopiesWhilePainting() override { forget_recovery_copies(); }
+
+    size_t CountCopies() const
+    {
+        size_t count = 0;
+        for (const auto& file : fs::recursive_directory_iterator(scratch.path / "data"))
+            count += file.path().extension() == ".rif";
+        return count;
+    }
+
+    ScratchFolder scratch;
+};
+
+TEST_F(CopiesWhilePainting, AreMadeAfterAMinuteAlsoWithoutARest)
+{
+    constexpr int pause = 200, patience = 60000; // milliseconds
+    Drag({100, 100}, {200, 200});
+    ASSERT_TRUE(document->modified);
+    for (int passed = 0; passed < patience; passed += pause) {
+        screen.TypeKey(VK_SPACE);
+        screen.RunUntilIdle();
+        ASSERT_FALSE(write_recovery_copy()) << passed;
+        screen.Advance(pause);
+    }
+    EXPECT_EQ(CountCopies(), 0u);
+    EXPECT_TRUE(write_recovery_copy());
+    EXPECT_EQ(CountCopies(), 1u);
 }
 
 } // namespace

@@ -15,10 +15,12 @@
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_object.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/views/closing_question.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/failing_memory.h"
 
 #include <iterator>
 
@@ -112,6 +114,25 @@ TEST_F(Saving, LeavesTheOldFileWhenPixelsWereLost)
     EXPECT_EQ(save_document_by_type(document.get(), {}), -1);
     EXPECT_EQ(folder.Read("one.rif"), good);
     EXPECT_EQ(SaveAs("two.rif", file_type_id::riff), 0) << "a new file harms nobody";
+}
+
+TEST_F(Saving, LeavesAWholeFileWhenMemoryRunsOut)
+{
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    const std::string old = folder.Read("one.rif");
+    add_layer({0, 0, 50, 50});
+    int16_t result = -1;
+    try_without_memory(
+        [&] {
+            result = -1;
+            run_within_memory([&] { result = save_document_by_type(document.get(), {.replace = true}); });
+        },
+        [&] {
+            EXPECT_EQ(folder.Read("one.rif") == old, result != 0);
+            EXPECT_EQ(CountFiles(), 1u);
+            folder.Write("one.rif", old);
+        });
+    memory_ran_out() = false;
 }
 
 TEST_F(Saving, KeepsTheOldFileAsBackupWhenAsked)

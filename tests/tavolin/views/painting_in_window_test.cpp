@@ -1,3 +1,5 @@
+#include "platform/screen/answers.h"
+#include "platform/windows/menu_bar.h"
 #include "platform/windows/messages.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/painting/engine_state.h"
@@ -60,6 +62,43 @@ TEST_F(PaintingInWindow, KeysWaitUntilTheHandIsDone)
     EXPECT_EQ(Pixel(480, 150), 0u);
     MainDispatcher::Instance().DispatchEvent(EventRecord(), nullptr);
     EXPECT_FALSE(document->path_mode);
+}
+
+// Alt and a letter: the menu takes the release.
+TEST_F(PaintingInWindow, EndsTheStrokeBeforeAMenuOpens)
+{
+    struct Bar : MenuBar {
+        int Height(int) override { return 20; }
+        void Draw(HDC, const RECT&) override {}
+        void Press(POINT) override {}
+        bool OpenByKey(wchar_t) override { return false; }
+    } bar;
+    WindowClass frames;
+    frames.name = L"frame with menus";
+    frames.procedure = DefWindowProc;
+    RegisterClass(frames);
+    const HWND frame = CreateWindowExW(0, frames.name.c_str(), L"", WS_POPUP | WS_VISIBLE, 0, 700, 400, 60, nullptr, 0,
+                                       nullptr, nullptr);
+    set_menu_bar(frame, &bar);
+    const POINT from = OnScreen(100, 150), to = OnScreen(300, 150);
+    screen.MoveMouse(from.x, from.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse(to.x, to.y);
+    screen.RunUntilIdle();
+    ASSERT_TRUE(is_document_busy());
+
+    queue_answer(Question::PopUpMenu, {});
+    EventRecord press = {};
+    press.what = mouseDown;
+    press.where = {710, 10};
+    MainDispatcher::Instance().DispatchEvent(press, nullptr);
+    EXPECT_FALSE(has_queued_answer(Question::PopUpMenu));
+    EXPECT_FALSE(is_document_busy());
+    screen.MoveMouse(to.x, to.y + 100);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Pixel(200, 150), 0u);
+    EXPECT_EQ(Pixel(300, 200), 0xFFFFFFu);
+    DestroyWindow(frame);
 }
 
 TEST_F(PaintingInWindow, WaitsWhileADialogHasTheProgram)

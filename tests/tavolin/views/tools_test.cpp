@@ -218,6 +218,18 @@ TEST_F(ToolsInWindow, LeaveNoLineWhereAFrameWasBeforeARedraw)
     screen.RunUntilIdle();
 }
 
+// What floats then takes another tool, in the middle of the press.
+TEST_F(ToolsInWindow, MoveWhatIsSelectedWithControl)
+{
+    make_rectangle_selection(document, {50, 200, 150, 300}, SelectionMode::Replace);
+    new_tool(ToolKind::Magnifier);
+    screen.PressKey(VK_CONTROL);
+    Drag({100, 250}, {150, 350});
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_EQ(list_count(&document->members), 1);
+}
+
 TEST_F(ToolsInWindow, ChangeNothingBeforeTheyAreUsed)
 {
     make_rectangle_selection(document, {50, 200, 150, 300}, SelectionMode::Replace);

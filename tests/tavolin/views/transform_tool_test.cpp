@@ -1,5 +1,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "platform/screen/answers.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -7,12 +9,14 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/sample_painting.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/ui_conditions.h"
 #include "tavolin/views/tools/transform_tool.h"
+#include "tests/tavolin/failing_memory.h"
 
 #include <numbers>
 #include <sstream>
@@ -110,6 +114,38 @@ TEST_F(TransformTool, StaysOutOfSamplesOfBrushes)
     EXPECT_EQ(query_ui_condition(kTransformPending), 1);
     Tool().EscapeKey();
     EXPECT_EQ(Bounds().left, 100);
+}
+
+TEST_F(TransformTool, LeavesALayerWholeWhenMemoryRunsOut)
+{
+    const size_t steps = document->history.undo.size();
+    Drag({110, 110}, {110, 210});
+    try_without_memory([&] { run_event_within_memory([&] { Tool().EnterKey(); }); },
+                       [&] {
+                           const bool is_done = document->history.undo.size() > steps;
+                           ASSERT_EQ(list_count(&document->members), 1);
+                           EXPECT_EQ(Bounds().left, is_done ? 200 : 100);
+                           if (is_done)
+                               undo_last(false);
+                           new_tool(ToolKind::Transform);
+                           Drag({110, 110}, {110, 210});
+                       });
+    memory_ran_out() = false;
+}
+
+// What ran out of memory may have left half of a change in the layer that the tool holds.
+TEST_F(TransformTool, AsksNothingWhenMemoryRunsOut)
+{
+    Drag({110, 110}, {110, 210});
+    set_alerts_silenced(false);
+    queue_answer(Question::Alert, {});
+    run_event_within_memory([] { throw std::bad_alloc(); });
+    set_alerts_silenced(true);
+    EXPECT_TRUE(has_queued_answer(Question::Alert));
+    clear_queued_answers();
+    EXPECT_EQ(current_tool_kind(), ToolKind::LayerAdjuster);
+    EXPECT_EQ(Bounds().left, 100);
+    EXPECT_TRUE(std::exchange(memory_ran_out(), false));
 }
 
 TEST_F(TransformTool, RecordsWhatItDidForScripts)
