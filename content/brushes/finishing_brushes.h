@@ -128,7 +128,7 @@ inline const ShippedBrush cloners[] = {
          b.clone_sample = true;
          b.opacity = 0.8f;
          b.v_jitter = 0.18f;
-         b.resat = 0.06f; // each hair goes on with what it took up
+         b.resat = 0.5f; // less, and each hair drags its first color through what follows
          swell(b, 0.5f);
      }},
 };

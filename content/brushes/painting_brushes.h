@@ -159,26 +159,28 @@ inline const ShippedBrush watercolours[] = {
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.125f;
+         b.opacity = 0.095f;
          lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.11f;
+         b.opacity = 0.085f;
          lie_flat(b);
-         b.wetness = 110; // more, and its corners would be round
          lie_across(b);
      }},
-    // Its water creeps along the grain.
+    // Its water creeps along the grain, and carries pigment to the edge.
     {"Runny Wash", 22,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.135f;
+         b.opacity = 0.125f;
          lie_flat(b);
          b.wetness = 200;
          b.capillary_factor = 0.001f;
+         b.evaporation_threshold = 2;
+         b.diffusion_amount = 0.25f;
+         b.pickup = 0.05f;
          swell(b, 0.5f);
      }},
     // As the edge of a card leaves it: streaks that are nearly dry.

@@ -182,20 +182,20 @@ inline void lie_across(BrushVariant& brush)
     brush.angle_animator = ExpressionSource::Angle;
 }
 
-// A wash: an even colour with a darker rim. Its water levels out, and carries pigment to the edge, as long as there is
-// much of it; it flows two pixels at a time, so that broad washes even out before they dry. All washes flow alike: the
-// whole layer follows the last one.
+// A wash: an even colour with a clear edge. Its water levels out for as long as there is much of it, and stays where
+// the brush was; it flows two pixels at a time, so that broad washes even out before they dry. All washes flow alike:
+// the whole layer follows the last one.
 inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
     brush.max_feature_map = 16; // so that a large brush is no darker
-    brush.wetness = 130;
-    brush.dry_rate = 0.001f; // or puddles would stay for a minute
+    brush.wetness = 90;
+    brush.dry_rate = 0.003f; // or puddles would stay for a minute
     brush.evaporation_threshold = 1;
-    brush.diffusion_amount = 0.2f;
+    brush.diffusion_amount = 0.3f;
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
-    brush.pickup = 0.04f;        // more, and a second wash would push the first one into a black rim
+    brush.pickup = 0.02f;        // more, and what is drying gets rings
     brush.grain_soak_in = 0.45f; // pigment settles in the hollows of the paper
 }
 

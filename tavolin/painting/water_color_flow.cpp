@@ -96,7 +96,7 @@ template <class Row>
 class RowRing
 {
 public:
-    RowRing(const FlowPlace& place) : place_(place), rows_(size_t(2 * place.reach + 1), Row(place.count)) {}
+    RowRing(const FlowPlace& place, int reach) : place_(place), rows_(size_t(2 * reach + 1), Row(place.count)) {}
 
     Row& At(int v)
     {
@@ -129,12 +129,15 @@ struct StillRow {
 
     void Read(const FlowPlace& place)
     {
+        std::ranges::fill(water, 0.0f); // beside the runs, too
         place.Read(place.layer.Water(), v, reinterpret_cast<uint32_t*>(water.data()));
         place.near.ForRuns(v, [&](int from, int to) {
             place.layer.ReadGrain(v, from, to - from, grain.data() + (from - place.left));
         });
     }
     void Leave(const FlowPlace&) {}
+    bool IsWet(int column) const { return column >= 0 && column < int(water.size()) && water[size_t(column)] > 0; }
+
     int v = no_row;
     std::vector<float> water;
     std::vector<uint8_t> grain;
@@ -158,6 +161,7 @@ using Pulls = std::array<std::array<float, RowBlocks::length>, std::size(ring)>;
 class FlowWays
 {
 public:
+    static constexpr int16_t nowhere = -1;
     struct Way {
         int16_t column, neighbour;
     };
@@ -209,7 +213,7 @@ private:
 #pragma omp parallel if (on_threads)
         {
             std::optional<RowRing<StillRow>> still;
-            errors.Try([&] { still.emplace(place_); });
+            errors.Try([&] { still.emplace(place_, 2 * place_.reach); });
 #pragma omp for schedule(dynamic, 32)
             for (int v = band.top; v < band.bottom; ++v)
                 errors.Try([&] { visit(*still, v); });
@@ -242,9 +246,22 @@ private:
                 find_pulls(still.At(v), column, still.At(v + neighbour.v), column + neighbour.h, capillary_,
                            ways[end - 1].column - column + 1, pulls[k].data());
             }
-            for (size_t i = first; i < end; ++i)
+            for (size_t i = first; i < end; ++i) {
                 ways[i].neighbour = Best(pulls, size_t(ways[i].column - column), chances.At(ChancesAfter(before++)));
+                if (place_.layer.flow.stays && LeavesTheStroke(still, v, ways[i]))
+                    ways[i].neighbour = nowhere;
+            }
         }
+    }
+
+    // Gaps between hairs close: there is water behind them.
+    bool LeavesTheStroke(RowRing<StillRow>& still, int v, const Way& way) const
+    {
+        const auto is_wet = [&](int halves) {
+            const Neighbour& neighbour = place_.neighbours[size_t(way.neighbour)];
+            return still.At(v + neighbour.v * halves / 2).IsWet(way.column + neighbour.h * halves / 2);
+        };
+        return !is_wet(2) && !is_wet(3) && !is_wet(4);
     }
 
     int16_t Best(const Pulls& pulls, size_t i, const float* chance) const
@@ -338,6 +355,8 @@ void move_all(const FlowPlace& place, FlowWays& ways, const RowBand& band, RowRi
 {
     for (int v = band.top; v < band.bottom; ++v)
         for (const FlowWays::Way& way : ways.Row(v)) {
+            if (way.neighbour == FlowWays::nowhere)
+                continue;
             const Neighbour& neighbour = place.neighbours[size_t(way.neighbour)];
             move_water(rows.At(v), way.column, rows.At(v + neighbour.v), way.column + neighbour.h,
                        place.layer.flow.diffusion_amount);
@@ -362,7 +381,8 @@ WaterFlow::WaterFlow(const BrushVariant& brush)
       capillary_factor(brush.capillary_factor),
       wind_direction(brush.diffuse_direction),
       wind_force(brush.diffuse_direction_amount),
-      accurate(brush.diffuse_accurate)
+      accurate(brush.diffuse_accurate),
+      stays(brush.capillary_factor == 0 && brush.diffuse_direction_amount == 0)
 {
 }
 
@@ -384,7 +404,7 @@ PartedWork flow_over_paper(water_color_layer& layer, const RowBlocks& wet, int64
     }
     layer.wet.chances = ways.NextChances();
     // Places fill up, so the order counts: this part is for one thread.
-    RowRing<FlowingRow> rows(place);
+    RowRing<FlowingRow> rows(place, reach);
     for (RowBand band(wet.area(), pixels_at_once); band.Next();) {
         move_all(place, ways, band, rows);
         co_yield PartDone();

@@ -278,6 +278,28 @@ TEST_F(WetLayers, ReachAsFarAsTheirPaintFlows)
     EXPECT_EQ(united_rects(reached, painted.bounds), reached);
 }
 
+TEST_F(WetLayers, StayWhereTheBrushWasUnlessThePaperDrawsThem)
+{
+    const auto spread = [this](float capillary) {
+        BrushVariant brush = WaterColorBrush();
+        brush.capillary_factor = capillary;
+        document->current_layer = nullptr;
+        Use(brush);
+        EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+        Stroke({At(100, 100), At(140, 100), At(200, 100)});
+        water_color_layer& painted = *WaterColor();
+        layer_content_bounds(&painted, false);
+        const int painted_to = painted.bounds.bottom;
+        painted.bounds = document->bounds;
+        for (Rect changed; painted.DiffuseStep(changed);)
+            painted.RenderStep(false);
+        layer_content_bounds(&painted, false);
+        return painted.bounds.bottom - painted_to;
+    };
+    EXPECT_EQ(spread(0), 0);
+    EXPECT_GT(spread(0.001f), 1);
+}
+
 TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
 {
     PaintInWater();
