@@ -1,12 +1,13 @@
 #include "tavolin/painting/saved_strokes.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/menus.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/dialogs/name_entry.h"
-#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_substitution.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/menu_lines.h"
@@ -33,6 +34,12 @@ std::string& current_stroke()
     return name;
 }
 
+std::vector<std::string>& strokes_in_menu()
+{
+    static std::vector<std::string> names;
+    return names;
+}
+
 // Shipped strokes have names in the painter's language.
 CReverseLookup& names_behind()
 {
@@ -45,6 +52,21 @@ std::string built_in_name(const std::string& shown)
     uint8_t name[256];
     names_behind().Lookup(PascalName(shown).text, name);
     return pstring_to_string(name);
+}
+
+std::wstring shown_name(const std::string& name)
+{
+    std::wstring shown;
+    CStringSubstitution::Instance().SubstituteAndRememberWide(PascalName(name).text, shown, names_behind());
+    return shown;
+}
+
+bool agrees_to(int16_t question, const std::string& stroke)
+{
+    constexpr int16_t yes = 1;
+    const PascalName name(w_to_utf8(shown_name(stroke))), none("");
+    ParamText(name.text, none.text, none.text, none.text);
+    return caution_alert(question) == yes;
 }
 
 int16_t stroke_file()
@@ -83,7 +105,7 @@ std::vector<BrushSavePnt> read_stroke_points(std::span<const uint8_t> record)
 void check_current_stroke()
 {
     const MenuHandle menu = find_menu_item(menu_key).menu;
-    const std::vector<std::string> names = saved_stroke_names();
+    const std::vector<std::string>& names = strokes_in_menu();
     for (size_t i = 0; menu && i < names.size(); ++i)
         CheckItem(menu, int16_t(i + 1), names[i] == current_stroke());
 }
@@ -141,17 +163,15 @@ void build_strokes_menu()
     if (!menu)
         return;
     clear_menu(menu);
-    for (const std::string& name : saved_stroke_names()) {
-        std::wstring shown;
-        CStringSubstitution::Instance().SubstituteAndRememberWide(PascalName(name).text, shown, names_behind());
-        append_menu_text(menu, shown);
-    }
+    strokes_in_menu() = saved_stroke_names();
+    for (const std::string& name : strokes_in_menu())
+        append_menu_text(menu, shown_name(name));
     check_current_stroke();
 }
 
 bool choose_stroke_item(int16_t menu_id, int16_t item)
 {
-    const std::vector<std::string> names = saved_stroke_names();
+    const std::vector<std::string>& names = strokes_in_menu();
     if (menu_id != find_menu_item(menu_key).id || item < 1 || size_t(item) > names.size())
         return false;
     load_stroke_by_name(names[size_t(item - 1)]);
@@ -161,15 +181,17 @@ bool choose_stroke_item(int16_t menu_id, int16_t item)
 
 void save_stroke()
 {
-    constexpr int16_t name_dialog = 318, replace_question = 319;
+    constexpr int16_t name_dialog = 318, replace_question = 319, general_texts = 1, untitled = 6;
     const StrokePointList& list = recorded_stroke().list;
     if (list.IsEmpty())
         return;
-    const std::optional<std::string> shown = name_entry_dialog(current_stroke(), name_dialog);
+    const std::string proposed =
+        current_stroke().empty() ? indexed_text(general_texts, untitled) : w_to_utf8(shown_name(current_stroke()));
+    const std::optional<std::string> shown = name_entry_dialog(proposed, name_dialog);
     if (!shown)
         return;
     const std::string name = built_in_name(*shown);
-    if (std::ranges::count(saved_stroke_names(), name) > 0 && caution_alert(replace_question) != 1)
+    if (std::ranges::count(saved_stroke_names(), name) > 0 && !agrees_to(replace_question, name))
         return;
     RenewResFile(stroke_file()); // other programs may have saved meanwhile
     const InStrokeFile file;
@@ -188,10 +210,11 @@ void save_stroke()
 
 void delete_stroke_item()
 {
+    constexpr int16_t delete_question = 320;
     RenewResFile(stroke_file());
     const InStrokeFile file;
     const Handle stroke = Get1NamedResource(stroke_type, PascalName(current_stroke()).text);
-    if (!stroke || message_box_by_key("Delete Stroke", MessageBoxType::NoYes) != 2)
+    if (!stroke || !agrees_to(delete_question, current_stroke()))
         return;
     delete_resource(stroke);
     if (!save_resource_file(stroke_file())) {
