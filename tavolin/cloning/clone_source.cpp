@@ -40,8 +40,9 @@ constexpr int16_t points_of_type[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
 void mapping_changed()
 {
     refigure_clone_mapping();
-    for (const int16_t object : {objects::pattern_preview, objects::current_pattern, objects::pattern_width,
-                                 objects::pattern_height, objects::fill_selector})
+    for (const int16_t object :
+         {objects::pattern_preview, objects::current_pattern, objects::pattern_width, objects::pattern_height,
+          objects::pattern_type, objects::pattern_offset, objects::pattern_scale, objects::fill_selector})
         RedrawObjects(object, false);
 }
 

@@ -117,6 +117,20 @@ canvas* document_of(const layer& tile)
     return document;
 }
 
+Fixed offset_of(const picture* tile)
+{
+    return tile && tile->is_canvas ? fraction_of(*tile) : pattern().offset;
+}
+
+void lay_tiles(picture& tile, WrapKind type, Fixed offset)
+{
+    set_wrap_shift(tile, type, offset);
+    if (tile.is_canvas)
+        mark_document_modified(&static_cast<canvas&>(tile), true);
+    else
+        pattern().offset = offset;
+}
+
 void show_changed_pattern()
 {
     refigure_clone_mapping();
@@ -129,6 +143,12 @@ void show_changed_pattern()
 picture* get_current_pattern()
 {
     return pattern().picture.get();
+}
+
+picture* tiled_picture()
+{
+    picture* const source = clone_points().clone_source;
+    return source && source->is_canvas && source->wrap_on ? source : get_current_pattern();
 }
 
 const std::string& get_current_pattern_name()
@@ -200,12 +220,24 @@ Fixed get_pattern_scale()
 
 Fixed get_pattern_offset_fraction()
 {
-    return pattern().offset;
+    return offset_of(tiled_picture());
 }
 
 WrapKind current_pattern_type()
 {
-    return get_current_pattern() ? get_current_pattern()->wrap_kind : WrapKind::Plain;
+    return tiled_picture() ? tiled_picture()->wrap_kind : WrapKind::Plain;
+}
+
+PatternTiles get_pattern_tiles()
+{
+    return {get_current_pattern() ? get_current_pattern()->wrap_kind : WrapKind::Plain, pattern().offset};
+}
+
+void set_pattern_tiles(const PatternTiles& tiles)
+{
+    if (get_current_pattern())
+        lay_tiles(*get_current_pattern(), tiles.type, tiles.offset);
+    show_changed_pattern();
 }
 
 void set_pattern_scale(Fixed scale)
@@ -213,7 +245,7 @@ void set_pattern_scale(Fixed scale)
     owned_cruiser<layer> tile = get_current_pattern() ? load_pattern(pattern().place, scale) : nullptr;
     if (!tile)
         return;
-    set_wrap_shift(*tile, current_pattern_type(), pattern().offset);
+    set_wrap_shift(*tile, get_current_pattern()->wrap_kind, pattern().offset);
     pattern().scale = scale;
     use_pattern(std::move(tile), true);
 }
@@ -227,20 +259,17 @@ void set_wrap_shift(picture& tile, WrapKind type, Fixed fraction)
 
 void set_pattern_offset(Fixed fraction)
 {
-    pattern().offset = std::clamp(fraction, 0, one);
-    if (picture* const tile = get_current_pattern())
-        set_wrap_shift(*tile, tile->wrap_kind, pattern().offset);
+    if (picture* const tile = tiled_picture())
+        lay_tiles(*tile, tile->wrap_kind, std::clamp(fraction, 0, one));
     show_changed_pattern();
 }
 
 void set_pattern_type(WrapKind type)
 {
-    picture* const tile = get_current_pattern();
+    picture* const tile = tiled_picture();
     if (!tile)
         return;
-    if (type == WrapKind::Plain)
-        pattern().offset = 0;
-    set_wrap_shift(*tile, type, pattern().offset);
+    lay_tiles(*tile, type, type == WrapKind::Plain ? 0 : offset_of(tile));
     show_changed_pattern();
     record_pattern_options();
 }

@@ -13,7 +13,8 @@ struct picture;
 // The pattern that fills and cloning brushes paint with: an item of the pattern libraries, whose picture repeats in all
 // directions. Choosing one makes it the clone source. Scripts know of every choice and change.
 
-picture* get_current_pattern();                // null: none was chosen yet
+picture* get_current_pattern(); // null: none was chosen yet
+picture* tiled_picture();       // a document that was made the pattern, while it is cloned, else the current pattern
 const std::string& get_current_pattern_name(); // as the library has it
 const library_item_place& current_pattern_place();
 
@@ -27,7 +28,8 @@ void forget_pattern();                                 // when the program ends
 void current_pattern_renamed(const std::string& name); // in its library; empty: it was deleted, the first follows
 
 // How the tiles lie: at another size than the library has them, and each row or column of them moved on by a part of a
-// tile. While a control is dragged nothing is recorded; it calls the last two in the end.
+// tile, the latter of the `tiled_picture`. While a control is dragged nothing is recorded; it calls the last two in the
+// end.
 Fixed get_pattern_scale();
 Fixed get_pattern_offset_fraction();
 WrapKind current_pattern_type();
@@ -36,6 +38,16 @@ void set_pattern_offset(Fixed fraction);
 void set_pattern_type(WrapKind type); // records the change
 void record_pattern_scale();
 void record_pattern_options();
+
+// The same of the current pattern, whatever is cloned.
+struct PatternTiles {
+    WrapKind type = WrapKind::Plain;
+    Fixed offset = 0; // part of a tile
+
+    friend bool operator==(const PatternTiles&, const PatternTiles&) = default;
+};
+PatternTiles get_pattern_tiles();
+void set_pattern_tiles(const PatternTiles& tiles);
 
 // A picture whose tiles are moved on by a part of their width or height.
 void set_wrap_shift(picture& pattern, WrapKind type, Fixed fraction);

@@ -166,6 +166,14 @@ uint32_t Gradation::ColourAt(Fixed position) const
     return PlainColourAt(ordered(order, position));
 }
 
+void Gradation::TakeLayout(const Gradation& other)
+{
+    type = other.type;
+    order = other.order;
+    angle = other.angle;
+    spirality = other.spirality;
+}
+
 std::optional<Gradation> read_gradation(std::span<const uint8_t> bytes)
 {
     if (bytes.size() < header_size)

@@ -62,6 +62,10 @@ struct Gradation {
     // The colour at 0 to 1.0, 0x00RRGGBB, without and with regard to the order.
     uint32_t PlainColourAt(Fixed position) const;
     uint32_t ColourAt(Fixed position) const;
+
+    void TakeLayout(const Gradation& other); // how the other one lies, not its colours
+
+    friend bool operator==(const Gradation&, const Gradation&) = default;
 };
 
 // The record 'QWRA' of a library; nothing when it does not hold what it claims.

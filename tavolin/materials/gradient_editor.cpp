@@ -9,8 +9,11 @@
 #include "tavolin/base/dialogs/popup_control.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/colour/colour_choice.h"
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/gradient_edit.h"
 #include "tavolin/materials/gradient_library.h"
@@ -66,7 +69,12 @@ Fixed middle_of(const Gradation& gradation, size_t segment)
 class GradientEditor : public CDialogHandler
 {
 public:
-    GradientEditor() : CDialogHandler({.dialog = 32}), m_edit(current_gradation())
+    GradientEditor()
+        : CDialogHandler({.dialog = 32}),
+          m_edit(current_gradation()),
+          m_before(current_gradation()),
+          m_shown(current_gradation()),
+          m_colours(current_colors())
     {
         if (!IsOpen())
             return;
@@ -83,6 +91,37 @@ public:
         m_blends = std::make_unique<PopupControl>(Dialog(), kBlend, blend_menu, m_blend);
         SetControlValue(kLinear, m_edit.IsLinear());
         ShowSelection();
+        m_listener = listen_to_colors(set_point_colour_from_selection);
+        OpenOne() = this;
+    }
+
+    ~GradientEditor() override
+    {
+        OpenOne() = nullptr;
+        stop_listening_to_colors(m_listener);
+    }
+
+    static GradientEditor*& OpenOne()
+    {
+        static GradientEditor* open = nullptr;
+        return open;
+    }
+
+    void TakeChosenColour()
+    {
+        const PaintColour* const selected = current_colors().selected;
+        const bool other_one = std::exchange(m_selected_colour, selected) != selected;
+        if (!selected || other_one || !m_edit.SelectedPoint() || selected->rgb == SelectedColour())
+            return;
+        m_edit.SetColour(selected->rgb);
+        ShowChange();
+        RedrawObjects(objects::current_color, true);
+    }
+
+    void GiveBack() const
+    {
+        set_main_and_additional_colors(m_colours.main.rgb, m_colours.additional.rgb);
+        set_current_gradation(m_before);
     }
 
 private:
@@ -166,7 +205,8 @@ private:
 
     void ShowChange()
     {
-        set_current_gradation(m_edit.Result());
+        m_shown = m_edit.Result();
+        set_current_gradation(m_shown);
         DrawField();
         DrawColour();
     }
@@ -185,13 +225,42 @@ private:
         DrawColour();
     }
 
+    // The colour controls of palettes show the point's colour then, and change it.
+    void ShowSelectedPoint()
+    {
+        ShowSelection();
+        ShowChange();
+        if (m_edit.SelectedPoint())
+            set_selected_color_rgb(SelectedColour());
+    }
+
     void ChooseColour()
     {
         uint32_t chosen = 0;
-        if (!m_edit.SelectedPoint() || !pick_color_dialog(SelectedColour(), chosen))
-            return;
-        m_edit.SetColour(chosen);
-        ShowChange();
+        if (m_edit.SelectedPoint() && pick_color_dialog(SelectedColour(), chosen))
+            set_selected_color_rgb(chosen);
+    }
+
+    // Another gradient may be chosen in a palette, or this one be laid in another way.
+    Request HandleEvent(const EventRecord& event) override
+    {
+        const Request request = CDialogHandler::HandleEvent(event);
+        const Gradation& now = current_gradation();
+        if (now == m_shown)
+            return request;
+        const std::optional<int> point = m_edit.SelectedPoint();
+        const bool same_colours = now.points == m_shown.points && now.colours == m_shown.colours;
+        if (same_colours)
+            m_before.TakeLayout(now);
+        else
+            m_before = now;
+        m_shown = now;
+        m_edit = GradientEdit(now);
+        if (same_colours && point)
+            m_edit.SelectPoint(*point);
+        SetControlValue(kLinear, m_edit.IsLinear());
+        ShowSelection();
+        return request;
     }
 
     void DragPoint(Point place)
@@ -218,7 +287,7 @@ private:
                 const bool again = m_edit.SelectedPoint() == i && event.when - m_last_click < GetDblTime();
                 m_last_click = event.when;
                 m_edit.SelectPoint(i);
-                ShowSelection();
+                ShowSelectedPoint();
                 again ? ChooseColour() : DragPoint(place);
                 return;
             }
@@ -232,8 +301,7 @@ private:
         if (strip.HoldsColours(place) &&
             m_edit.AddPoint(strip.PositionAt(place.h),
                             takes_main ? std::optional(current_colors().main.rgb) : std::nullopt)) {
-            ShowSelection();
-            ShowChange();
+            ShowSelectedPoint();
             DragPoint(place);
         }
     }
@@ -291,12 +359,16 @@ private:
         default:
             return false;
         }
-        ShowSelection();
-        ShowChange();
+        ShowSelectedPoint();
         return true;
     }
 
     GradientEdit m_edit;
+    Gradation m_before; // comes back with Cancel
+    Gradation m_shown;  // as palettes have it
+    const CurrentColors m_colours;
+    const PaintColour* m_selected_colour = current_colors().selected;
+    int m_listener = 0;
     Fixed m_softness = one;
     int16_t m_blend = 1;
     uint32_t m_last_click = 0;
@@ -306,14 +378,20 @@ private:
 
 } // namespace
 
+void set_point_colour_from_selection()
+{
+    if (GradientEditor* const editor = GradientEditor::OpenOne())
+        editor->TakeChosenColour();
+}
+
 void edit_gradation()
 {
-    const Gradation before = current_gradation();
+    const ColourReturn no_choice; // for selected texts and shapes
     GradientEditor editor;
     if (!editor.IsOpen())
         return;
     if (editor.RunModal())
         record_current_gradation();
     else
-        set_current_gradation(before);
+        editor.GiveBack();
 }

@@ -144,15 +144,12 @@ bool check_out_nozzle(Fixed scale)
 {
     if (!ensure_nozzle())
         return false;
-    const Fixed sprayed_scale = get_nozzle_scale();
-    set_nozzle_scale(0x10000);
-    StructuredCloneParams cells = current_nozzle();
-    const auto& original = *static_cast<const layer*>(cells.nozzle);
+    StructuredCloneParams cells = current_nozzle_cells();
+    const layer& original = *current_nozzle_picture();
     const int rows = original.height / cells.height, columns = original.width / cells.width;
     const int height = std::min(rows * scaled_side(cells.height, scale), largest_scaled_side);
     const int width = std::min(columns * scaled_side(cells.width, scale), largest_scaled_side);
     const owned_cruiser<layer> picture = scaled_layer(original, height, width);
-    set_nozzle_scale(sprayed_scale);
     cells.height = int16_t(height / rows);
     cells.width = int16_t(width / columns);
     canvas* const document = picture ? new_nozzle_document(height, width, cells) : nullptr;

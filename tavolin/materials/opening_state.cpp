@@ -89,15 +89,15 @@ struct Libraries {
 // Also where it is not what is cloned from.
 struct Pattern {
     library_item_place place;
-    Fixed scale = 0, offset = 0;
-    WrapKind type = WrapKind::Plain;
+    Fixed scale = 0;
+    PatternTiles tiles;
 
     friend bool operator==(const Pattern&, const Pattern&) = default;
 };
 
 Pattern pattern_in_use()
 {
-    return {current_pattern_place(), get_pattern_scale(), get_pattern_offset_fraction(), current_pattern_type()};
+    return {current_pattern_place(), get_pattern_scale(), get_pattern_tiles()};
 }
 
 struct PaintersState {
@@ -170,8 +170,7 @@ void bring_back_pattern_settings(const Pattern& kept)
     if (kept == pattern_in_use() || kept.place != current_pattern_place())
         return;
     set_pattern_scale(kept.scale);
-    set_pattern_type(kept.type);
-    set_pattern_offset(kept.offset);
+    set_pattern_tiles(kept.tiles);
 }
 
 void bring_back_pattern(const Pattern& kept)

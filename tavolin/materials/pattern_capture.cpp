@@ -22,6 +22,8 @@
 #include "tavolin/document/pixels/resampling.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/objects.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/materials/item_bodies.h"
@@ -392,10 +394,11 @@ void run_capture_pattern()
 void run_toggle_pattern()
 {
     canvas* const document = current_document();
-    if (document && document->wrap_on)
-        document->wrap_on = false;
-    else
-        define_pattern(toggling);
+    if (!document || !document->wrap_on)
+        return define_pattern(toggling);
+    document->wrap_on = false;
+    for (const int16_t object : {objects::pattern_type, objects::pattern_offset, objects::pattern_preview})
+        RedrawObjects(object, false);
 }
 
 void add_document_to_patterns_command()

@@ -110,7 +110,7 @@ void record_pattern_scale()
 
 void record_pattern_options()
 {
-    if (!get_current_pattern())
+    if (!tiled_picture())
         return;
     auto type = int16_t(int16_t(current_pattern_type()) - 1);
     Fixed offset = get_pattern_offset_fraction();

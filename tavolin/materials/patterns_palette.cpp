@@ -55,6 +55,11 @@ class ScaleSlider : public SliderItem
 {
 public:
     ScaleSlider() : SliderItem(pattern_text(L"Scale"), objects::pattern_scale) {}
+    void Draw(Graphics& graphics) override
+    {
+        SetEnabled(shown_picture() == get_current_pattern()); // documents have their size
+        SliderItem::Draw(graphics);
+    }
 
 protected:
     NumberScale Scale() const override { return {0.25f, 4, NumberForm::Percent, NumberScale::Way::ByFactors}; }
@@ -67,6 +72,11 @@ class OffsetSlider : public SliderItem
 {
 public:
     OffsetSlider() : SliderItem(pattern_text(L"Offset"), objects::pattern_offset) {}
+    void Draw(Graphics& graphics) override
+    {
+        SetEnabled(shown_picture() == tiled_picture());
+        SliderItem::Draw(graphics);
+    }
 
 protected:
     NumberScale Scale() const override { return {}; }
@@ -75,17 +85,25 @@ protected:
     void Finish() override { record_pattern_options(); }
 };
 
-std::unique_ptr<PaletteItem> make_type_choice()
+class TypeChoice : public ChoiceItem
 {
-    return std::make_unique<ChoiceItem>(
-        pattern_text(L"Tiles"),
-        std::vector<ChoiceItem::Choice>{{int16_t(WrapKind::Plain), pattern_text(L"Straight")},
-                                        {int16_t(WrapKind::ShiftedRows), pattern_text(L"Rows")},
-                                        {int16_t(WrapKind::ShiftedColumns), pattern_text(L"Columns")}},
-        ChoiceItem::Source{[] { return int16_t(current_pattern_type()); },
-                           [](int16_t value) { set_pattern_type(WrapKind(value)); }},
-        objects::pattern_type);
-}
+public:
+    TypeChoice()
+        : ChoiceItem(pattern_text(L"Tiles"),
+                     {{int16_t(WrapKind::Plain), pattern_text(L"Straight")},
+                      {int16_t(WrapKind::ShiftedRows), pattern_text(L"Rows")},
+                      {int16_t(WrapKind::ShiftedColumns), pattern_text(L"Columns")}},
+                     {[] { return int16_t(current_pattern_type()); },
+                      [](int16_t value) { set_pattern_type(WrapKind(value)); }},
+                     objects::pattern_type)
+    {
+    }
+    void Draw(Graphics& graphics) override
+    {
+        SetEnabled(shown_picture() == tiled_picture());
+        ChoiceItem::Draw(graphics);
+    }
+};
 
 } // namespace
 
@@ -98,7 +116,7 @@ PatternsPalette::PatternsPalette()
       pattern_height(
           Add(std::make_unique<SizeReadout>(pattern_text(L"Height"), objects::pattern_height,
                                             [] { return shown_picture() ? shown_picture()->height : int16_t(0); }))),
-      type(Add(make_type_choice())),
+      type(Add(std::make_unique<TypeChoice>())),
       scale(Add(std::make_unique<ScaleSlider>())),
       offset(Add(std::make_unique<OffsetSlider>()))
 {

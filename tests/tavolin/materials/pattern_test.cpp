@@ -82,6 +82,10 @@ TEST_F(Patterns, AreCapturedFromTheSelection)
     play_text("toggle_pattern");
     EXPECT_EQ(clone_points().clone_source, document.get());
     EXPECT_TRUE(document->wrap_on);
+    set_pattern_type(WrapKind::ShiftedRows);
+    set_pattern_offset(0x8000);
+    EXPECT_EQ(document->wrap_shift, 300) << "what is seen in the palette";
+    EXPECT_EQ(get_current_pattern()->wrap_shift, 60) << "not what lies behind it";
     forget_clone_source(document.get());
 }
 
