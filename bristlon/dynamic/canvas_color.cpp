@@ -8,6 +8,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
+#include "bristlon/store/well.h"
 #include "riplib/picture_database.h"
 
 namespace bristlon
@@ -69,6 +70,8 @@ uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y)
         move_into(canvas_reach(*brush.target, brush.source), x, y);
     if (const picture_database* mask = edited_mask(brush))
         return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
+    if (smears_layer())
+        return brush.target->pixels->GetPixel(y >> 16, x >> 16);
 
     const uint32_t pixel = host.sample_image_pixel(brush.target, x, y);
     if (edits_top_bytes(brush))

@@ -6,6 +6,7 @@
 #include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/store/mixing.h"
 
 #include <span>
 
@@ -15,18 +16,24 @@ namespace bristlon
 namespace
 {
 
-// The mean of cells, weighed by how much of them a line covers.
+// The mean of cells, weighed by how much of them a line covers. Of a layer that is smeared, colours count by how much
+// paint there is, and the mean has its transparency.
 class SampleSum
 {
 public:
+    explicit SampleSum(bool smears_layer) : smears_layer_(smears_layer) {}
+
     void Add(const CBrush& brush, const PaintedTile& tile, int h, int v, uint32_t weight)
     {
         switch (tile.kind()) {
         case PaintedTile::Kind::Pixels: {
-            const uint32_t color = seen_on_target(brush, tile.Cell(h, v), h, v);
-            red_ += uint32_t(red_of(color)) * weight;
-            green_ += uint32_t(green_of(color)) * weight;
-            blue_ += uint32_t(blue_of(color)) * weight;
+            const uint32_t cell = tile.Cell(h, v);
+            const uint32_t color = smears_layer_ ? cell : seen_on_target(brush, cell, h, v);
+            const uint64_t paint = uint64_t(weight) * (smears_layer_ ? 255 - (cell >> 24) : 1);
+            red_ += uint32_t(red_of(color)) * paint;
+            green_ += uint32_t(green_of(color)) * paint;
+            blue_ += uint32_t(blue_of(color)) * paint;
+            paint_ += paint;
             break;
         }
         case PaintedTile::Kind::TopBytes:
@@ -47,15 +54,21 @@ public:
 
     std::optional<uint32_t> Mean() const
     {
+        constexpr uint32_t clear = 0xFF000000;
         if (weight_ == 0)
             return std::nullopt;
-        const auto mean = [this](uint64_t sum) { return uint32_t((sum + weight_ / 2) / weight_); };
-        return mean(red_) << 16 | mean(green_) << 8 | mean(blue_);
+        if (smears_layer_ && paint_ == 0)
+            return clear;
+        const uint64_t all = smears_layer_ ? paint_ : weight_;
+        const auto mean = [all](uint64_t sum) { return uint32_t((sum + all / 2) / all); };
+        const uint32_t transparency = smears_layer_ ? 255 - uint32_t(paint_ / weight_) : 0;
+        return transparency << 24 | mean(red_) << 16 | mean(green_) << 8 | mean(blue_);
     }
 
 private:
+    const bool smears_layer_;
     uint64_t red_ = 0, green_ = 0, blue_ = 0; // a single value counts as blue
-    uint64_t weight_ = 0;
+    uint64_t weight_ = 0, paint_ = 0;
 };
 
 int32_t opacity_of(float opacity)
@@ -80,7 +93,7 @@ bool SegmentStep::IsForTeam() const
 
 std::optional<uint32_t> SegmentStep::Sample(size_t line) const
 {
-    SampleSum sum;
+    SampleSum sum(smears_layer_);
     const Rect seen = canvas_reach(*brush_.target, brush_.source);
     const TNxRect reach(seen.left, seen.top, seen.right, seen.bottom);
     const size_t copies = plan_.copies().size();
@@ -105,7 +118,10 @@ ColorShade::ColorShade(uint32_t from, float from_opacity, uint32_t to, float to_
 SegmentShade ColorShade::operator()(int32_t t) const
 {
     const auto mix = [t](int32_t from, int32_t to) { return moved_toward(from, to, t); };
-    return {from_ == to_ ? to_ : change_colors(from_, to_, mix), moved_toward(from_opacity_, to_opacity_, t)};
+    const uint32_t color = from_ == to_ ? to_
+                           : is_opaque_ ? change_colors(from_, to_, mix)
+                                        : mix_paints(from_, to_, float(t) / 65536);
+    return {color, moved_toward(from_opacity_, to_opacity_, t)};
 }
 
 DepthShade::DepthShade(uint32_t from, float from_opacity, uint32_t to, float to_opacity)

@@ -3,6 +3,7 @@
 #include "bristlon/dynamic/deposit.h"
 #include "bristlon/dynamic/segment.h"
 #include "bristlon/dynamic/step_plan.h"
+#include "bristlon/store/well.h"
 
 #include <optional>
 #include <vector>
@@ -14,7 +15,8 @@ namespace bristlon
 class SegmentStep
 {
 public:
-    SegmentStep(const CBrush& brush, TileOp op, size_t expected_lines) : brush_(brush), plan_(brush, op)
+    SegmentStep(const CBrush& brush, TileOp op, size_t expected_lines)
+        : brush_(brush), smears_layer_(op == TileOp::Pixels && smears_layer()), plan_(brush, op)
     {
         scans_.reserve(expected_lines * plan_.copies().size());
     }
@@ -43,11 +45,12 @@ public:
 
 private:
     const CBrush& brush_;
+    const bool smears_layer_; // what it samples has a transparency
     StepPlan<uint32_t> plan_;
     std::vector<SegmentScan> scans_; // of every line and its copies
 };
 
-// From one colour and opacity to another.
+// From one colour and opacity to another; top bytes are transparencies.
 class ColorShade
 {
 public:
@@ -56,6 +59,7 @@ public:
 
 private:
     const uint32_t from_, to_;
+    const bool is_opaque_ = (from_ | to_) >> 24 == 0;
     const int32_t from_opacity_, to_opacity_;
 };
 

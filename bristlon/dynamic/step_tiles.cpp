@@ -4,6 +4,8 @@
 #include "bristlon/dynamic/wash.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/host/channel.h"
+#include "bristlon/store/mixing.h"
+#include "bristlon/store/well.h"
 #include "riplib/picture_database.h"
 
 #include <algorithm>
@@ -72,6 +74,7 @@ PaintedTile::PaintedTile(const CBrush& brush, const tileinfo& info)
         break;
     default:
         cells_ = cells_of(0);
+        smears_layer_ = kind_ == Kind::Pixels && smears_layer();
     }
 
     const bool carries_selection = brush.target == brush.source && kind_ != Kind::Depth && kind_ != Kind::Bytes;
@@ -109,6 +112,10 @@ void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
     uint32_t& cell = cells_[Place(h, v)];
     switch (kind_) {
     case Kind::Pixels:
+        if (smears_layer_) {
+            cell = smear_pixel(cell, value, amount, !state_->transparency_mode);
+            break;
+        }
         cell = deposit_pixel(value, cell, amount, state_->transparency_mode,
                              selection_ ? SelectionKind::None : state_->selection_kind);
         break;

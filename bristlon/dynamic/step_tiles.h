@@ -62,6 +62,7 @@ private:
     uint32_t* cells_ = nullptr;
     uint32_t* companions_ = nullptr; // the water of watercolour, the amounts of ink
     float wetness_ = 0;              // of the brush, for watercolour
+    bool smears_layer_ = false;      // the brush's colours have a transparency
     const BrushStateRec* state_;
     const IPictureDatabase* selection_ = nullptr; // where the pixels painted on do not carry it
     int selection_h_ = 0, selection_v_ = 0;       // of the picture's first pixel there

@@ -291,6 +291,10 @@ void bleed_step(Point where, Fixed size, uint32_t carried, float resat, const Br
     }
     if (resat == 1)
         return;
+    if (smears_layer()) {
+        brush_state().current_color = carried;
+        return;
+    }
     const float share = resat * float(eval_expression(resaturation_expression(), state)) / 65536;
     uint32_t& color = brush_state().current_color;
     color = blend_pixels_f(carried, color, std::clamp(share, 0.0f, 1.0f));
@@ -301,7 +305,8 @@ uint32_t carry_color(const BrushTrackingState& state)
     uint32_t& color = brush_state().current_color;
     if (variant().bleed != 0) {
         const float share = variant().bleed * float(eval_expression(bleed_expression(), state)) / 65536;
-        color = blend_pixels_f(color, bleed_pickup_color, share);
+        color = smears_layer() ? mix_paints(color, bleed_pickup_color, share)
+                               : blend_pixels_f(color, bleed_pickup_color, share);
     }
     return color;
 }

@@ -66,7 +66,7 @@ uint32_t rake_canvas_pixel(Point where)
     if (digital_wet && pixel == 0)
         pixel = 0xFFFFFFFF;
     const bool clear = pixel >> 24 == 0xFF;
-    return clear && !paints_document() ? context.stroke_document()->paper_color : pixel;
+    return clear && !paints_document() && !smears_layer() ? context.stroke_document()->paper_color : pixel;
 }
 
 // New paint, or what lies there, or a mixture.

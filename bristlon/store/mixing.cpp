@@ -2,9 +2,12 @@
 
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/store/well.h"
 #include "riplib/rip.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 
 // Such loops are compiled a second time for processors with wider vectors. Sanitizers cannot start with that choice.
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
@@ -125,8 +128,40 @@ void mix_run(const StoreRowRec& run, const BrushStateRec& state, const uint32_t*
         mix_pixels(run.dest, colors, weights, rounding, run.count);
 }
 
+uint32_t mix_paints(uint32_t a, uint32_t b, float share)
+{
+    const float opaque_a = float(255 - (a >> 24)), opaque_b = float(255 - (b >> 24));
+    const float from_a = opaque_a * (1 - share), from_b = opaque_b * share, all = from_a + from_b;
+    if (!(all > 0))
+        return 0xFF000000;
+    const int32_t opaque = int32_t(opaque_b > opaque_a ? std::ceil(all) : all); // or it would never get there
+    return uint32_t(255 - std::min(opaque, 255)) << 24 | blend_pixels_f(a, b, from_b / all);
+}
+
+uint32_t smear_pixel(uint32_t pixel, uint32_t paint, int32_t amount, bool keeps_transparency)
+{
+    const auto moved = [&](int32_t from, int32_t to) {
+        return from + int32_t((int64_t(to - from) * amount + 0x8000) >> 16);
+    };
+    if (keeps_transparency) {
+        amount = int32_t(int64_t(amount) * (255 - (paint >> 24)) / 255);
+        return (pixel & 0xFF000000) | change_colors(pixel, paint, moved);
+    }
+    const OverWhite seen = split_pixel_over_white(pixel), to = split_pixel_over_white(paint);
+    if (seen.transparency == 255 && to.transparency == 255)
+        return pixel;
+    return encode_over_white({moved(seen.transparency, to.transparency), moved(seen.red, to.red),
+                              moved(seen.green, to.green), moved(seen.blue, to.blue)});
+}
+
 void mix_run(const StoreRowRec& run, const BrushStateRec& state, uint32_t color, uint16_t* weights, Rounding rounding)
 {
+    if (color >> 24 && smears_layer()) {
+        for (int i = 0; i < run.count; ++i)
+            if (weights[i])
+                run.dest[i] = smear_pixel(run.dest[i], color, weights[i] * 2, !state.transparency_mode);
+        return;
+    }
     uint32_t colors[tile_size];
     std::fill_n(colors, run.count, color);
     mix_run(run, state, colors, weights, rounding);

@@ -28,4 +28,11 @@ void mix_run(const StoreRowRec& run, const BrushStateRec& state, const uint32_t*
 void mix_run(const StoreRowRec& run, const BrushStateRec& state, uint32_t color, uint16_t* weights,
              Rounding rounding = to_nearest);
 
+// From a to b by a share of 0 to 1, where both are pixels of a layer: colours count by how much paint there is.
+uint32_t mix_paints(uint32_t a, uint32_t b, float share);
+
+// Moves a pixel of a layer toward what a brush smears there, by 0 to 65536: as it looks on white, with its
+// transparency. Where that is kept, the colour counts by how much paint there is.
+uint32_t smear_pixel(uint32_t pixel, uint32_t paint, int32_t amount, bool keeps_transparency);
+
 } // namespace bristlon

@@ -145,7 +145,7 @@ uint32_t pixel_as_seen(picture_record* layer, Point where)
         host.composite_layer_pixel(layer, &below, &pixel);
         return below;
     }
-    return brush_state().transparency_mode ? flattened(pixel) & 0xFFFFFF : pixel;
+    return brush_state().transparency_mode && !smears_layer() ? flattened(pixel) & 0xFFFFFF : pixel;
 }
 
 // The colour that lies where a stroke begins.

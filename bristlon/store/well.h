@@ -11,6 +11,11 @@ bool use_multi_color_loading();
 bool use_deformable_brush();
 bool clones(); // its method copies the clone source
 
+// A brush without any paint of its own moves what lies on its layer, clear places too: the colours that it takes up and
+// lays down, `current_color` among them, have their transparency in the top byte. (On the document, or together with
+// the layers below, there is paint everywhere.)
+bool smears_layer();
+
 // The area that the well covers around the dab's centre.
 Rect* GetWellBuffRect();
 

@@ -1,12 +1,48 @@
 #include "bristlon/engine/state.h"
+#include "bristlon/host/channel.h"
 #include "bristlon/store/well.h"
 
 using namespace bristlon;
+
+namespace
+{
+
+// Methods that move pixels toward the brush's colour.
+bool covers(PaintMethod method)
+{
+    switch (method) {
+    case PaintMethod::FlatOverwrite:
+    case PaintMethod::Opacity:
+    case PaintMethod::GrainFlatOpacity:
+    case PaintMethod::GrainPenOpacity:
+    case PaintMethod::GrainBandpassOpacity:
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
 
 bool clones()
 {
     constexpr int16_t cloning_methods = 5;
     return host.current_method_category() == cloning_methods;
+}
+
+bool smears_layer()
+{
+    const BrushVariant& brush = variant();
+    const picture_record* layer = context.stroke_layer();
+    const channel_item* node = *context.paint_target_node;
+    if (brush.resat != 0 || paints_document() || brush_state().pick_up_on_layer ||
+        (brush.clone_sample && context.clone_source()))
+        return false;
+    if (layer->type != CruiserType::Image || (node && node->kind != ChannelKind::Composite))
+        return false;
+    if (is_classic_dab(brush.dab_type))
+        return !brush.wet && covers(brush.pen_type);
+    return brush.dab_type <= DabType::BristleSpray; // hairs, which carry a colour each
 }
 
 bool use_pixel_well()

@@ -2,6 +2,7 @@
 
 #include "bristlon/host/canvas_reach.h"
 #include "bristlon/host/functions.h"
+#include "bristlon/store/well.h"
 #include "platform/renderer/density_tables.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
@@ -16,31 +17,38 @@ namespace
 
 constexpr Fixed smallest_cross = 0x18000;
 
-// Adds paint as densities, as paint mixes.
+// Adds paint as densities, as paint mixes. `amount`: from 0 to `full`.
 class PaintMean
 {
 public:
-    void Add(uint32_t pixel)
+    explicit PaintMean(int full) : full_(full) {}
+
+    void Add(uint32_t pixel, int amount)
     {
         for (int i = 0; i < 3; ++i)
-            sums_[i] += getAbsorptionTable()[pixel >> (8 * i) & 0xFF];
+            sums_[i] += getAbsorptionTable()[pixel >> (8 * i) & 0xFF] * amount;
+        amount_ += amount;
         ++count_;
     }
     int Count() const { return count_; }
 
+    // The top byte tells how much is missing.
     uint32_t Get() const
     {
-        uint32_t pixel = 0;
+        if (amount_ == 0)
+            return 0xFF000000;
+        uint32_t pixel = uint32_t(255 - 255 * amount_ / (full_ * count_)) << 24;
         for (int i = 0; i < 3; ++i) {
-            const int density = (sums_[i] + (count_ + 1) / 2) / count_;
+            const int density = (sums_[i] + (amount_ + 1) / 2) / amount_;
             pixel |= getDensityTable()[std::clamp(density, 0, density_table_size - 1)] << (8 * i);
         }
         return pixel;
     }
 
 private:
+    const int full_;
     int32_t sums_[3] = {};
-    int count_ = 0;
+    int amount_ = 0, count_ = 0;
 };
 
 // What the current stroke paints on, as a brush that takes up paint sees it.
@@ -53,6 +61,7 @@ public:
           stroke_(stroke_state()),
           brush_(engine_state().brush_state),
           is_target_(&source == stroke_.paint_picture),
+          smears_(is_target_ && index == kPixelDatabase && smears_layer()),
           reach_(bristlon::canvas_reach(source, stroke_.stroke_document))
     {
     }
@@ -66,12 +75,19 @@ public:
             y = std::clamp<int>(y, reach_.top, reach_.bottom - 1);
         }
         const uint32_t pixel = picture_get_database_pixel(&source_, index_, x, y);
-        if (index_ != kPixelDatabase || !is_target_)
+        if (index_ != kPixelDatabase || !is_target_ || smears_)
             return pixel;
         if (brush_.pick_up_on_layer)
             return pixel >> 24 ? WithLayersBelow(pixel, x, y) : pixel;
         return brush_.transparency_mode ? pixel_over_white(pixel) : pixel;
     }
+
+    void AddTo(PaintMean& mean, int x, int y) const
+    {
+        const uint32_t pixel = At(x, y);
+        mean.Add(pixel, smears_ ? int(255 - (pixel >> 24)) : 1);
+    }
+    PaintMean NewMean() const { return PaintMean(smears_ ? 255 : 1); }
 
     // Whether the selection lets the brush reach a pixel.
     bool IsWithinSelection(int x, int y) const
@@ -110,7 +126,7 @@ private:
     const int index_;
     const StrokeState& stroke_;
     const BrushStateRec& brush_;
-    const bool is_target_;
+    const bool is_target_, smears_;
     const Rect reach_;
 };
 
@@ -131,11 +147,11 @@ uint32_t sample_paint_target_color(picture* source, int index, int x, int y, Fix
     if (radius < smallest_cross)
         return colours.At(x, y);
     const int arm = (radius / 2 + 0x8000) >> 16;
-    PaintMean mean;
+    PaintMean mean = colours.NewMean();
     for (const auto& [h, v] : {std::pair(x - arm, y), {x + arm, y}, {x, y - arm}, {x, y + arm}})
         if (colours.IsWithinSelection(h, v))
-            mean.Add(colours.At(h, v));
+            colours.AddTo(mean, h, v);
     if (mean.Count() == 0 || colours.IsWithinSelection(x, y))
-        mean.Add(colours.At(x, y));
+        colours.AddTo(mean, x, y);
     return mean.Get();
 }

@@ -303,6 +303,72 @@ TEST(BristleBrush, DrawsNoStarWhereItIsLiftedOnTheSpot)
 }
 
 // Copies of a pattern that tell how far they are reduced.
+TEST(BristleBrush, PaintsWithHairsOfRandomReach)
+{
+    const auto paint = [](ExpressionSource size) {
+        SmallHost host(300, 100);
+        BrushVariant brush = brush_of(DabType::CamelHair, 30);
+        brush.feature_size = 3;
+        brush.opacity = 0.05f;
+        brush.min_radius_fraction = 0.3f;
+        brush.radius_animator = size;
+        host.Use(brush);
+        host.Stroke(line(60, 50, 240, 50, 3));
+        int darkness = 0;
+        for (const uint32_t pixel : host.Pixels())
+            darkness += int(255 - (pixel & 0xFF));
+        return darkness;
+    };
+    EXPECT_GT(paint(ExpressionSource::Random), paint(ExpressionSource::None));
+}
+
+TEST(Wash, LeavesKnivesTheirShape)
+{
+    const auto water_ahead = [](bool grows) {
+        SmallHost host(300, 200);
+        host.AddLayer(CruiserType::WaterColor);
+        BrushVariant brush = brush_of(DabType::WaterColorPaletteKnife, 30);
+        brush.use_feature_map = grows;
+        brush.angle_animator = ExpressionSource::None;
+        brush.wetness = 100;
+        host.Use(brush);
+        host.Stroke(line(100, 60, 100, 120, 3));
+        int wet = 0;
+        for (int v = 125; v < 200; ++v)
+            for (int h = 0; h < 300; ++h)
+                wet += SmallHost::Pixel(host.Target().wet_plane, h, v) != 0;
+        return wet;
+    };
+    EXPECT_EQ(water_ahead(true), water_ahead(false));
+}
+
+TEST(Blender, MovesThePaintOfALayerAndAddsNone)
+{
+    constexpr uint32_t clear = 0xFF000000, opaque_red = 0x00C02010;
+    for (const DabType type : {DabType::Circular, DabType::CamelHair}) {
+        SmallHost host(400, 100);
+        host.AddLayer();
+        SmallHost::Fill(host.Target().pixels, {0, 0, 100, 100}, opaque_red);
+        BrushVariant brush = brush_of(type, 15);
+        brush.feature_size = 3;
+        brush.opacity = 0.3f;
+        brush.resat = 0;
+        brush.bleed = 0.6f;
+        host.Use(brush);
+        host.Stroke(line(200, 50, 380, 50, 4));
+        for (int h = 150; h < 400; ++h)
+            ASSERT_EQ(host.Pixel(h, 50), clear) << int(type) << " " << h;
+
+        host.Stroke(line(50, 50, 380, 50, 4));
+        EXPECT_LT(host.Pixel(105, 50) >> 24, 200u) << int(type);
+        EXPECT_EQ(host.Pixel(370, 50) >> 24, 255u) << int(type);
+        for (int h = 20; h < 400; ++h) { // none of it is paler than the paint
+            const uint32_t pixel = host.Pixel(h, 50);
+            ASSERT_TRUE(pixel >> 24 >= 240 || (pixel & 0xFF) < 0x40) << int(type) << " " << h;
+        }
+    }
+}
+
 TEST(LiquidInk, ResistTakesAwayWhatInkLaysAndErasingLeavesNone)
 {
     const auto amount_after = [](LiquidInkType type) {

@@ -1,5 +1,6 @@
 #include "bristlon/engine/paper.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/store/well.h"
 #include "riplib/rip.h"
 #include "tests/bristlon/host_state.h"
 #include "tests/bristlon/small_host.h"
@@ -231,7 +232,7 @@ DauberyGlobalFunctions make_functions()
         return pixel_of(document, 0, h, v);
     };
     f.sample_pickup_color = [](picture_record* picture, int type, int16_t h, int16_t v, Fixed) {
-        return pixel_of(picture, type, h, v) & 0xFFFFFF;
+        return pixel_of(picture, type, h, v) & (smears_layer() ? 0xFFFFFFFF : 0xFFFFFF);
     };
     f.layer_origin_h = [](picture_record* layer) { return (layer ? layer : target())->origin_h; };
     f.layer_origin_v = [](picture_record* layer) { return (layer ? layer : target())->origin_v; };

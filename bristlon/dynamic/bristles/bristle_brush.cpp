@@ -9,6 +9,8 @@
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
+#include "bristlon/store/mixing.h"
+#include "bristlon/store/well.h"
 
 #include <algorithm>
 #include <cmath>
@@ -247,10 +249,11 @@ void CBristleBrush::PreparePoints(const BrushTrackingState*, const BrushTracking
     }
     const StepExpression size(size_expression(), *current);
     const float smallest = variant().min_radius_fraction;
+    const bool is_flat = IsFlatType(), leaps = variant().radius_animator == ExpressionSource::Random;
     for (BrushBristle& bristle : bristles_) {
         const float share = smallest + (1 - smallest) * size.Next();
-        const float x = bristle.offset_x * (IsFlatType() ? smallest : share), y = bristle.offset_y * share;
-        bristle.SpreadTo(share);
+        const float x = bristle.offset_x * (is_flat ? smallest : share), y = bristle.offset_y * share;
+        bristle.SpreadTo(share, leaps ? 0 : std::hypot(is_flat ? 0 : bristle.offset_x, bristle.offset_y));
         bristle.x = pen.x + (turned ? x * across - y * down : -x);
         bristle.y = pen.y + (turned ? -(x * down + y * across) : y);
     }
@@ -339,9 +342,15 @@ void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTr
 {
     const BrushVariant& brush = variant();
     const StepExpression resat(resaturation_expression(), current), bleed(bleed_expression(), current);
-    const bool cloned = takes_clone_color();
+    const bool cloned = takes_clone_color(), smears = smears_layer();
     for (size_t i = 0; i < bristles_.size(); ++i) {
         BrushBristle& bristle = bristles_[i];
+        if (smears) {
+            bristle.color = bristle.trail_color;
+            if (!canvas.empty())
+                bristle.trail_color = mix_paints(bristle.color, canvas[i], brush.bleed * bleed.Next());
+            continue;
+        }
         bristle.color = cloned ? vary_color(mapped_clone_color(bristle.x, bristle.y)) : bristle.loaded_color;
         if (brush.resat != 1)
             bristle.color = blend_pixels_f(bristle.trail_color, bristle.color, brush.resat * resat.Next());

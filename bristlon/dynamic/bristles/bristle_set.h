@@ -31,9 +31,10 @@ struct BrushBristle {
     uint32_t depth = 0x8000;
     float paint_load = 0;
 
-    void SpreadTo(float share)
+    // `reach`: from the middle to the bristle at full size, as far as the share changes it.
+    void SpreadTo(float share, float reach)
     {
-        slip = std::hypot(offset_x, offset_y) * std::abs(share - spread);
+        slip = reach * std::abs(share - spread);
         spread = share;
     }
 

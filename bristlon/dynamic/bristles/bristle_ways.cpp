@@ -4,6 +4,7 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/shared/fixed_math.h"
+#include "bristlon/store/well.h"
 
 #include <algorithm>
 #include <array>
@@ -86,10 +87,12 @@ std::vector<uint32_t> BristleWays::SeeColors() const
 
 void BristleWays::Lay(std::span<const Paint> paints, bool sample_only) const
 {
+    const uint32_t color_bytes = smears_layer() ? 0xFFFFFFFF : 0xFFFFFF;
     if (stroke.paints_color && !sample_only)
         colors_.Paint([&](size_t line) {
             const size_t i = order_[line];
-            return ColorShade(paints[i].from_color, paints[i].from_opacity, bristles_[i].color, paints[i].to_opacity);
+            return ColorShade(paints[i].from_color & color_bytes, paints[i].from_opacity,
+                              bristles_[i].color & color_bytes, paints[i].to_opacity);
         });
     if (stroke.paints_depth)
         depths_.Paint([&](size_t line) {

@@ -30,5 +30,5 @@ uint32_t average_depth_cross(const picture_record* source, int x, int y, Fixed r
 // How transparent paint looks on white; the top byte is 0.
 uint32_t pixel_over_white(uint32_t pixel);
 
-// The colour that a brush takes up from what it paints on.
+// The colour that a brush takes up from what it paints on; of one that smears a layer, with the transparency there.
 uint32_t sample_paint_target_color(picture* source, int index, int x, int y, Fixed radius);
