@@ -86,7 +86,11 @@ uint8_t coverage_of_pixel(const RoundShape& shape, Fixed x, Fixed y, Fixed step,
     for (int i = 0; i < looks; ++i)
         for (int j = 0; j < looks; ++j)
             sum += coverage_at(shape, to_unit_dab(shape, place(x, j), place(y, i)), radius);
-    return uint8_t(sum / (looks * looks));
+    const int mean = sum / (looks * looks);
+    if (looks == 1 || shape.profile != DabProfile::WaterColor)
+        return uint8_t(mean);
+    const int place_in_dab = coverage_at(shape, to_unit_dab(shape, x, y), radius) & 1; // an odd value lies inside
+    return uint8_t((mean & ~1) | place_in_dab);
 }
 
 } // namespace

@@ -23,7 +23,8 @@ const BristlePoints& bristle_points();
 // What `use_feature_map` makes of the brush's size: a large brush has thicker hairs, farther apart.
 float feature_size_by_radius(const BrushVariant& brush);
 
-// A dab of many bristles. The disc stands on a whole pixel; `phase` moves only the pattern inside.
+// A dab of many bristles, moved by `phase`, a part of a pixel. Where they don't grow with the brush, it moves only the
+// pattern and not the disc around it.
 DabMask render_static_bristle_mask(const BrushVariant& brush, Fixed radius, double phase_x, double phase_y);
 
 } // namespace bristlon

@@ -21,7 +21,8 @@ float water_by_size(const BrushVariant& brush)
 
 bool lays_even_wash(const BrushVariant& brush)
 {
-    return brush.use_feature_map && is_water_color_dab(brush.dab_type);
+    const bool has_hairs = brush.dab_type == DabType::WaterColorCamelHair || brush.dab_type == DabType::WaterColorFlat;
+    return brush.use_feature_map && has_hairs;
 }
 
 double even_wash_weight(double distance)

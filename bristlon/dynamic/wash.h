@@ -6,7 +6,8 @@ namespace bristlon
 {
 
 // Watercolour brushes whose hairs grow with them (`use_feature_map`) leave a wash at any size: as wide as the brush,
-// even from side to side and with a clear edge. All others leave the same water whatever their size.
+// even from side to side and with a clear edge. All others leave the same water whatever their size. Knives and sprays
+// keep their own shape.
 
 // The share of its `wetness` that a brush leaves: 1 at the usual size.
 float water_by_size(const BrushVariant& brush);

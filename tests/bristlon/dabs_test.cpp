@@ -124,6 +124,26 @@ TEST(StaticBristles, StayAllAtTheRimWhereverTheDabLies)
         EXPECT_NEAR(paint(phase), whole, whole * 0.01) << phase;
 }
 
+// The two mix differently where dabs overlap.
+TEST(RoundDab, TellsTheInsideOfAWashFromItsRimAlsoWhereItIsThin)
+{
+    const WaterColorEdge edge = watercolor_edge(20);
+    RoundShape shape;
+    shape.edge = &edge;
+    shape.radius = 20 << 16;
+    shape.squeeze = {fixed_one, fixed_one};
+    shape.profile = DabProfile::WaterColor;
+    for (shape.thinness = 1300; shape.thinness < fixed_one / 20; shape.thinness += 200) {
+        const DabMask mask = render_round_mask(shape, 0, 0);
+        const uint8_t* row = mask.row(mask.centre_row);
+        EXPECT_EQ(row[mask.centre_column] & 1, 1) << shape.thinness;
+        int rim = mask.centre_column;
+        while (row[rim + 1] != 0)
+            ++rim;
+        EXPECT_EQ(row[rim] & 1, 0) << shape.thinness;
+    }
+}
+
 TEST(StaticBristles, ThickenWithTheBrushThatWantsIt)
 {
     const SmallHost host(100, 100);
