@@ -103,7 +103,7 @@ bool print_record(const TransformRecord& record)
 void play_record(const TransformRecord& record)
 {
     Tools::CTransformTool* const tool = Tools::current_transform_tool();
-    if (!tool || !tool->CanTransform())
+    if (!tool || !tool->CanPlayTransform())
         return;
     transform_quad quad = tool->Quad();
     quad.corners = record.corners;

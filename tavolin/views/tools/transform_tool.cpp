@@ -20,6 +20,7 @@
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -69,12 +70,12 @@ private:
 };
 
 // The painter may refuse that a layer becomes plain pixels; groups and locked layers stay what they are.
-bool prepare_target(canvas& document)
+bool prepare_target(canvas& document, bool converts)
 {
     cruiser* const current = document.current_layer;
     if (current) {
         if (layer_is_locked(document, *current) || current->type == CruiserType::Group ||
-            !confirm_commit_dynamic_layer(current))
+            (!converts && !is_plain_image(*current)) || !confirm_commit_dynamic_layer(current))
             return false;
     }
     picture& target = document.current_layer ? static_cast<picture&>(*document.current_layer) : document;
@@ -106,7 +107,7 @@ CTransformTool* current_transform_tool()
 
 // --- From taking it up to letting it go
 
-void CTransformTool::Begin()
+void CTransformTool::Begin(bool converts)
 {
     const Busy busy(m_busy);
     End();
@@ -116,7 +117,7 @@ void CTransformTool::Begin()
     m_refused = nullptr;
     if (!area)
         return;
-    if (!prepare_target(*area->GetPicture())) {
+    if (!prepare_target(*area->GetPicture(), converts)) {
         m_refused = area->GetPicture()->current_layer;
         return;
     }
@@ -162,7 +163,7 @@ void CTransformTool::End()
 void CTransformTool::Activate(ToolKind)
 {
     SetObjectsShortValue(objects::transform_mode, int16_t(m_mode), true);
-    Begin();
+    Begin(!is_script_playing()); // the painter may have refused: what became pixels stands in the script
 }
 
 void CTransformTool::Deactivate(ToolKind)
@@ -220,7 +221,7 @@ void CTransformTool::Resume()
     const canvas* const document = current_document();
     const bool is_refused = m_refused && document && document->current_layer == m_refused;
     if (!m_busy && !(is_refused && !is_plain_image(*m_refused)))
-        Begin();
+        Begin(!is_script_playing());
 }
 
 // False: no memory, and the painter can go on.
@@ -338,6 +339,13 @@ void CTransformTool::ShowQuad(const transform_quad& quad)
     Redraw(redrawn);
 }
 
+bool CTransformTool::CanPlayTransform()
+{
+    if (!m_transform)
+        Begin(true);
+    return m_transform != nullptr;
+}
+
 void CTransformTool::ApplyRecordedTransform(const transform_quad& quad, bool of_copy)
 {
     if (!m_transform)
@@ -394,7 +402,7 @@ void CTransformTool::MouseDown(const DocMouseEvent& event)
     if (m_transform && event.editArea == m_area)
         Drag(event);
     else if (!m_transform && !TellObstacle())
-        Begin(); // the painter kept the layer as it was
+        Begin(true); // the painter kept the layer as it was
 }
 
 // Until the button is released. In the mode that moves, handles scale.

@@ -48,10 +48,11 @@ public:
 
     const transform_quad& Quad() const { return m_quad; }
     void ShowQuad(const transform_quad& quad); // what applying would give
+    bool CanPlayTransform(); // what a script transforms becomes plain pixels now
     void ApplyRecordedTransform(const transform_quad& quad, bool of_copy);
 
 private:
-    void Begin();
+    void Begin(bool converts); // whether a layer may become plain pixels for it
     void End();
     bool Apply();
     void PutBack();

@@ -1,3 +1,4 @@
+#include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "platform/screen/answers.h"
@@ -174,6 +175,17 @@ TEST_F(TransformTool, RecordsWhatItDidForScripts)
     ASSERT_TRUE(session_seek(*played, place));
     EXPECT_TRUE(script_opcode(346).proc({.mode = ScriptMode::PlayBack, .session = played.get(), .header = header}));
     EXPECT_EQ(Bounds().left, 200);
+}
+
+TEST_F(TransformTool, MakesPixelsInScriptsOnlyOfWhatTheyTransform)
+{
+    new_tool(ToolKind::Brush);
+    play_text("make_shape type 102 top 20 left 20 bottom 60 right 90 flags 0");
+    play_text("new_tool 3");
+    EXPECT_EQ(document->current_layer->type, CruiserType::Shape); // the painter may have refused
+    play_text("transform center x 55 y 100 p0x 20 p0y 80 p1x 90 p1y 80 p2x 90 p2y 120 p3x 20 p3y 120");
+    EXPECT_EQ(document->current_layer->type, CruiserType::Image);
+    EXPECT_NEAR(Bounds().top, 80, 1);
 }
 
 TEST_F(TransformTool, RecordsThatItPulledACopy)
