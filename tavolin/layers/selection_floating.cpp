@@ -1,4 +1,5 @@
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -208,7 +209,8 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
                                 floated.masked ? ErasedPart::Selected : ErasedPart::WholeRectangle);
             forget_thumbnails(source);
         }
-        list_append(&source->members, floater);
+        // The simplified edition lists layers only, not what floats on them.
+        list_append(feature_enabled("Drafton-UI") ? &document->members : &source->members, floater);
         undo_entry_add_object(floater);
         if (floated.masked)
             set_frisket_draw_mode(0);
