@@ -162,20 +162,12 @@ std::unique_ptr<PaletteItem> make_stroke_choice()
     return make_choice(std::move(row));
 }
 
-// While the program paints, it lets it pause and go on.
-class PlayButton : public ButtonItem
+// The run asks which clicks are meant for it.
+class RunButton : public ButtonItem
 {
-public:
-    PlayButton()
-        : ButtonItem(
-              "ScriptPlay", palette_text(L"Play"), [](const EventRecord&) { paint_automatically(); },
-              objects::ap_script_playing)
-    {
-        set_pause_button({[this](Point place) { return HoldsOnScreen(place); }, [this] { ShowRun(); }});
-    }
-    ~PlayButton() override { set_pause_button({}); }
+protected:
+    using ButtonItem::ButtonItem;
 
-private:
     bool HoldsOnScreen(Point place) const
     {
         if (!Palette() || !Palette()->IsShown())
@@ -184,6 +176,34 @@ private:
         ScreenToClient(Palette()->Window()->native, &point);
         return Holds({int16_t(point.y), int16_t(point.x)});
     }
+};
+
+class StopButton : public RunButton
+{
+public:
+    StopButton()
+        : RunButton(
+              "ScriptStop", palette_text(L"Stop_Tooltip"), [](const EventRecord&) {}, objects::ap_script_stopping)
+    {
+        set_stop_button([this](Point place) { return HoldsOnScreen(place); });
+    }
+    ~StopButton() override { set_stop_button({}); }
+};
+
+// While the program paints, it lets it pause and go on.
+class PlayButton : public RunButton
+{
+public:
+    PlayButton()
+        : RunButton(
+              "ScriptPlay", palette_text(L"Play"), [](const EventRecord&) { paint_automatically(); },
+              objects::ap_script_playing)
+    {
+        set_pause_button({[this](Point place) { return HoldsOnScreen(place); }, [this] { ShowRun(); }});
+    }
+    ~PlayButton() override { set_pause_button({}); }
+
+private:
     void ShowRun()
     {
         const PaintingRun* const run = PaintingRun::Current();
@@ -239,15 +259,10 @@ AutoPaintingPalette::AutoPaintingPalette()
     };
     using Settings = AutoPaintingSettings;
     constexpr auto turn = float(2 * std::numbers::pi);
-    // Any click ends the run, also one of the Stop button.
-    const auto stop = [](const EventRecord&) {};
     rows = {
         {{add(make_style_choice())}, choice},
         {{add(make_slider<&Settings::speed>(L"Speed", NumberForm::Percent, 1, objects::ap_speed)),
-          add(std::make_unique<PlayButton>(), button),
-          add(std::make_unique<ButtonItem>("ScriptStop", palette_text(L"Stop_Tooltip"), stop,
-                                           objects::ap_script_stopping),
-              button)},
+          add(std::make_unique<PlayButton>(), button), add(std::make_unique<StopButton>(), button)},
          slider},
         {{add(make_strokes_choice())}, choice},
         {{add(make_switch(L"Coarse to Fine", &Settings::smart_settings, objects::ap_enable_smart_settings))}, box},
@@ -312,9 +327,9 @@ void refresh_auto_painting_controls()
         RedrawObjects(object, false);
     DataBinding::set_source_value("autopainting-enabled", open);
     DataBinding::set_source_value("autopainting-done", open && has_source_image(*current_document()));
-    if (const int style = current_style(); style != own_style) {
+    const int style = current_style();
+    if (style != own_style)
         DataBinding::set_source_value("current-autopainting-style", int16_t(style));
-        publish_painting_preset(style);
-    }
+    publish_painting_preset(style);
     put_idle_cloner_away();
 }

@@ -27,6 +27,12 @@ PauseButton& pause_button()
     return button;
 }
 
+std::function<bool(Point)>& stop_button()
+{
+    static std::function<bool(Point)> holds;
+    return holds;
+}
+
 bool was_pressed(int key)
 {
     return GetAsyncKeyState(key) & 1;
@@ -52,7 +58,7 @@ bool stops(POINT click)
 {
     const std::optional<RECT> button =
         find_layout_button(StringTable::Instance().Lookup(L"AutoPainting", L"Stop_Tooltip"));
-    return !button ||
+    return !button || (stop_button() && stop_button()({int16_t(click.y), int16_t(click.x)})) ||
            (click.x >= button->left && click.x < button->right && click.y >= button->top && click.y < button->bottom);
 }
 
@@ -162,6 +168,11 @@ bool PaintingRun::Wait(double seconds)
 void set_pause_button(PauseButton button)
 {
     pause_button() = std::move(button);
+}
+
+void set_stop_button(std::function<bool(Point)> holds)
+{
+    stop_button() = std::move(holds);
 }
 
 Rect paintable_area(const canvas& document)

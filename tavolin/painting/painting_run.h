@@ -40,6 +40,7 @@ struct PauseButton {
     std::function<void()> changed;
 };
 void set_pause_button(PauseButton button);
+void set_stop_button(std::function<bool(Point screen_point)> holds); // of a palette
 
 // Where strokes leave paint: the selected part, unless the brush works outside of it.
 Rect paintable_area(const canvas& document);
