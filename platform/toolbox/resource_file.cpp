@@ -18,7 +18,8 @@ namespace
 constexpr int64_t kHeaderSize = 256;
 constexpr size_t kLayoutSize = 16;
 constexpr size_t kMapHeaderSize = 28;
-constexpr int64_t kLargestDataOffset = 0xFFFFFF;
+constexpr int kPlaceBits = 24; // of a record in the data; where that is longer, the rest stands beside them
+constexpr int64_t kPlaceMask = (1 << kPlaceBits) - 1, kLongestData = INT32_MAX;
 constexpr uint32_t kNoName = 0xFFFF;
 
 uint64_t id_key(OSType type, int16_t id)
@@ -142,6 +143,7 @@ bool ResourceFile::ReadMap()
 bool ResourceFile::ReadEntries(const std::vector<uint8_t>& map_bytes, int64_t file_size)
 {
     const int64_t data_offset = read_big32(map_bytes.data());
+    const bool has_far_places = read_big32(&map_bytes[8]) > kPlaceMask;
     const MapBytes map({map_bytes.begin() + kLayoutSize, map_bytes.end()});
     const size_t types = read_big16(map.At(24));
     const size_t names = read_big16(map.At(26));
@@ -162,7 +164,9 @@ bool ResourceFile::ReadEntries(const std::vector<uint8_t>& map_bytes, int64_t fi
             const uint32_t place = read_big32(record + 4);
             ResourceEntry* entry = Append(type, int16_t(read_big16(record)));
             entry->attributes = uint8_t(place >> 24) & ~kResourceChanged;
-            entry->offset = data_offset + (place & 0xFFFFFF);
+            entry->offset = data_offset + (place & kPlaceMask);
+            if (has_far_places)
+                entry->offset += int64_t(read_big32(record + 8)) << kPlaceBits;
             std::array<uint8_t, 4> length = {};
             if (!read_exactly(m_descriptor, entry->offset, length.data(), length.size()))
                 return false;
@@ -353,7 +357,7 @@ Err ResourceFile::Write()
     });
     if (!readable)
         return kFileIOFailed;
-    if (!places.empty() && places.back() > kLargestDataOffset)
+    if (position > kLongestData)
         return kAddResourceFailed;
 
     // The map: types, then their records, then the names.
@@ -372,8 +376,9 @@ Err ResourceFile::Write()
         for (const std::unique_ptr<ResourceEntry>& entry : list.entries) {
             append_big16(references, uint16_t(entry->id));
             append_big16(references, entry->name ? uint32_t(names.size()) : kNoName);
-            append_big32(references, uint32_t(entry->attributes & ~kResourceChanged) << 24 | uint32_t(*place));
-            append_big32(references, 0);
+            append_big32(references,
+                         uint32_t(entry->attributes & ~kResourceChanged) << kPlaceBits | uint32_t(*place & kPlaceMask));
+            append_big32(references, uint32_t(*place >> kPlaceBits));
             ++place;
             if (!entry->name)
                 continue;

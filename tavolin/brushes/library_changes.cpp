@@ -77,10 +77,18 @@ fs::path own_file(const BrushName& brush, VariantFile file)
     return variant_file(brush, file, BrushRoot::User);
 }
 
-bool write_captured_dab(const BrushName& brush)
+// Both, or the brush of before stays as it was: the captured dab takes its place last, which needs no room any more.
+template <class WriteDab, class WriteDefinition>
+bool write_brush_files(const BrushName& brush, const WriteDab& write_dab, const WriteDefinition& write_definition)
 {
-    return !captured_dab_in_use() || write_jpeg_file(own_file(brush, VariantFile::CapturedDab), captured_dab_image(),
-                                                     PictureQuality::ToPaintWith);
+    const fs::path dab = own_file(brush, VariantFile::CapturedDab), waiting = dab.native() + ".new";
+    remove_file(waiting);
+    const bool written = write_dab(waiting) && write_definition(own_file(brush, VariantFile::Definition));
+    std::error_code error;
+    if (written && is_there(waiting))
+        fs::rename(waiting, dab, error);
+    remove_file(waiting);
+    return written && !error;
 }
 
 // The brush that the painter left keeps its own changes; the new one starts without any.
@@ -88,7 +96,11 @@ bool write_brush(const BrushName& brush, const BrushVariant& variant)
 {
     std::error_code error;
     fs::create_directories(category_folder(brush.library, brush.category, BrushRoot::User), error);
-    if (!write_variant_definition(variant, own_file(brush, VariantFile::Definition)) || !write_captured_dab(brush))
+    const auto write_dab = [](const fs::path& path) {
+        return !captured_dab_in_use() || write_jpeg_file(path, captured_dab_image(), PictureQuality::ToPaintWith);
+    };
+    if (!write_brush_files(brush, write_dab,
+                           [&variant](const fs::path& path) { return write_variant_definition(variant, path); }))
         return tell_unsaved();
     if (!(brush == current_brush()))
         save_current_variant();
@@ -220,13 +232,21 @@ bool copy_variant_to(const std::string& category)
     if (is_there(own_file(to, VariantFile::Definition)) && !painter_agrees(kReplaceBrush, to.variant))
         return false;
     save_current_variant();
-    if (!copy_variant_definition(find_variant_file(from, VariantFile::Definition),
-                                 own_file(to, VariantFile::Definition)))
+    const fs::path dab = find_variant_file(from, VariantFile::CapturedDab);
+    const auto copy_dab = [&dab](const fs::path& path) {
+        std::error_code error;
+        return dab.empty() || fs::copy_file(dab, path, error);
+    };
+    if (!write_brush_files(to, copy_dab, [&from](const fs::path& path) {
+            return copy_variant_definition(find_variant_file(from, VariantFile::Definition), path);
+        }))
         return tell_unsaved();
+    if (dab.empty())
+        remove_file(own_file(to, VariantFile::CapturedDab));
     forget_variant_changes(to);
     if (variant_is_changed(from))
         copy_variant_definition(custom_variant_xml(from), custom_variant_xml(to));
-    for (const auto file : {VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::CapturedDab}) {
+    for (const auto file : {VariantFile::DabPreview, VariantFile::StrokePreview}) {
         std::error_code error;
         remove_file(own_file(to, file));
         if (const fs::path picture = find_variant_file(from, file); !picture.empty())

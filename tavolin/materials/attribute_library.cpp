@@ -153,7 +153,7 @@ int AttrLibrary::StandAtPath()
     if (turns_ > 0 || read_only_ || fstat(file_, &status) != 0)
         return file_;
     const std::string name = to_path(path_).string();
-    if (status.st_nlink == 0 && access(name.c_str(), F_OK) != 0)
+    if (access(name.c_str(), F_OK) != 0)
         return_to_path(file_, name);
     FollowPath();
     is_deleted_ = fstat(file_, &status) == 0 && status.st_nlink == 0;
@@ -339,25 +339,18 @@ AttrLibrary::Location AttrLibrary::AddRecord(OSType type, std::span<const uint8_
     constexpr size_t longest = 1 << 30;
     if (read_only_ || payload.size() > longest)
         return {};
-    const auto length = int32_t(payload.size() + record_header_size);
-    Location location = TakeFreeRecord(length);
-    if (!location && length + free_record_size < room_of_run) {
-        const int32_t page = StartRun(1);
-        if (page != no_page && PushFreeRecord({page, page_header_size}, room_of_run))
-            location = TakeFreeRecord(length);
-    } else if (!location) {
-        location = TakeRunOfItsOwn(length);
-    }
-    if (!location)
-        return {};
-
-    big_endian_writer record;
-    record.Add(length);
-    record.Add(type);
-    record.Add(int64_t(0));
-    std::vector<uint8_t> bytes = record.bytes();
-    bytes.insert(bytes.end(), payload.begin(), payload.end());
-    return Write(place_of(location), bytes) ? location : Location();
+    big_endian_writer header;
+    header.Add(int32_t(payload.size() + record_header_size));
+    header.Add(type);
+    header.Add(int64_t(0));
+    std::vector<uint8_t> record = header.bytes();
+    record.insert(record.end(), payload.begin(), payload.end());
+    const Location location = WriteIntoFreeRecord(record);
+    if (location || record.size() + free_record_size >= room_of_run)
+        return location ? location : WriteIntoRunOfItsOwn(record);
+    const int32_t page = StartRun(1);
+    return page != no_page && PushFreeRecord({page, page_header_size}, room_of_run) ? WriteIntoFreeRecord(record)
+                                                                                    : Location();
 }
 
 AttrLibrary::Location AttrLibrary::ReadFreeLink(Location location) const
@@ -366,9 +359,11 @@ AttrLibrary::Location AttrLibrary::ReadFreeLink(Location location) const
     return {ReadNumber(link), ReadNumber(link + 4)};
 }
 
-// The first free record that has exactly the length, or room for another free one in front.
-AttrLibrary::Location AttrLibrary::TakeFreeRecord(int32_t length)
+// The first one that has exactly the length, or room for another free one in front. Whenever the disk fails, or the
+// program ends, those who walk along the records find them all: one lies inside a free record until it is whole.
+AttrLibrary::Location AttrLibrary::WriteIntoFreeRecord(std::span<const uint8_t> record)
 {
+    const auto length = int32_t(record.size());
     Location before;
     Location location = header_.free_record;
     for (int steps = 0; location && steps < most_steps; ++steps) {
@@ -382,13 +377,12 @@ AttrLibrary::Location AttrLibrary::TakeFreeRecord(int32_t length)
             else if (!WriteNumbers(place_of(before) + record_header_size, {next.page, next.offset}))
                 return {};
             --header_.free_records;
-            return WriteHeader() ? location : Location();
+            return WriteHeader() && Write(place_of(location), record) ? location : Location();
         }
         if (header.length > length + free_record_size) {
             const int32_t left = header.length - length;
-            if (!WriteNumbers(place_of(location), {left}))
-                return {};
-            return {location.page, location.offset + left};
+            const Location behind = {location.page, location.offset + left};
+            return Write(place_of(behind), record) && WriteNumbers(place_of(location), {left}) ? behind : Location();
         }
         before = location;
         location = ReadFreeLink(location);
@@ -409,9 +403,9 @@ int32_t AttrLibrary::StartRun(int pages)
 
 // For a record that a page cannot share. What it leaves of its first page is filled, since records follow each other
 // without gaps, but never used: a longer record may reach into the next page.
-AttrLibrary::Location AttrLibrary::TakeRunOfItsOwn(int32_t length)
+AttrLibrary::Location AttrLibrary::WriteIntoRunOfItsOwn(std::span<const uint8_t> record)
 {
-    const int32_t end = page_header_size + length;
+    const auto end = int32_t(page_header_size + record.size());
     const bool reaches_on = end >= page_size;
     const int64_t needed = reaches_on ? end : int64_t(end) + record_header_size;
     const int pages = int((needed + page_size - 1) / page_size);
@@ -421,7 +415,8 @@ AttrLibrary::Location AttrLibrary::TakeRunOfItsOwn(int32_t length)
     if (!reaches_on &&
         !WriteNumbers(int64_t(first) * page_size + end, {pages * page_size - end, int32_t(free_type), 0, 0}))
         return {};
-    return {first, page_header_size};
+    const Location location = {first, page_header_size};
+    return Write(place_of(location), record) ? location : Location();
 }
 
 bool AttrLibrary::PushFreeRecord(Location location, int32_t length)
@@ -441,15 +436,17 @@ bool AttrLibrary::RewriteRecord(Location location, std::span<const uint8_t> payl
            Write(place_of(location) + record_header_size, payload);
 }
 
-void AttrLibrary::FreeRecord(Location location)
+bool AttrLibrary::FreeRecord(Location location)
 {
     const Turn turn(*this);
     const RecordHeader header = ReadRecordHeader(location);
     if (header.length < free_record_size || header.type == free_type)
-        return;
-    // Of a run of several pages only the first one can be walked; the others become free pages.
+        return false;
     const int64_t end = int64_t(location.offset) + header.length;
+    if (!PushFreeRecord(location, int32_t(std::min<int64_t>(end, page_size)) - location.offset))
+        return false;
+    // Of a run of several pages only the first one can be walked; the others become free pages.
     for (int32_t page = 1; page * int64_t(page_size) < end; ++page)
         FreePage(location.page + page);
-    PushFreeRecord(location, int32_t(std::min<int64_t>(end, page_size)) - location.offset);
+    return true;
 }

@@ -67,8 +67,8 @@ public:
     Location AddRecord(OSType type, std::span<const uint8_t> payload); // none when it cannot be written
     std::optional<Record> ReadRecord(Location location) const;
     bool RewriteRecord(Location location, std::span<const uint8_t> payload); // in place; false: it has no room
-    void FreeRecord(Location location);
-    std::vector<Location> FindRecords(OSType type) const; // in the order of the file
+    bool FreeRecord(Location location);                                      // false: it is still there
+    std::vector<Location> FindRecords(OSType type) const;                    // in the order of the file
 
     // --- Tiles
     bool ReserveFreePages(int count);
@@ -100,7 +100,7 @@ private:
     static std::optional<Header> HeaderOf(int file); // nothing: it is no library
     bool ReadHeader() const;
     int FollowPath() const; // where another file may lie now, as from a backup; the file
-    int StandAtPath();      // the same before changes: a file that was deleted is there again
+    int StandAtPath();      // the same before changes: a file that was deleted or moved away is there again
     bool WriteHeader();
     bool Read(int64_t place, std::span<uint8_t> bytes) const;
     bool Write(int64_t place, std::span<const uint8_t> bytes);
@@ -114,8 +114,8 @@ private:
     int32_t AddPages(int count);
     int32_t TakePage();
     int32_t StartRun(int pages);
-    Location TakeFreeRecord(int32_t length);
-    Location TakeRunOfItsOwn(int32_t length);
+    Location WriteIntoFreeRecord(std::span<const uint8_t> record);
+    Location WriteIntoRunOfItsOwn(std::span<const uint8_t> record);
     bool PushFreeRecord(Location location, int32_t length);
 
     const int file_;

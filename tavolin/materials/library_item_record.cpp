@@ -154,11 +154,13 @@ void free_item_parts(AttrLibrary& library, const LibraryItemRecord& item, int le
     }
 }
 
-void delete_item_record(AttrLibrary& library, Location location)
+bool delete_item_record(AttrLibrary& library, Location location)
 {
     const std::optional<LibraryItemRecord> item = read_item_record(library, location);
-    library.FreeRecord(location);
+    if (!library.FreeRecord(location))
+        return false;
     if (item)
         free_item_parts(library, *item);
     library.AddToItemCount(-1);
+    return true;
 }

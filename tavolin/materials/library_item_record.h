@@ -52,4 +52,4 @@ std::optional<ItemRelief> read_item_relief(const AttrLibrary& library, const Lib
 
 inline constexpr int most_item_levels = 15; // groups in groups
 void free_item_parts(AttrLibrary& library, const LibraryItemRecord& item, int level = 0);
-void delete_item_record(AttrLibrary& library, AttrLibrary::Location location); // with its members
+bool delete_item_record(AttrLibrary& library, AttrLibrary::Location location); // with its members; false: still there

@@ -537,11 +537,10 @@ void copy_item_preview(const AttrLibrary& from, AttrLibrary& to, const std::stri
         to.FreeRecord(unused);
 }
 
-void delete_item_by_name(AttrLibrary& library, const std::string& name)
+bool delete_item_by_name(AttrLibrary& library, const std::string& name)
 {
     const AttrLibrary::Turn turn(library);
-    if (const Location location = find_item_location(library, name))
-        delete_item_record(library, location);
+    return delete_item_record(library, find_item_location(library, name));
 }
 
 bool rename_item(AttrLibrary& library, const std::string& name, const std::string& new_name)

@@ -48,5 +48,5 @@ canvas* load_library_item_as_document(const AttrLibrary& library, const std::str
 // The picture of a copied item is that of the original, whatever document is open.
 void copy_item_preview(const AttrLibrary& from, AttrLibrary& to, const std::string& name);
 
-void delete_item_by_name(AttrLibrary& library, const std::string& name);
+bool delete_item_by_name(AttrLibrary& library, const std::string& name); // false: it is still there, or never was
 bool rename_item(AttrLibrary& library, const std::string& name, const std::string& new_name);

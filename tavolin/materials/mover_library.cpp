@@ -3,6 +3,7 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -19,11 +20,8 @@
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/scripts/script_libraries.h"
-#include "tavolin/scripts/script_library.h"
-#include "tavolin/scripts/script_storage.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace
 {
@@ -94,19 +92,24 @@ public:
     bool Rename(const MoverItem& item, const std::string& name) override
     {
         AttrLibrary* const file = FileWith(item);
-        return file && rename_item(*file, item.name, name);
+        return file && TellUnless(rename_item(*file, item.name, name));
     }
 
     bool Delete(const MoverItem& item) override
     {
         AttrLibrary* const file = FileWith(item);
-        if (!file)
-            return false;
-        delete_item_by_name(*file, item.name);
-        return true;
+        return file && TellUnless(delete_item_by_name(*file, item.name));
     }
 
 private:
+    static bool TellUnless(bool written)
+    {
+        constexpr int16_t not_saved = 20;
+        if (!written)
+            show_alert_message(not_saved);
+        return written;
+    }
+
     static bool MayWrite(const AttrLibrary& file)
     {
         return !file.IsReadOnly() &&
@@ -141,13 +144,13 @@ std::unique_ptr<MoverLibrary> layers_of_kind(LibraryKind kind)
     return layers_in({pair.user, pair.base});
 }
 
-// --- Scripts
+// --- Scripts: libraries of them, and resource files of older programs
 
 class ScriptMoverLibrary : public MoverLibrary
 {
 public:
-    ScriptMoverLibrary(std::shared_ptr<ScriptLibrary> file, const std::wstring& path)
-        : m_file(std::move(file)), m_name(to_wide(to_path(path).filename()))
+    ScriptMoverLibrary(ScriptPlace place, const std::wstring& path)
+        : m_place(std::move(place)), m_name(to_wide(to_path(path).filename()))
     {
     }
 
@@ -156,7 +159,7 @@ public:
     bool MayChange(const MoverItem&) const override { return true; }
     bool SharesFile(const MoverLibrary& other) const override
     {
-        return m_file == static_cast<const ScriptMoverLibrary&>(other).m_file;
+        return m_place == static_cast<const ScriptMoverLibrary&>(other).m_place;
     }
 
     std::vector<std::string> ItemNames() const override
@@ -170,83 +173,67 @@ public:
     std::vector<MoverItem> Items() const override
     {
         std::vector<MoverItem> items;
-        for (const int entry : m_file->Entries())
-            if (const ScriptLibrary::Entry& script = *m_file->Find(entry);
-                !(script.flags & ScriptLibrary::EntryFlags::BeingWritten))
-                items.emplace_back(script.name.empty() ? script_time_text(script.time) : script.name, entry);
+        for (const ScriptListItem& script : list_scripts(m_place))
+            if (!script.being_written)
+                items.emplace_back(shown_script_name(script), script.script.id);
         return items;
     }
 
     std::shared_ptr<const NativeBitmap> Picture(const MoverItem& item) const override
     {
-        constexpr size_t header = 8; // its bounds
-        const std::vector<uint8_t> thumbnail = m_file->ReadThumbnail(EntryOf(item));
-        if (thumbnail.size() != ScriptLibrary::thumbnail_size)
+        const std::optional<StoredScript> script = Find(item);
+        const std::optional<ScriptThumbnail> thumbnail = script ? read_script_thumbnail(*script) : std::nullopt;
+        if (!thumbnail)
             return nullptr;
         auto picture = std::make_shared<NativeBitmap>(script_thumbnail_side, script_thumbnail_side);
-        uint32_t* const pixels = picture->Row(0);
-        std::memcpy(pixels, thumbnail.data() + header, thumbnail.size() - header);
-        std::for_each_n(pixels, script_thumbnail_side * script_thumbnail_side,
-                        [](uint32_t& pixel) { pixel |= 0xFF000000; });
+        std::ranges::transform(*thumbnail, picture->Row(0), [](uint32_t pixel) { return pixel | 0xFF000000; });
         return picture;
     }
 
     bool Copy(const MoverLibrary& source, const MoverItem& item) override
     {
-        const auto& others = static_cast<const ScriptMoverLibrary&>(source);
-        ScriptLibrary& from = *others.m_file;
-        const int entry = others.EntryOf(item), before = m_file->FindNamed(item.name);
-        const std::unique_ptr<ScriptStorage> original = entry < 0 ? nullptr : from.Read(entry);
-        if (!original)
+        const std::optional<StoredScript> original = static_cast<const ScriptMoverLibrary&>(source).Find(item),
+                                          before = find_script(item.name, m_place);
+        const std::optional<ScriptBytes> script = original ? read_whole_script(*original) : std::nullopt;
+        if (!script)
             return false;
-        std::vector<uint8_t> script(from.Find(entry)->size);
-        if (!original->Read(script))
-            return false;
-        const int copy = before >= 0 ? before : WriteNew(item.name, script);
-        if (copy < 0 || (before >= 0 && !m_file->Rewrite(before, script)))
-            return false;
-        if (const std::vector<uint8_t> thumbnail = from.ReadThumbnail(entry); !thumbnail.empty())
-            m_file->WriteThumbnail(copy, thumbnail);
-        return true;
+        const std::optional<StoredScript> copy =
+            before ? rewrite_script(*before, *script) : add_script(m_place, item.name, *script);
+        if (const std::optional<ScriptThumbnail> thumbnail = copy ? read_script_thumbnail(*original) : std::nullopt)
+            write_script_thumbnail(*copy, *thumbnail);
+        return copy.has_value();
     }
 
     bool Rename(const MoverItem& item, const std::string& name) override
     {
-        const int entry = EntryOf(item);
-        return entry >= 0 && m_file->Rename(entry, name);
+        const std::optional<StoredScript> script = Find(item);
+        return script && rename_script(*script, name);
     }
 
     bool Delete(const MoverItem& item) override
     {
-        const int entry = EntryOf(item);
-        return entry >= 0 && m_file->Delete(entry);
+        const std::optional<StoredScript> script = Find(item);
+        return script && delete_script(*script);
     }
 
 private:
-    int EntryOf(const MoverItem& item) const
+    std::optional<StoredScript> Find(const MoverItem& item) const
     {
-        return item.place != MoverItem::any_place ? item.place : m_file->FindNamed(item.name);
+        if (item.place == MoverItem::any_place)
+            return find_script(item.name, m_place);
+        for (const ScriptListItem& script : list_scripts(m_place))
+            if (script.script.id == item.place)
+                return script.script;
+        return {};
     }
 
-    // It has its name once it is whole. -1: there is no room.
-    int WriteNew(const std::string& name, std::span<const uint8_t> script)
-    {
-        const std::unique_ptr<ScriptStorage> storage = m_file->WriteNew({});
-        if (!storage)
-            return -1;
-        if (storage->Write(script) && storage->Finish() && m_file->Rename(storage->Id(), name))
-            return storage->Id();
-        storage->Discard();
-        return -1;
-    }
-
-    const std::shared_ptr<ScriptLibrary> m_file;
+    const ScriptPlace m_place;
     const std::wstring m_name;
 };
 
-std::unique_ptr<MoverLibrary> scripts_in(const std::shared_ptr<ScriptLibrary>& file, const std::wstring& path)
+std::unique_ptr<MoverLibrary> scripts_in(ScriptPlace place, const std::wstring& path)
 {
-    return file ? std::make_unique<ScriptMoverLibrary>(file, path) : nullptr;
+    return place.IsOpen() ? std::make_unique<ScriptMoverLibrary>(std::move(place), path) : nullptr;
 }
 
 } // namespace
@@ -257,7 +244,7 @@ std::unique_ptr<MoverLibrary> current_mover_library(LibraryKind kind)
     case LibraryStorage::Attributes:
         return layers_of_kind(kind);
     case LibraryStorage::Scripts:
-        return scripts_in(current_script_library(), script_library_path());
+        return scripts_in(current_script_place(), script_library_path());
     case LibraryStorage::Resources:
         return current_resource_library(kind);
     }
@@ -272,7 +259,7 @@ std::unique_ptr<MoverLibrary> open_mover_library(LibraryKind kind, const std::ws
         return file && file->GetType() == library_kind(kind).type ? layers_in({std::move(file)}) : nullptr;
     }
     case LibraryStorage::Scripts:
-        return scripts_in(ScriptLibrary::Open(path), path);
+        return scripts_in(open_script_place(path), path);
     case LibraryStorage::Resources:
         return open_resource_library(kind, path);
     }

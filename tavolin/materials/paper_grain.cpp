@@ -104,8 +104,8 @@ bool install_paper_texture(const PaperTexture& stored)
     paper.height = int16_t(texture.height);
     paper.map.resize(size_t(paper.row_stride) * size_t(paper.height));
     paper.grain = paper.map.data();
-    paper.offset_v = 0;
-    paper.offset_h = 0;
+    paper.offset_v = paper.frame_v;
+    paper.offset_h = paper.frame_h;
     fill_map(paper, texture);
     compute_grain_statistics(paper);
     if (paper.inverted)

@@ -23,6 +23,8 @@ struct PaperRecord {
     int16_t row_stride = 0;
     int16_t offset_h = 0; // where the paper begins
     int16_t offset_v = 0;
+    int16_t frame_h = 0; // the same, as long as frames of a movie are changed, for papers that are installed meanwhile
+    int16_t frame_v = 0;
 
     uint8_t grain_min = 0;
     uint8_t grain_max = 255;

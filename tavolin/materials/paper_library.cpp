@@ -239,8 +239,11 @@ static bool replace_papers(const std::wstring& path)
     fs::copy_file(to_path(path), copy, fs::copy_options::overwrite_existing, error);
     if (!error) // it may come from where nobody may write
         fs::permissions(copy, fs::perms::owner_write, fs::perm_options::add, error);
-    if (error)
+    if (error) {
+        std::error_code ignored;
+        fs::remove(copy, ignored); // the part that the disk had room for
         return refuse(path);
+    }
     save_grain_states();
     if (is_changed() && !keep_library_in_documents(library().GetPath(), utf8_to_wide(get_paper_library_name()))) {
         fs::remove(copy, error);

@@ -169,7 +169,7 @@ ScriptPlace open_resource_file(const std::wstring& path)
 
 bool is_resource_file(const std::wstring& path)
 {
-    return type_of_file_name(TNxStringUTF8(path)) != 'Q4SD';
+    return type_of_file_name(TNxStringUTF8(path)) == 'QWSE';
 }
 
 // --- Thumbnails
@@ -182,22 +182,6 @@ std::vector<uint8_t> stored_thumbnail(const StoredScript& script)
         return script.place.library->ReadThumbnail(script.id);
     return read_resource_bytes(script.place.file->Number(), thumbnail_type, int16_t(script.id))
         .value_or(std::vector<uint8_t>());
-}
-
-void store_thumbnail(const StoredScript& script, const ScriptThumbnail& pixels)
-{
-    if (!script.Exists())
-        return;
-    const int16_t bounds[4] = {0, 0, script_thumbnail_side, script_thumbnail_side};
-    std::vector<uint8_t> bytes(thumbnail_header + thumbnail_pixels * 4);
-    std::memcpy(bytes.data(), bounds, thumbnail_header);
-    std::memcpy(bytes.data() + thumbnail_header, pixels.data(), thumbnail_pixels * 4);
-    if (script.place.library) {
-        script.place.library->WriteThumbnail(script.id, bytes);
-        return;
-    }
-    auto number = int16_t(script.id);
-    write_resource_bytes(script.place.file->Number(), bytes, thumbnail_type, number, {}, true);
 }
 
 // Five bits a colour.
@@ -233,10 +217,14 @@ ScriptStorageKind script_storage_kind()
     return current_script_place().file ? ScriptStorageKind::Resources : ScriptStorageKind::Library;
 }
 
+ScriptPlace open_script_place(const std::wstring& path)
+{
+    return is_resource_file(path) ? open_resource_file(path) : ScriptPlace{ScriptLibrary::Open(path), nullptr};
+}
+
 static bool open_library_file(const std::wstring& path)
 {
-    return use_library(is_resource_file(path) ? open_resource_file(path)
-                                              : ScriptPlace{ScriptLibrary::Open(path), nullptr});
+    return use_library(open_script_place(path));
 }
 
 bool open_script_library(const std::wstring& path)
@@ -357,6 +345,30 @@ std::optional<StoredScript> rewrite_script(const StoredScript& script, std::span
     return script.place.library->Rewrite(script.id, bytes) ? std::optional(script) : std::nullopt;
 }
 
+std::optional<ScriptBytes> read_whole_script(const StoredScript& script)
+{
+    const std::unique_ptr<ScriptSession> session = session_open(script);
+    if (!session)
+        return {};
+    if (!script.place.library)
+        return all_bytes_of(*session);
+    ScriptBytes bytes(script.place.library->Find(script.id)->size);
+    return session->storage->Read(bytes) ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+std::optional<StoredScript> add_script(const ScriptPlace& place, const std::string& name,
+                                       std::span<const uint8_t> bytes)
+{
+    const std::unique_ptr<ScriptStorage> storage =
+        place.library ? place.library->WriteNew({}) : new_resource_script(place.file);
+    if (!storage)
+        return {};
+    if (storage->Write(bytes) && storage->Finish() && rename_script(storage->Stored(), name))
+        return storage->Stored();
+    storage->Discard();
+    return {};
+}
+
 void refresh_script_selector()
 {
     RedrawObjects(objects::current_script, false);
@@ -380,15 +392,31 @@ std::optional<ScriptThumbnail> read_script_thumbnail(const StoredScript& script)
     return pixels;
 }
 
+void write_script_thumbnail(const StoredScript& script, const ScriptThumbnail& pixels)
+{
+    if (!script.Exists())
+        return;
+    const int16_t bounds[4] = {0, 0, script_thumbnail_side, script_thumbnail_side};
+    std::vector<uint8_t> bytes(thumbnail_header + thumbnail_pixels * 4);
+    std::memcpy(bytes.data(), bounds, thumbnail_header);
+    std::memcpy(bytes.data() + thumbnail_header, pixels.data(), thumbnail_pixels * 4);
+    if (script.place.library) {
+        script.place.library->WriteThumbnail(script.id, bytes);
+        return;
+    }
+    auto number = int16_t(script.id);
+    write_resource_bytes(script.place.file->Number(), bytes, thumbnail_type, number, {}, true);
+}
+
 void write_blank_thumbnail(const StoredScript& script)
 {
-    store_thumbnail(script, ScriptThumbnail(thumbnail_pixels, white));
+    write_script_thumbnail(script, ScriptThumbnail(thumbnail_pixels, white));
 }
 
 void make_script_thumbnail(const StoredScript& script)
 {
     canvas* const document = current_document();
-    document ? store_thumbnail(script, thumbnail_of(*document)) : write_blank_thumbnail(script);
+    document ? write_script_thumbnail(script, thumbnail_of(*document)) : write_blank_thumbnail(script);
 }
 
 void add_missing_thumbnail(const ScriptSession& played_script)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/scripts/script_items.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/stored_script.h"
 
@@ -10,8 +11,9 @@
 
 // The painter's scripts. One library is open: a ScriptLibrary, or a resource file as older programs kept them.
 
-bool open_last_script_library();                    // start-up step
-bool open_script_library(const std::wstring& path); // false, and the present one stays: it cannot be opened
+bool open_last_script_library();                         // start-up step
+bool open_script_library(const std::wstring& path);      // false, and the present one stays: it cannot be opened
+ScriptPlace open_script_place(const std::wstring& path); // beside it; not open: it holds no scripts
 void close_script_library();
 std::wstring script_library_path();
 ScriptStorageKind script_storage_kind(); // of the open library, and so of new scripts
@@ -40,6 +42,12 @@ bool script_can_be_changed(const StoredScript& script);
 // Another content; in a resource file the script may get another number. Nothing: it cannot be written, and stays.
 std::optional<StoredScript> rewrite_script(const StoredScript& script, std::span<const uint8_t> bytes);
 
+// All of it, as new scripts are; nothing when it cannot be read.
+std::optional<ScriptBytes> read_whole_script(const StoredScript& script);
+// Under this name once it is whole; nothing: there is no room.
+std::optional<StoredScript> add_script(const ScriptPlace& place, const std::string& name,
+                                       std::span<const uint8_t> bytes);
+
 // Whatever shows scripts looks again.
 void refresh_script_selector();
 
@@ -47,6 +55,7 @@ void refresh_script_selector();
 inline constexpr int script_thumbnail_side = 64;
 using ScriptThumbnail = std::vector<uint32_t>;
 std::optional<ScriptThumbnail> read_script_thumbnail(const StoredScript& script);
+void write_script_thumbnail(const StoredScript& script, const ScriptThumbnail& pixels);
 void write_blank_thumbnail(const StoredScript& script);
 void make_script_thumbnail(const StoredScript& script);         // of the current document
 void add_missing_thumbnail(const ScriptSession& played_script); // once it has been played

@@ -4,6 +4,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/files/file_turn.h"
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/scripts/library_script.h"
@@ -24,7 +25,6 @@ constexpr uint32_t library_magic = 'Q4SD';
 constexpr uint32_t library_version = 1;
 constexpr size_t entry_size = 52;
 constexpr size_t entry_count = ScriptLibrary::page_size / entry_size; // with the header's slot
-constexpr off_t least_file_size = 1000;
 
 // Numbers with their high byte first, one after the other.
 class FieldWriter
@@ -137,7 +137,7 @@ std::shared_ptr<ScriptLibrary> ScriptLibrary::Open(const std::wstring& path)
     if (descriptor < 0)
         return nullptr;
     std::shared_ptr<ScriptLibrary> library(new ScriptLibrary(descriptor, path));
-    const bool is_new = lseek(descriptor, 0, SEEK_END) < least_file_size;
+    const bool is_new = lseek(descriptor, 0, SEEK_END) == 0;
     if (is_new ? !library->Create() : !library->Load())
         return nullptr;
     std::erase_if(open_libraries(), [](const auto& known) { return known.second.expired(); });
@@ -220,29 +220,31 @@ int ScriptLibrary::StandAtPath()
     if (turns > 0 || fstat(file, &ours) != 0)
         return file;
     const bool is_taken = stat(path.c_str(), &theirs) == 0;
-    if (is_taken ? ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev : ours.st_nlink > 0)
+    if (is_taken && ((ours.st_ino == theirs.st_ino && ours.st_dev == theirs.st_dev) || !TakeScriptsOf(path)))
         return file;
-    if (is_taken)
-        TakeScriptsOf(path);
     if (return_to_path(file, path))
         flock(file, LOCK_SH | LOCK_NB);
     return file;
 }
 
-void ScriptLibrary::TakeScriptsOf(const std::string& other)
+bool ScriptLibrary::TakeScriptsOf(const std::string& other)
 {
     const FileTurn turn(file, turns);
     const int descriptor = open(other.c_str(), O_RDONLY | O_CLOEXEC);
     ScriptLibrary library(descriptor, {});
     if (descriptor < 0 || !library.Load())
-        return;
+        return set_damaged_aside(utf8_to_wide(other));
+    const bool nobody_writes = flock(descriptor, LOCK_EX | LOCK_NB) == 0;
     for (const int index : library.Entries()) {
         Entry entry = *library.Find(index);
-        const auto is_same = [&entry](const Entry& own) {
-            return own.in_use && own.name == entry.name && own.time == entry.time && own.size == entry.size;
+        const bool is_part = entry.flags & EntryFlags::BeingWritten; // when the backup was made
+        const auto is_same = [&entry, is_part](const Entry& own) {
+            return own.in_use && own.name == entry.name && own.time == entry.time &&
+                   (own.size == entry.size || (is_part && own.size > entry.size));
         };
-        if (entry.flags & EntryFlags::BeingWritten || std::ranges::any_of(entries, is_same))
+        if ((is_part && !nobody_writes) || std::ranges::any_of(entries, is_same))
             continue;
+        entry.flags &= uint16_t(~EntryFlags::BeingWritten);
         std::vector<uint8_t> script, page;
         for (uint32_t next = entry.first_page;
              script.size() < entry.size && library.ReadPage(next, next, page) && !page.empty();)
@@ -250,10 +252,14 @@ void ScriptLibrary::TakeScriptsOf(const std::string& other)
         entry.first_page = entry.thumbnail_page = entry.size = 0;
         entry.serial = next_serial();
         const int slot = FreeSlot();
-        if (slot == 0 || !WriteThumbnailPage(entry, library.ReadThumbnail(index)) || !UpdateEntry(slot, entry) ||
-            !Rewrite(slot, script))
-            return;
+        if (slot == 0 || !WriteThumbnailPage(entry, library.ReadThumbnail(index)) || !UpdateEntry(slot, entry))
+            return false;
+        if (!Rewrite(slot, script)) {
+            Delete(slot);
+            return false;
+        }
     }
+    return true;
 }
 
 bool ScriptLibrary::IsStill(int index)

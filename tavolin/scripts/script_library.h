@@ -68,8 +68,8 @@ private:
     bool Load();
     void Refresh();    // what other programs changed
     int StandAtPath(); // before changes: what took its place there, as from a backup, is joined with it; the file
-    void TakeScriptsOf(const std::string& other);
-    bool IsStill(int index); // the entry that it was, after that
+    bool TakeScriptsOf(const std::string& other); // false: there is no room for all of them
+    bool IsStill(int index);                      // the entry that it was, after that
     void ReadCounts();
     void EndAbandonedScripts();
     bool WriteHeader();

@@ -187,14 +187,27 @@ TEST_F(Resources, AFailedUpdateKeepsTheOldFile)
     const int16_t file = Make("papers");
     add("fine", kPaper, 1);
     UpdateResFile(file);
-    add(std::string(0x1000000, 'x'), kPaper, 2);
-    add("does not fit behind the large one", kPaper, 3);
+    const std::string longest_name(256, '\xFF');
+    for (int16_t id = 2; id < 300; ++id) // more names than a file has room for
+        add("", kPaper, id, longest_name.c_str());
     UpdateResFile(file);
     EXPECT_NE(ResError(), 0);
     std::filesystem::copy(m_folder / "papers", m_folder / "copy");
     Open("copy");
     EXPECT_EQ(text_of(Get1Resource(kPaper, 1)), "fine");
     EXPECT_EQ(Get1Resource(kPaper, 2), nullptr);
+}
+
+TEST_F(Resources, MayBeLarge)
+{
+    const int16_t file = Make("papers");
+    const std::string large(0x1000000, 'x');
+    add(large, kPaper, 1);
+    add("behind the large one", kPaper, 2, "\4Fine");
+    CloseResFile(file);
+    Open("papers");
+    EXPECT_EQ(text_of(Get1NamedResource(kPaper, reinterpret_cast<ConstPascal>("\4Fine"))), "behind the large one");
+    EXPECT_TRUE(text_of(Get1Resource(kPaper, 1)) == large);
 }
 
 TEST_F(Resources, GoBackToWhatWasWritten)

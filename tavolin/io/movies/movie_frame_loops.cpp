@@ -41,6 +41,8 @@ class MovingPaper
 {
 public:
     MovingPaper() { Place(0, 0); }
+    MovingPaper(const MovingPaper&) = delete;
+    ~MovingPaper() { get_current_paper().frame_h = get_current_paper().frame_v = 0; }
 
     void Move()
     {
@@ -49,14 +51,15 @@ public:
         if (grain.mode == movie_grain::Random)
             Place(random_u16() * paper.width >> 16, random_u16() * paper.height >> 16);
         if (grain.mode == movie_grain::Linear)
-            Place(paper.offset_h + grain.step_h, paper.offset_v + grain.step_v);
+            Place(paper.frame_h + grain.step_h, paper.frame_v + grain.step_v);
     }
 
 private:
     static void Place(int h, int v)
     {
-        get_current_paper().offset_h = int16_t(h);
-        get_current_paper().offset_v = int16_t(v);
+        PaperRecord& paper = get_current_paper();
+        paper.offset_h = paper.frame_h = int16_t(h);
+        paper.offset_v = paper.frame_v = int16_t(v);
     }
 };
 

@@ -2,8 +2,10 @@
 
 #include "tavolin/materials/attribute_library.h"
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -106,12 +108,31 @@ TEST_F(AttributeLibrary, GoesOnWithTheFileThatTookItsPlace)
 TEST_F(AttributeLibrary, IsThereAgainWhenSomethingIsAddedToADeletedOne)
 {
     const AttrLibrary::Location before = Add(500);
-    fs::remove(path);
+    const fs::path trash = path.string() + ".trash";
+    for (const bool is_moved : {false, true}) {
+        is_moved ? fs::rename(path, trash) : void(fs::remove(path));
+        const AttrLibrary::Location added = Add(300, 2);
+        Reopen();
+        ASSERT_TRUE(library) << is_moved;
+        EXPECT_TRUE(Holds(before, 500, 1)) << is_moved;
+        EXPECT_TRUE(Holds(added, 300, 2)) << is_moved;
+    }
+}
+
+TEST_F(AttributeLibrary, KeepsWhatItHoldsWhenTheDiskFails)
+{
+    const AttrLibrary::Location before = Add(500);
+    rlimit usual = {};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit small = {AttrLibrary::page_size / 2, usual.rlim_max}; // records are added at the end of a page
+    setrlimit(RLIMIT_FSIZE, &small);
     const AttrLibrary::Location added = Add(300, 2);
-    Reopen();
-    ASSERT_TRUE(library);
-    EXPECT_TRUE(Holds(before, 500, 1));
-    EXPECT_TRUE(Holds(added, 300, 2));
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, SIG_DFL);
+    EXPECT_FALSE(added);
+    EXPECT_EQ(library->FindRecords(record_type), std::vector{before});
+    EXPECT_TRUE(Holds(Add(300, 2), 300, 2) && Holds(before, 500, 1));
 }
 
 TEST_F(AttributeLibrary, TakesNothingOnceItsFolderIsGone)

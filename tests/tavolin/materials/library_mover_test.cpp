@@ -155,6 +155,25 @@ TEST_F(LibraryMover, CopiesScripts)
     EXPECT_EQ(copied, script);
 }
 
+TEST_F(LibraryMover, TakesScriptsOutOfFilesOfOlderPrograms)
+{
+    first += L".SSK";
+    CreateResFileW(first);
+    const std::vector<uint8_t> script = {0, 77, 0, 0, 0, 0, 0, 10, 1, 2};
+    int16_t id = 1;
+    ASSERT_TRUE(write_resource_bytes(OpenResFileW(first, kChangeResources), script, 'RECS', id, "Trees", false));
+    CloseResFile(CurResFile());
+    from = open_mover_library(LibraryKind::Scripts, first);
+    to = open_mover_library(LibraryKind::Scripts, second);
+    ASSERT_TRUE(from && to);
+    ASSERT_TRUE(to->Copy(*from, "Trees") && to->Rename("Trees", "Woods") && from->Copy(*to, "Woods"));
+    EXPECT_EQ(from->ItemNames(), (Names{"Trees", "Woods"}));
+    const std::shared_ptr<ScriptLibrary> library = ScriptLibrary::Open(second);
+    std::vector<uint8_t> copied(script.size());
+    EXPECT_TRUE(library->Read(library->FindNamed("Woods"))->Read(copied));
+    EXPECT_EQ(copied, script);
+}
+
 // As those are that the program records by itself within one minute.
 TEST_F(LibraryMover, TellsScriptsOfOneNameApart)
 {

@@ -124,11 +124,14 @@ TEST_F(ScriptLibraries, KeepWhatIsRecordedWhileTheirFileIsReplacedOrDeleted)
         EXPECT_EQ(SumOf(*session_open(*script)), 3 * records) << name;
     }
 
-    const auto last = NewScript();
-    fs::remove(path);
-    session_finish(*last);
-    Reopen();
-    EXPECT_EQ(current_script_library()->Entries().size(), 3u);
+    size_t count = 2;
+    for (const bool is_moved : {false, true}) {
+        const auto last = NewScript();
+        is_moved ? fs::rename(path, backup) : void(fs::remove(path));
+        session_finish(*last);
+        Reopen();
+        EXPECT_EQ(current_script_library()->Entries().size(), ++count) << is_moved;
+    }
 }
 
 TEST_F(ScriptLibraries, TellAScriptFromTheNextInItsPlace)
