@@ -55,7 +55,7 @@ TileMeans::TileMeans(const Form& form)
 std::shared_ptr<TileMeans> TileMeans::Of(const ITileControl& cell, const Form& form)
 {
     static auto& all = *new std::array<KeptMeans, shelves>;
-    const KeptMeans::Key key = {&cell, form.side};
+    const KeptMeans::Key key = {&cell, form.distance};
     KeptMeans& kept = all[KeptMeans::HashOfKey()(key) / sizeof(ITileControl) % shelves];
     const std::lock_guard lock(kept.lock);
     if (const auto found = kept.lately.find(key); found != kept.lately.end() && found->second->Holds(cell, form))

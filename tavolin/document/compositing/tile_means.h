@@ -13,12 +13,12 @@ class TileMeans
 public:
     // How a view sees the tile.
     struct Form {
-        int side; // of the squares
+        int side, distance; // of the squares; from one to the next in eighths of a pixel
         bool ignores_transparency;
         int first_row, first_column, rows, columns; // of the tile that belong to the picture
 
-        int SquaresAcross() const { return (columns + side - 1) / side; }
-        int SquaresDown() const { return (rows + side - 1) / side; }
+        int SquaresAcross() const { return (columns * 8 + distance - 1) / distance; }
+        int SquaresDown() const { return (rows * 8 + distance - 1) / distance; }
         bool operator==(const Form&) const = default;
     };
 

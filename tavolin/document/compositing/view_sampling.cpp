@@ -5,6 +5,7 @@
 #include "tavolin/document/compositing/tile_means.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace
@@ -12,9 +13,6 @@ namespace
 
 constexpr uint32_t clear_white = 0xFFFFFFFF;
 constexpr uint64_t one = uint64_t(1) << 32;
-
-// The side of the square for each whole reduction. Every one divides a tile.
-constexpr int square_sides[] = {0, 0, 2, 3, 4, 5, 6, 6, 8, 8, 10, 10, 12, 12, 12, 12, ViewSampler::longest_side};
 
 // No run of a reduced view is longer: it stays in a tile, at most along the diagonal.
 constexpr int longest_run = tile_size * 3 / 2;
@@ -129,21 +127,19 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
     const double reduction = 65536.0 / zoom;
     if (!averaged || reduction < 1.25)
         return;
-    if (reduction < 2) {
-        side_ = 2;
-        group_shift_ = reduction < 1.5 ? 2 : 1;
-        squares_per_pixel_ = rounded_up_quotient(one << group_shift_, (1 << group_shift_) + 1);
-    } else {
-        side_ = square_sides[int(std::min(reduction, 16.0))];
-        squares_per_pixel_ = rounded_up_quotient(one, side_);
-    }
+    // At least as far from each other as the positions that are shown: of squares that were left out, thin lines would
+    // get gaps.
+    constexpr double nearly = 0.01;
+    distance_ = int(std::ceil(std::min(reduction, double(longest_side)) * 8 - nearly));
+    side_ = (distance_ + 7) / 8;
+    squares_per_pixel_ = rounded_up_quotient(one * 8, uint64_t(distance_));
 }
 
-// Squares that stand side by side are the same in every redraw. False: they are few, and nobody has looked at them yet.
+// Squares are the same in every redraw. False: they are few, and nobody has looked at them yet.
 bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                                 uint32_t* out) const
 {
-    const TileMeans::Form form = {side_,     ignore_transparency_, tile.first_row, tile.first_column,
+    const TileMeans::Form form = {side_,     distance_,   ignore_transparency_, tile.first_row, tile.first_column,
                                   tile.rows, tile.columns};
     if (form.rows < side_ || form.columns < side_)
         return false;
@@ -157,7 +153,7 @@ bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, 
     if (!means)
         means = (*tile.means)->MakeRow(row, [&](uint32_t* made) {
             view_scan squares;
-            squares.across_x = side_ << 16;
+            squares.across_x = distance_ << 13;
             MakeMeans(tile, squares, 0, y, across, made);
         });
     if (!means)
@@ -171,7 +167,7 @@ bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, 
 void ViewSampler::ReadLevelMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                                  uint32_t* out) const
 {
-    const bool may_be_kept = tile.means && !group_shift_;
+    const bool may_be_kept = tile.means && distance_ >= 16; // else they are nearly as many as the pixels
     if (!(may_be_kept && ReadKeptMeans(tile, scan, x, y, count, out)))
         MakeMeans(tile, scan, x, y, count, out);
 }

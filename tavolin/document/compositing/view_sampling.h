@@ -53,8 +53,7 @@ private:
     int SquareOf(uint64_t scaled, int first, int length) const
     {
         const int index = int(scaled >> 48);
-        const int square = group_shift_ ? index + (index >> group_shift_) : index * side_;
-        return std::min(std::max(square, first), std::max(length - side_, 0));
+        return std::min(std::max(index * distance_ >> 3, first), std::max(length - side_, 0));
     }
     bool ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count,
                        uint32_t* out) const;
@@ -66,7 +65,7 @@ private:
                          uint32_t* out) const;
 
     int side_ = 1;                   // of the squares
-    int group_shift_ = 0;            // squares that overlap: 2 or 4 for one pixel more; 0: they stand side by side
+    int distance_ = 8;               // from one to the next, in eighths of a pixel: they may overlap
     uint64_t squares_per_pixel_ = 0; // in 2^-32
     bool ignore_transparency_;
 };
