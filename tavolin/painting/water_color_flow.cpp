@@ -213,7 +213,7 @@ private:
 #pragma omp parallel if (on_threads)
         {
             std::optional<RowRing<StillRow>> still;
-            errors.Try([&] { still.emplace(place_, 2 * place_.reach); });
+            errors.Try([&] { still.emplace(place_, place_.reach + farthest_flow); });
 #pragma omp for schedule(dynamic, 32)
             for (int v = band.top; v < band.bottom; ++v)
                 errors.Try([&] { visit(*still, v); });
@@ -254,14 +254,21 @@ private:
         }
     }
 
-    // Gaps between hairs close: there is water behind them.
+    // A dry place counts as part of the stroke where most of what is around it is wet: so gaps between hairs close.
     bool LeavesTheStroke(RowRing<StillRow>& still, int v, const Way& way) const
     {
-        const auto is_wet = [&](int halves) {
-            const Neighbour& neighbour = place_.neighbours[size_t(way.neighbour)];
-            return still.At(v + neighbour.v * halves / 2).IsWet(way.column + neighbour.h * halves / 2);
-        };
-        return !is_wet(2) && !is_wet(3) && !is_wet(4);
+        const Neighbour& neighbour = place_.neighbours[size_t(way.neighbour)];
+        const int there_v = v + neighbour.v, there_h = way.column + neighbour.h;
+        if (still.At(there_v).IsWet(there_h))
+            return false;
+        constexpr int around = farthest_flow, most = 13; // of 24
+        int wet = 0;
+        for (int down = -around; down <= around; ++down) {
+            const StillRow& row = still.At(there_v + down);
+            for (int across = -around; across <= around; ++across)
+                wet += row.IsWet(there_h + across);
+        }
+        return wet < most;
     }
 
     int16_t Best(const Pulls& pulls, size_t i, const float* chance) const
