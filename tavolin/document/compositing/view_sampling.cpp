@@ -125,7 +125,8 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
     : ignore_transparency_(ignore_transparency)
 {
     const double reduction = 65536.0 / zoom;
-    if (!averaged || reduction < 1.25)
+    constexpr double nearly_whole = 1.06; // and sharper without means
+    if (!averaged || reduction < nearly_whole)
         return;
     // At least as far from each other as the positions that are shown: of squares that were left out, thin lines would
     // get gaps.

@@ -73,17 +73,17 @@ TEST_F(ReducedViews, KeepTheColourOfLayersUpToTheEdge)
 
 TEST_F(ReducedViews, ShowThinLinesWithoutGaps)
 {
-    constexpr uint32_t black[3] = {};
+    constexpr uint32_t black[2] = {};
     for (int v = 0; v < 400; ++v)
-        document->pixels->pb_put(v, 100 + v / 5, 3, black);
+        document->pixels->pb_put(v, 100 + v / 5, 2, black);
     ShownPixels shown(*document);
-    for (const double scale : {0.75, 0.6, 0.45, 0.36, 0.28, 0.22, 0.13}) {
+    for (const double scale : {0.9, 0.75, 0.6, 0.45, 0.36, 0.28, 0.22, 0.13}) {
         shown.Show(Fixed(scale * 0x10000));
         for (int v = 0; v < int(400 * scale); ++v) {
             int darkness = 0;
             for (int h = 0; h < int(600 * scale); ++h)
                 darkness += 255 - int(shown.At(h, v) & 0xFF);
-            ASSERT_GT(darkness, 255 * 3 * scale / 2) << scale << ' ' << v;
+            ASSERT_GT(darkness, 255 * scale) << scale << ' ' << v;
         }
     }
 }
