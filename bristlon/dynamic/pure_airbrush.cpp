@@ -31,8 +31,8 @@ float dot(const Vector& a, const Vector& b)
 class PaintCone
 {
 public:
-    PaintCone(const Vector& apex, const SprayAxes& axes, float spread, float opacity, uint32_t color)
-        : apex_(apex), axes_(axes), rim_(std::cos(spread)), opacity_(opacity), color_(color)
+    PaintCone(const Vector& apex, const SprayAxes& axes, float spread, float opacity, uint32_t color, uint32_t number)
+        : apex_(apex), axes_(axes), rim_(std::cos(spread)), opacity_(opacity), color_(color), number_(number)
     {
     }
 
@@ -95,7 +95,7 @@ private:
 
     float InDrops(float weight, int h, int v) const
     {
-        const uint32_t place = uint32_t(h) * 0x9E3779B1u ^ uint32_t(v) * 0x85EBCA77u ^ uint32_t(to_fixed(apex_.x));
+        const uint32_t place = uint32_t(h) * 0x9E3779B1u ^ uint32_t(v) * 0x85EBCA77u ^ number_ * 0xC2B2AE3Du;
         const float lot = float((place ^ place >> 15) * 0x2C1B3C6Du >> 8) * 0x1p-24f;
         return lot * faintest < weight ? faintest : 0;
     }
@@ -120,10 +120,11 @@ private:
     float rim_;      // and its cosine
     float opacity_;
     uint32_t color_;
+    uint32_t number_; // in the stroke: drops of a hand that rests fall elsewhere each time
 };
 
 // `part`: of the paint, where several share it.
-PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turned, float part)
+PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turned, float part, uint32_t number)
 {
     const BrushVariant& brush = variant();
     float height = brush.radius, opacity = brush.opacity;
@@ -137,11 +138,11 @@ PaintCone cone_for(const PointGeometry& from, const PointGeometry& to, bool turn
     opacity = changed_part(opacity, part);
     const uint32_t color = takes_clone_color() ? mapped_clone_color(from.x, from.y) : *context.main_color;
     const SprayAxes axes(to.tilt, to.bearing, turned, std::sin(brush.spread));
-    return {{from.x, from.y, height}, axes, brush.spread, opacity, color};
+    return {{from.x, from.y, height}, axes, brush.spread, opacity, color, number};
 }
 
 // A quick hand goes farther between two samples than a small spot is wide.
-std::vector<PaintCone> cones_between(PointGeometry from, const PointGeometry& to, bool turned)
+std::vector<PaintCone> cones_between(PointGeometry from, const PointGeometry& to, bool turned, uint32_t& cones_before)
 {
     constexpr float longest_way = 0.25f; // radii
     constexpr float most = 100;
@@ -149,7 +150,7 @@ std::vector<PaintCone> cones_between(PointGeometry from, const PointGeometry& to
     const int count = int(std::clamp(std::ceil(std::hypot(x, y) / reach), 1.0f, most));
     std::vector<PaintCone> cones;
     for (int i = 0; i < count; ++i) {
-        cones.push_back(cone_for(from, to, turned, 1.0f / float(count)));
+        cones.push_back(cone_for(from, to, turned, 1.0f / float(count), cones_before++));
         from.x += x / float(count);
         from.y += y / float(count);
     }
@@ -161,9 +162,12 @@ std::vector<PaintCone> cones_between(PointGeometry from, const PointGeometry& to
 void CPureAirbrush::StrokeTo(const BrushTrackingState* previous, const BrushTrackingState* current, bool first, bool,
                              bool option_key)
 {
-    if (first)
+    if (first) {
+        cones_ = 0;
         return;
-    const std::vector<PaintCone> cones = cones_between(point_geometry(*previous), point_geometry(*current), option_key);
+    }
+    const std::vector<PaintCone> cones =
+        cones_between(point_geometry(*previous), point_geometry(*current), option_key, cones_);
     set_depth_amount(expressed(variant().depth, depth_expression(), *current));
     TNxRect dirty = TNxRect::kInvalid;
     const auto project = [&](TileOp op) {

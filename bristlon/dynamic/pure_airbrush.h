@@ -13,4 +13,7 @@ public:
                   bool option_key) override;
     void Touch(const BrushTrackingState& at) override { StrokeTo(&at, &at, false, false, false); }
     void EndStroke(TNxRect&) override {}
+
+private:
+    uint32_t cones_ = 0; // that the stroke has projected
 };

@@ -209,6 +209,21 @@ TEST(Projection, IsACircleAsWideAsTheNozzleIsHighAndVanishesAtTheHorizon)
     EXPECT_EQ(painted_pixels(host), 0);
 }
 
+TEST(Projection, KeepsItsSoftRimWhereTheHandRests)
+{
+    SmallHost host(100, 100);
+    BrushVariant brush = brush_of(DabType::Projection, 30);
+    brush.profile = DabProfile::Cubic;
+    brush.opacity = 0.05f;
+    brush.continuous_time_deposition = true;
+    host.Use(brush);
+    host.Stroke(std::vector(100, SmallHost::At(50, 50)));
+    int untouched = 0; // where the spray is half as strong as in the middle
+    for (int h = 35; h < 65; ++h)
+        untouched += host.Pixel(h, 35) == paper;
+    EXPECT_EQ(untouched, 0);
+}
+
 TEST(Projection, LeavesNoSpotsBehindAQuickHand)
 {
     SmallHost host(400, 60);
