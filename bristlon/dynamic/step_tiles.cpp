@@ -38,6 +38,30 @@ bool edits_channel(const CBrush& brush)
     return brush.node && brush.node->kind >= ChannelKind::DocumentChannel;
 }
 
+// How far each pixel of an area takes paint, 0 to 255; nothing where all take it. What lies beside the document is not
+// selected. `h` and `v`: from the area's pixels to the document's.
+std::shared_ptr<const uint8_t[]> read_selection(const picture_record& document, const TNxRect& area, int h, int v,
+                                                SelectionKind kind)
+{
+    const int width = area.GetWidth();
+    const uint8_t turned = kind == SelectionKind::ByMask ? 0 : 255, beside = 255 ^ turned;
+    const std::shared_ptr<uint8_t[]> bytes(new uint8_t[size_t(width) * size_t(area.GetHeight())]);
+    const int left = std::clamp(-h, area.left, area.right), right = std::clamp(document.width - h, left, area.right);
+    std::vector<uint32_t> pixels(size_t(right - left));
+    for (int row = area.top; row < area.bottom; ++row) {
+        uint8_t* const to = &bytes[size_t(row - area.top) * size_t(width)];
+        std::fill_n(to, width, beside);
+        if (pixels.empty() || row + v < 0 || row + v >= document.height)
+            continue;
+        document.pixels->pb_get(row + v, left + h, right - left, pixels.data());
+        std::ranges::transform(pixels, to + (left - area.left),
+                               [=](uint32_t pixel) { return uint8_t((pixel >> 24) ^ turned); });
+    }
+    const bool is_free = std::all_of(&bytes[0], &bytes[size_t(width) * size_t(area.GetHeight())],
+                                     [](uint8_t byte) { return byte == 255; });
+    return is_free ? nullptr : bytes;
+}
+
 } // namespace
 
 TileOp color_op(const CBrush& brush)
@@ -78,30 +102,19 @@ PaintedTile::PaintedTile(const CBrush& brush, const tileinfo& info)
     }
 
     const bool carries_selection = brush.target == brush.source && kind_ != Kind::Depth && kind_ != Kind::Bytes;
+    if (carries_selection)
+        own_selection_ = state_->selection_kind;
     if (state_->selection_kind == SelectionKind::None || carries_selection || !brush.source)
         return;
-    selection_ = database_ref_get(brush.source->pixels);
-    selection_width_ = brush.source->width;
-    selection_height_ = brush.source->height;
-    if (brush.target != brush.source) {
-        selection_h_ = brush.target->origin_h;
-        selection_v_ = brush.target->origin_v;
-    }
+    const bool on_document = brush.target == brush.source;
+    selection_ = read_selection(*brush.source, area_, on_document ? 0 : brush.target->origin_h,
+                                on_document ? 0 : brush.target->origin_v, state_->selection_kind);
 }
 
 bool PaintedTile::IsReady() const
 {
     const bool in_pairs = kind_ == Kind::WaterColor || kind_ == Kind::LiquidInk;
     return cells_ && (companions_ || !in_pairs);
-}
-
-int32_t PaintedTile::SelectionByte(int h, int v) const
-{
-    constexpr int32_t not_selected = 255;
-    const int row = v + selection_v_, column = h + selection_h_;
-    const bool beside = row < 0 || column < 0 || row >= selection_height_ || column >= selection_width_;
-    const int32_t top = beside ? not_selected : int32_t(selection_->GetPixel(row, column) >> 24);
-    return state_->selection_kind == SelectionKind::ByMask ? top : 255 - top;
 }
 
 void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
@@ -116,8 +129,7 @@ void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
             cell = smear_pixel(cell, value, amount, !state_->transparency_mode);
             break;
         }
-        cell = deposit_pixel(value, cell, amount, state_->transparency_mode,
-                             selection_ ? SelectionKind::None : state_->selection_kind);
+        cell = deposit_pixel(value, cell, amount, state_->transparency_mode, own_selection_);
         break;
     case Kind::TopBytes:
         cell = (cell & 0xFFFFFF) | uint32_t(lerp_byte(value, uint8_t(cell >> 24), amount)) << 24;

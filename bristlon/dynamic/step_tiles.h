@@ -7,6 +7,7 @@
 #include "riplib/tile.h"
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 struct CBrush;
@@ -43,7 +44,7 @@ public:
         return selection_ ? weighed_by_byte(amount, SelectionByte(h, v)) : amount;
     }
 
-    bool HasSelection() const { return selection_; }
+    bool HasSelection() const { return selection_ != nullptr; }
     Kind kind() const { return kind_; }
     const TNxRect& area() const { return area_; } // ends at the edge of the picture
     uint32_t& Cell(int h, int v) const { return cells_[Place(h, v)]; }
@@ -55,7 +56,10 @@ private:
     {
         return reinterpret_cast<uint8_t*>(cells_ + ptrdiff_t(v - area_.top) * tile_size) + (h - area_.left);
     }
-    int32_t SelectionByte(int h, int v) const;
+    int32_t SelectionByte(int h, int v) const
+    {
+        return selection_[size_t(v - area_.top) * size_t(area_.GetWidth()) + size_t(h - area_.left)];
+    }
 
     Kind kind_;
     TNxRect area_;
@@ -64,9 +68,8 @@ private:
     float wetness_ = 0;              // of the brush, for watercolour
     bool smears_layer_ = false;      // the brush's colours have a transparency
     const BrushStateRec* state_;
-    const IPictureDatabase* selection_ = nullptr; // where the pixels painted on do not carry it
-    int selection_h_ = 0, selection_v_ = 0;       // of the picture's first pixel there
-    int selection_width_ = 0, selection_height_ = 0;
+    SelectionKind own_selection_ = SelectionKind::None; // in the cells' top bytes
+    std::shared_ptr<const uint8_t[]> selection_; // how far each cell takes paint, where the cells do not carry it
 };
 
 // The tiles that one step of a stroke paints: in memory, locked and ready for undo, so that several threads can paint
