@@ -1,6 +1,7 @@
 #include "tavolin/cloning/auto_painting.h"
 
 #include "bristlon/dabs/static_bristles.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/clone.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -318,18 +319,34 @@ void set_auto_painting_settings(const AutoPaintingSettings& settings)
         document->auto_painting = std::make_shared<AutoPaintingSettings>(settings);
 }
 
+bool prepare_photographs()
+{
+    if (!paints_from_photographs())
+        return true;
+    const PicturePreparation& wanted = auto_painting_settings().preparation;
+    Underpainting& photograph = get_underpainting();
+    photograph.values.smart_blur = real(wanted.smart_blur);
+    photograph.edge = FadedEdge(std::min<int>(wanted.edge_effect, int(FadedEdge::Jagged)));
+    set_photograph_colours(wanted.colour_scheme);
+    photograph.Refresh();
+    refresh_underpainting_controls();
+    return true;
+}
+
+void keep_smart_blur()
+{
+    if (!paints_from_photographs())
+        return;
+    AutoPaintingSettings settings = auto_painting_settings();
+    settings.preparation.smart_blur = nearest_fixed(get_underpainting().values.smart_blur);
+    set_auto_painting_settings(settings);
+    refresh_auto_painting_controls();
+}
+
 void choose_painting_style(int number)
 {
-    const AutoPaintingSettings& chosen = painting_styles()[size_t(number - 1)].settings;
-    set_auto_painting_settings(chosen);
-    if (paints_from_photographs()) {
-        Underpainting& photograph = get_underpainting();
-        photograph.values.smart_blur = real(chosen.preparation.smart_blur);
-        photograph.edge = FadedEdge(std::min<int>(chosen.preparation.edge_effect, int(FadedEdge::Jagged)));
-        set_photograph_colours(chosen.preparation.colour_scheme);
-        photograph.Refresh();
-        refresh_underpainting_controls();
-    }
+    set_auto_painting_settings(painting_styles()[size_t(number - 1)].settings);
+    prepare_photographs();
     refresh_auto_painting_controls();
 }
 

@@ -10,6 +10,9 @@ const AutoPaintingSettings& auto_painting_settings();
 void set_auto_painting_settings(const AutoPaintingSettings& settings);
 
 void choose_painting_style(int number); // from 1; see painting_styles.h
+bool prepare_photographs();             // as the style in use says; start-up step
+
+void keep_smart_blur(); // of photographs: the painter's own style has it from now on
 
 // Paints until the picture is done or the painter stops it (see PaintingRun); all of it is one step of Undo.
 void paint_automatically();

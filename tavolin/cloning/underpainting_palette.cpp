@@ -2,6 +2,7 @@
 
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/control_items.h"
+#include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/cloning/colour_schemes.h"
 #include "tavolin/cloning/photo_painting.h"
@@ -39,14 +40,20 @@ void show_try()
     refresh_underpainting_controls();
 }
 
+void show_smart_blur()
+{
+    show_try();
+    keep_smart_blur();
+}
+
 // A slider shows 0 for what changes nothing.
 template <double UnderpaintingValues::*value, double neutral = 0.0, double unit = 1.0>
 std::unique_ptr<PaletteItem> make_slider(const wchar_t* title, NumberForm form, float least, float greatest,
-                                         int16_t object)
+                                         int16_t object, void (*show)() = show_try)
 {
     return make_value_slider({title, form, least, greatest, false,
                               [] { return float((get_underpainting().values.*value - neutral) / unit); },
-                              [](float shown) { next_try().values.*value = double(shown) * unit + neutral; }, show_try,
+                              [](float shown) { next_try().values.*value = double(shown) * unit + neutral; }, show,
                               object});
 }
 
@@ -177,7 +184,8 @@ UnderpaintingPalette::UnderpaintingPalette()
               button)},
          button},
         {{add(make_scheme_choice())}, choice},
-        {{add(make_slider<&Values::smart_blur>(L"Smart Blur", NumberForm::Percent, 0, 1, objects::smart_blur_slider)),
+        {{add(make_slider<&Values::smart_blur>(L"Smart Blur", NumberForm::Percent, 0, 1, objects::smart_blur_slider,
+                                               show_smart_blur)),
           add(make_slider<&Values::hue, 0.0, 0.5 / std::numbers::pi>(L"Hue", NumberForm::Degrees, -turn, turn,
                                                                      objects::up_set_hue))},
          slider},

@@ -1,4 +1,5 @@
 #include "tavolin/app/startup/start_sequence.h"
+#include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/painting_presets.h"
 #include "tavolin/cloning/photograph_panel.h"
 
@@ -235,6 +236,7 @@ constexpr StartStep start_steps[] = {
     {go_on_after<workspace_palettes>},
     {go_on_after<build_library_files>, 0, L"Papers"},
     {load_classic_palettes},
+    {prepare_photographs},
     {finish_interface},
     {restore_medium},
     {create_pen_tablet},

@@ -140,6 +140,7 @@ void CMagicWandTool::MouseDown(const DocMouseEvent& event)
     m_mode = ModeOf(event);
     m_connected = event.ToolModifiers() == (cmdKey | shiftKey);
     painted = true;
+    drop_current_floater(*event.picture);
     magic_wand_begin(event.picture, event.PicturePoint());
 }
 

@@ -114,6 +114,12 @@ TEST_F(PhotoPainting, IsPreparedByLayoutsWhichShowHowItWillLook)
     EXPECT_EQ(get_underpainting().values.brightness, 75);
     EXPECT_GT(shown()[0] & 0xFF, before[0] & 0xFF);
     EXPECT_EQ(Pixel(100, 10) & 0xFFFFFF, sky); // nothing is painted yet
+    DataBinding::set_source_value("proxy <Fixed> update-category='Smart Blur Slider' function='Smart Blur Slider';",
+                                  Fixed(0x8000));
+    EXPECT_EQ(auto_painting_settings().preparation.smart_blur, 0x8000); // also at the next start
+    get_underpainting().Revert();
+    prepare_photographs();
+    EXPECT_EQ(get_underpainting().values.smart_blur, 0.5);
     DataBinding::set_source_value("photograph-visible", false);
 }
 
