@@ -140,30 +140,49 @@ void write_icon(const OldLibrary& old, const std::string& library, const std::st
         add_missing_category_icon(library, category, variant);
 }
 
-bool write_variant(const OldLibrary& old, const std::string& library, const NamedRecord& record)
+enum class Imported { Whole, NoBrush, NoRoom };
+
+Imported write_variant(const OldLibrary& old, const std::string& library, const NamedRecord& record)
 {
     const std::optional<BrushVariant> variant = convert_old_variant(record.bytes);
     BrushName brush = {library, cleaned(record.name), cleaned(old_variant_name(record.bytes))};
     if (!variant || brush.category.empty() || brush.variant.empty())
-        return false;
+        return Imported::NoBrush;
     std::error_code error;
     const std::string name = brush.variant; // files may not be called as differently as brushes were
     for (int number = 2; fs::exists(variant_file(brush, VariantFile::Definition, BrushRoot::User), error); ++number)
         brush.variant = name + ' ' + std::to_string(number);
     fs::create_directories(category_folder(library, brush.category, BrushRoot::User), error);
-    if (!write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User)))
-        return false;
+    bool written = write_variant_definition(*variant, variant_file(brush, VariantFile::Definition, BrushRoot::User));
     if (const NamedRecord* const changed = with_id(old.changes, record.id))
         if (const std::optional<BrushVariant> own = convert_old_variant(changed->bytes))
-            write_variant_definition(*own, custom_variant_xml(brush));
+            written = written && write_variant_definition(*own, custom_variant_xml(brush));
     if (const NamedRecord* const dab = with_id(old.dabs, record.id))
         if (const BrushImage image = dab_of(dab->bytes); !image.pixels.empty())
-            write_jpeg_file(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User), image,
-                            PictureQuality::ToPaintWith);
+            written = written && write_jpeg_file(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User), image,
+                                                 PictureQuality::ToPaintWith);
+    if (!written)
+        return Imported::NoRoom;
     if (old_variant_was_current(record.bytes))
         write_category_data(library, brush.category, brush.variant);
     write_icon(old, library, brush.category, *variant);
-    return true;
+    return Imported::Whole;
+}
+
+// All of them, or the painter might give up the file for a part of its brushes.
+Imported write_library(const OldLibrary& old, const std::string& library)
+{
+    Imported all = Imported::NoBrush;
+    for (const NamedRecord& record : old.variants) {
+        const Imported result = write_variant(old, library, record);
+        if (result == Imported::NoRoom) {
+            std::error_code error;
+            fs::remove_all(library_folder(library, BrushRoot::User), error);
+            return result;
+        }
+        all = result == Imported::Whole ? result : all;
+    }
+    return all;
 }
 
 } // namespace
@@ -171,25 +190,16 @@ bool write_variant(const OldLibrary& old, const std::string& library, const Name
 std::optional<std::string> import_legacy_brush_library(const std::wstring& path)
 {
     const std::optional<OldLibrary> old = read_library(path);
-    if (!old)
-        return {};
     const std::string library = free_library_name(path);
-    int written = 0;
-    for (const NamedRecord& record : old->variants)
-        written += write_variant(*old, library, record);
-    return written > 0 ? std::optional(library) : std::nullopt;
+    const Imported result = old ? write_library(*old, library) : Imported::NoBrush;
+    if (result == Imported::Whole)
+        return library;
+    message_box_by_key(result == Imported::NoRoom ? "Brush Not Saved" : "Brushes Not Imported");
+    return {};
 }
 
 namespace
 {
-
-std::optional<std::string> import_or_tell(const std::wstring& path)
-{
-    const std::optional<std::string> library = import_legacy_brush_library(path);
-    if (!library)
-        message_box_by_key("Brushes Not Imported");
-    return library;
-}
 
 void select_first_brush(const std::string& library)
 {
@@ -207,7 +217,7 @@ std::optional<std::string> ask_for_old_brush_library()
     get_ind_string_w(choice.title, interface_texts, import_title);
     if (!choose_file_to_open(choice, dialog_location("BrushLibrary")))
         return {};
-    return import_or_tell(choice.folder + choice.name);
+    return import_legacy_brush_library(choice.folder + choice.name);
 }
 
 void import_library_command()
@@ -218,7 +228,7 @@ void import_library_command()
 
 bool open_old_brush_library(const std::wstring& path)
 {
-    const std::optional<std::string> library = import_or_tell(path);
+    const std::optional<std::string> library = import_legacy_brush_library(path);
     if (library)
         select_first_brush(*library);
     return library.has_value();

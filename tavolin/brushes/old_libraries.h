@@ -5,7 +5,7 @@
 
 // Brush libraries of older versions: one file with all brushes.
 
-// Makes a library of the user's from the file, and answers its name; nothing when the file has no brushes.
+// Makes a library of the user's from the file, and answers its name; nothing after a message.
 std::optional<std::string> import_legacy_brush_library(const std::wstring& path);
 
 std::optional<std::string> ask_for_old_brush_library(); // and imports it; nothing after a message or Cancel

@@ -75,8 +75,6 @@ bool open_workspace_archive(const std::wstring& path)
     const std::optional<std::wstring> name = import_workspace(path);
     if (name)
         switch_and_tell(*name);
-    else
-        message_box_by_key("Workspace Not Imported");
     return name.has_value();
 }
 

@@ -138,8 +138,11 @@ std::shared_ptr<ScriptLibrary> ScriptLibrary::Open(const std::wstring& path)
         return nullptr;
     std::shared_ptr<ScriptLibrary> library(new ScriptLibrary(descriptor, path));
     const bool is_new = lseek(descriptor, 0, SEEK_END) == 0;
-    if (is_new ? !library->Create() : !library->Load())
+    if (is_new ? !library->Create() : !library->Load()) {
+        if (is_new)
+            unlink(wide_to_utf8(path).c_str()); // there is no room for it
         return nullptr;
+    }
     std::erase_if(open_libraries(), [](const auto& known) { return known.second.expired(); });
     open_libraries().emplace_back(path, library);
     return library;

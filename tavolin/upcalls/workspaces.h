@@ -14,6 +14,6 @@ bool switch_workspace(const std::wstring& name);
 
 // As one file, to take elsewhere. A name that is taken gets a number.
 bool export_workspace(const std::wstring& archive);
-std::optional<std::wstring> import_workspace(const std::wstring& archive); // its name; nothing: damaged
+std::optional<std::wstring> import_workspace(const std::wstring& archive); // its name; nothing: after a message
 void remove_unfinished_import();                                           // that of a program which was killed
 bool open_workspace_archive(const std::wstring& path); // it becomes the current one; false: after a message

@@ -7,6 +7,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/content/zip_archive.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/commands/command_items.h"
@@ -85,6 +86,15 @@ void load_everything()
     start_background_session();
 }
 
+// A new one takes copies of what is shipped. Without them nobody could work there, nor store anything to leave it.
+bool has_room_for(const std::wstring& name)
+{
+    constexpr uintmax_t needed = 10'000'000; // bytes
+    std::error_code error;
+    const fs::space_info disk = fs::space(workspace_folder({}), error);
+    return fs::exists(workspace_folder(name), error) || disk.available >= needed;
+}
+
 std::wstring free_name(const std::wstring& wanted)
 {
     std::wstring name = wanted;
@@ -114,7 +124,7 @@ bool switch_workspace(const std::wstring& name)
     if (name == contents.WorkspaceName())
         return true;
     const ToolInHand tool;
-    if (!is_plain_name(name) || is_document_busy() || !store_everything())
+    if (!is_plain_name(name) || is_document_busy() || !has_room_for(name) || !store_everything())
         return false;
     end_scripting();
     close_workspace_contents();
@@ -152,19 +162,18 @@ void remove_unfinished_import()
 std::optional<std::wstring> import_workspace(const std::wstring& archive)
 {
     const std::wstring name = free_name(to_wide(to_path(archive).stem()));
-    if (!is_plain_name(name))
-        return {};
     remove_unfinished_import();
     const fs::path folder = workspace_folder(unfinished_import);
     std::error_code error;
     fs::create_directories(folder, error);
-    bool imported = !error && zip_unpack_archive(to_path(archive), folder) && holds_workspace(folder);
-    if (imported) {
+    Unpacking result = error ? Unpacking::NoRoom : zip_unpack_archive(to_path(archive), folder);
+    if (result == Unpacking::Done && (!is_plain_name(name) || !holds_workspace(folder)))
+        result = Unpacking::Damaged;
+    if (result == Unpacking::Done)
         fs::rename(folder, workspace_folder(name), error);
-        imported = !error;
-    }
-    if (imported)
+    if (result == Unpacking::Done && !error)
         return name;
     remove_unfinished_import();
+    message_box_by_key(result == Unpacking::Damaged ? "Workspace Not Imported" : "No Room For Workspace");
     return {};
 }

@@ -27,7 +27,7 @@ constexpr uint16_t version = 20, utf8_names = 0x800;
 constexpr uint16_t stored = 0, deflated = 8;
 constexpr uint16_t first_date = 1 << 5 | 1; // 1 January 1980
 constexpr int without_zlib_header = -MAX_WBITS;
-constexpr uint64_t most_unpacked = 500'000'000; // bytes; a small file may hold far more, and fill the disk
+constexpr uint64_t best_packing = 1040; // bytes in one; whoever tells of more is damaged
 
 // Low bytes first.
 class Fields
@@ -231,20 +231,27 @@ bool is_inner_path(const fs::path& path)
            std::ranges::all_of(path, [](const fs::path& part) { return is_plain_name(to_wide(part)); });
 }
 
-bool unpack_member(std::span<const uint8_t> archive, const Member& member, const fs::path& path)
+Unpacking unpack_member(std::span<const uint8_t> archive, const Member& member, const fs::path& path)
 {
     std::error_code error;
     fs::create_directories(path.parent_path(), error);
     std::ofstream file(path, std::ios::binary);
-    return file && MemberReader(member, file).Read(archive);
+    const bool unpacked = file && MemberReader(member, file).Read(archive);
+    return unpacked ? Unpacking::Done : file ? Unpacking::Damaged : Unpacking::NoRoom;
 }
 
-uint64_t unpacked_size(const std::vector<Member>& members)
+// Small files may hold enough to fill the disk.
+Unpacking check_room(const std::vector<Member>& members, const fs::path& folder)
 {
     uint64_t size = 0;
-    for (const Member& member : members)
+    for (const Member& member : members) {
+        if (member.size > (uint64_t(member.packed_size) + 1) * best_packing)
+            return Unpacking::Damaged;
         size += member.size;
-    return size;
+    }
+    std::error_code error;
+    const fs::space_info disk = fs::space(folder, error);
+    return error || size <= disk.available ? Unpacking::Done : Unpacking::NoRoom;
 }
 
 } // namespace
@@ -270,27 +277,22 @@ bool zip_pack_folder(const fs::path& folder, const fs::path& archive)
     return writer.Finish();
 }
 
-bool zip_unpack_archive(const fs::path& archive, const fs::path& folder)
+Unpacking zip_unpack_archive(const fs::path& archive, const fs::path& folder)
 {
-    std::error_code no_size;
-    if (fs::file_size(archive, no_size) > most_unpacked || no_size)
-        return false;
     const std::optional<Bytes> bytes = read_file(archive);
     const std::optional<std::vector<Member>> members = bytes ? read_directory(*bytes) : std::nullopt;
-    if (!members || unpacked_size(*members) > most_unpacked)
-        return false;
-    for (const Member& member : *members) {
+    Unpacking result = members ? check_room(*members, folder) : Unpacking::Damaged;
+    for (size_t i = 0; result == Unpacking::Done && i < members->size(); ++i) {
+        const Member& member = (*members)[i];
         const bool is_folder = member.name.ends_with('/');
         const fs::path path = is_folder ? member.name.substr(0, member.name.size() - 1) : member.name;
-        if (!is_inner_path(path))
-            return false;
         std::error_code error;
-        if (is_folder) {
+        if (!is_inner_path(path))
+            result = Unpacking::Damaged;
+        else if (is_folder)
             fs::create_directories(folder / path, error);
-            continue;
-        }
-        if (!unpack_member(*bytes, member, folder / path))
-            return false;
+        else
+            result = unpack_member(*bytes, member, folder / path);
     }
-    return true;
+    return result;
 }

@@ -1,5 +1,6 @@
 #include "tavolin/base/content/zip_archive.h"
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/app/short_files.h"
 
 namespace
 {
@@ -12,6 +13,8 @@ struct ZipArchive : testing::Test {
         std::filesystem::create_directories(unpacked);
     }
 
+    bool Unpack() const { return zip_unpack_archive(archive, unpacked) == Unpacking::Done; }
+
     bool UnpackChanged(const std::string& from, const std::string& to)
     {
         EXPECT_TRUE(zip_pack_folder(folder.path / "packed", archive));
@@ -19,7 +22,7 @@ struct ZipArchive : testing::Test {
         for (size_t place = 0; (place = bytes.find(from, place)) != std::string::npos; place += to.size())
             bytes.replace(place, from.size(), to);
         folder.Write("archive", bytes);
-        return zip_unpack_archive(archive, unpacked);
+        return Unpack();
     }
 
     ScratchFolder folder;
@@ -30,7 +33,7 @@ TEST_F(ZipArchive, GivesBackWhatWasPacked)
 {
     ASSERT_TRUE(zip_pack_folder(folder.path / "packed", archive));
     EXPECT_LT(std::filesystem::file_size(archive), 2000u);
-    ASSERT_TRUE(zip_unpack_archive(archive, unpacked));
+    ASSERT_TRUE(Unpack());
     EXPECT_EQ(folder.Read("unpacked/Brushes/Ölfarben/Größe.xml"), std::string(100000, 'x'));
     EXPECT_TRUE(std::filesystem::exists(unpacked / "empty"));
 }
@@ -50,8 +53,15 @@ TEST_F(ZipArchive, RefusesWhatWouldFillTheDisk)
     for (size_t place = 0; (place = bytes.find(size, place)) != std::string::npos;)
         bytes.replace(place, size.size(), "\xFF\xFF\xFF\x7F");
     folder.Write("archive", bytes);
-    EXPECT_FALSE(zip_unpack_archive(archive, unpacked));
+    EXPECT_FALSE(Unpack());
     EXPECT_TRUE(std::filesystem::is_empty(unpacked));
+}
+
+TEST_F(ZipArchive, IsNotToBlameForAFullDisk)
+{
+    ASSERT_TRUE(zip_pack_folder(folder.path / "packed", archive));
+    const ShortFiles disk(50000);
+    EXPECT_EQ(zip_unpack_archive(archive, unpacked), Unpacking::NoRoom);
 }
 
 TEST_F(ZipArchive, RefusesDamagedFiles)
@@ -60,13 +70,13 @@ TEST_F(ZipArchive, RefusesDamagedFiles)
     const std::string sound = folder.Read("archive");
     for (size_t length = 0; length < sound.size(); ++length) {
         folder.Write("archive", sound.substr(0, length));
-        EXPECT_FALSE(zip_unpack_archive(archive, unpacked)) << length;
+        EXPECT_FALSE(Unpack()) << length;
     }
     for (size_t place = 0; place < sound.size(); ++place) {
         std::string damaged = sound;
         damaged[place] = char(~damaged[place]);
         folder.Write("archive", damaged);
-        zip_unpack_archive(archive, unpacked); // whatever it makes of it
+        Unpack(); // whatever it makes of it
     }
 }
 

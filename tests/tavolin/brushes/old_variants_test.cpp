@@ -7,6 +7,7 @@
 #include "tavolin/brushes/old_libraries.h"
 #include "tavolin/brushes/old_variants.h"
 #include "tavolin/brushes/variant_files.h"
+#include "tests/tavolin/app/short_files.h"
 #include "tests/tavolin/materials/contents.h"
 
 namespace
@@ -83,6 +84,10 @@ TEST_F(OldVariant, ComesWithItsLibrary)
     EXPECT_EQ(import_legacy_brush_library(path), "Oils Brushes");
     EXPECT_EQ(ResourceFileAlreadyOpenW(path), file) << "it may be in use as another library";
     CloseResFile(file);
+    {
+        const ShortFiles disk(100);
+        EXPECT_FALSE(import_legacy_brush_library(path)) << "a part of the brushes is not enough";
+    }
     EXPECT_EQ(import_legacy_brush_library(path), "Oils Brushes 1");
     BrushVariant brush;
     EXPECT_TRUE(read_variant_definition({"Oils Brushes", "Thick-Thin", "Scratchboard"}, brush));

@@ -2,10 +2,10 @@
 
 #include "tavolin/materials/attribute_library.h"
 
-#include <csignal>
+#include "tests/tavolin/app/short_files.h"
+
 #include <filesystem>
 #include <fstream>
-#include <sys/resource.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -122,15 +122,10 @@ TEST_F(AttributeLibrary, IsThereAgainWhenSomethingIsAddedToADeletedOne)
 TEST_F(AttributeLibrary, KeepsWhatItHoldsWhenTheDiskFails)
 {
     const AttrLibrary::Location before = Add(500);
-    rlimit usual = {};
-    getrlimit(RLIMIT_FSIZE, &usual);
-    std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit small = {AttrLibrary::page_size / 2, usual.rlim_max}; // records are added at the end of a page
-    setrlimit(RLIMIT_FSIZE, &small);
-    const AttrLibrary::Location added = Add(300, 2);
-    setrlimit(RLIMIT_FSIZE, &usual);
-    std::signal(SIGXFSZ, SIG_DFL);
-    EXPECT_FALSE(added);
+    {
+        const ShortFiles disk(AttrLibrary::page_size / 2); // records are added at the end of a page
+        EXPECT_FALSE(Add(300, 2));
+    }
     EXPECT_EQ(library->FindRecords(record_type), std::vector{before});
     EXPECT_TRUE(Holds(Add(300, 2), 300, 2) && Holds(before, 500, 1));
 }
