@@ -3,6 +3,7 @@
 #include "content/brushes/preview_ground.h"
 #include "content/brushes/shipped_brushes.h"
 #include "content/materials/nozzle_pictures.h"
+#include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/materials/nozzle.h"
@@ -54,6 +55,8 @@ int main(int, char** arguments)
             if (!write_brush(library / category.name, brush))
                 return 1;
         }
+        if (!write_category_data(library / category.name, category.brushes.front().name))
+            return 1;
     }
     return 0;
 }

@@ -7,6 +7,16 @@
 using enum PaintMethod;
 
 inline const ShippedBrush oils[] = {
+    {"Camel Hair Oil", 16,
+     [](BrushVariant& b) {
+         b.dab_type = DabType::CamelHair;
+         grow_hairs(b);
+         b.min_feature_map = 1.5f; // hairs that show, also where the brush comes down and lifts
+         b.resat = 0.75f;
+         b.bleed = 0.3f;
+         b.v_jitter = 0.12f;
+         swell(b, 0.4f);
+     }},
     {"Bristle Round", 13,
      [](BrushVariant& b) {
          bristles(b, 0.45f, 3);
@@ -30,16 +40,6 @@ inline const ShippedBrush oils[] = {
          b.resat_taper_dist = 260;
          catch_grain(b, 0.9f);
          flatten(b, 0.45f, 80);
-     }},
-    {"Camel Hair Oil", 16,
-     [](BrushVariant& b) {
-         b.dab_type = DabType::CamelHair;
-         grow_hairs(b);
-         b.min_feature_map = 1.5f; // hairs that show, also where the brush comes down and lifts
-         b.resat = 0.75f;
-         b.bleed = 0.3f;
-         b.v_jitter = 0.12f;
-         swell(b, 0.4f);
      }},
     {"Blending Oil", 16,
      [](BrushVariant& b) {

@@ -9,7 +9,8 @@
 
 struct ShippedCategory {
     const char* name;
-    std::span<const ShippedBrush> brushes; // the first one gives the category its picture
+    std::span<const ShippedBrush>
+        brushes; // the first one gives the category its picture, and is chosen with it at first
 };
 
 inline const ShippedCategory shipped_categories[] = {

@@ -7,7 +7,7 @@
 // One brush for each medium, for the buttons that choose among them. Each paints like one of the library's.
 
 inline const ShippedBrush sketch_pad_brushes[] = {
-    {"Oil", 16, oils[2].tune},
+    {"Oil", 16, oils[0].tune},
     {"Acrylic", 14, acrylics[0].tune},
     {"Watercolor", 18, digital_watercolours[0].tune},
     {"Pencil", 2.2f, pencils[0].tune},

@@ -97,11 +97,6 @@ void replace_separators(std::string& name)
         name.begin(), name.end(), [](char c) { return c == '/' || c == '\\' || c == 0; }, '-');
 }
 
-fs::path category_data_file(const std::string& library, const std::string& category)
-{
-    return category_folder(library, category, BrushRoot::User) / category_data_name;
-}
-
 // Each byte as two letters, "a" to "p": names survive any parser. Those that the code page lacks stay UTF-8.
 std::string letter_pairs(const std::string& name)
 {
@@ -273,6 +268,11 @@ void restore_category_files(const fs::path& folder, bool previews)
 
 bool write_category_data(const std::string& library, const std::string& category, const std::string& variant)
 {
+    return write_category_data(category_folder(library, category, BrushRoot::User), variant);
+}
+
+bool write_category_data(const fs::path& category, const std::string& variant)
+{
     const std::string text = "<?xml version=\"1.0\"?>\n"
                              "<!-- Daubery 9 Brush Category Data -->\n"
                              "<daubery-brush-category-data>\n"
@@ -282,17 +282,20 @@ bool write_category_data(const std::string& library, const std::string& category
                              "\">\n"
                              "\t</status-parameters>\n"
                              "</daubery-brush-category-data>\n";
-    FileReplacement file(category_data_file(library, category).string());
+    FileReplacement file((category / category_data_name).string());
     file.Write({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
     return file.Finish();
 }
 
 std::string read_category_data(const std::string& library, const std::string& category)
 {
-    XmlTreeReader reader;
-    if (!reader.Load(category_data_file(library, category).string()) || !reader.Root() ||
-        reader.Root()->name != "daubery-brush-category-data")
-        return {};
-    const XmlElement* const status = reader.Root()->FirstChildNamed("status-parameters");
-    return status ? from_letter_pairs(status->Attribute("current-variant")) : std::string();
+    for (const BrushRoot root : {BrushRoot::User, BrushRoot::Program}) {
+        XmlTreeReader reader;
+        if (!reader.Load((category_folder(library, category, root) / category_data_name).string()) || !reader.Root() ||
+            reader.Root()->name != "daubery-brush-category-data")
+            continue;
+        if (const XmlElement* const status = reader.Root()->FirstChildNamed("status-parameters"))
+            return from_letter_pairs(status->Attribute("current-variant"));
+    }
+    return {};
 }

@@ -61,4 +61,5 @@ inline std::string make_workspace_key(const std::string& library, const std::str
 
 // The variant that was chosen last in a category; reading answers an empty name when there is none.
 bool write_category_data(const std::string& library, const std::string& category, const std::string& variant);
+bool write_category_data(const std::filesystem::path& category, const std::string& variant); // in any folder
 std::string read_category_data(const std::string& library, const std::string& category);

@@ -1,6 +1,5 @@
 #include "tavolin/commands/new_documents.h"
 
-#include "platform/drawing/theme.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -8,7 +7,6 @@
 #include "tavolin/commands/size_forms.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/scripts/script_commands.h"
@@ -66,12 +64,10 @@ void store_settings(const new_document_settings& settings)
     DataBinding::set_source_value(unit_source, int16_t(settings.width_unit - 1));
 }
 
-// What does not fit is left as it is at first: as large as the interface's own things on a screen of fine pixels.
+// What does not fit is left as it is at first.
 new_document_settings stored_settings()
 {
     new_document_settings settings;
-    settings.width = to_short(theme::scaled(settings.width));
-    settings.height = to_short(theme::scaled(settings.height));
     const auto take = [](const char* source, double least, double most, auto& value) {
         const auto* const stored = DataBinding::find_source<float>(source);
         if (stored && stored->GetValue() >= least && stored->GetValue() <= most)

@@ -1,5 +1,6 @@
 #include "tavolin/base/binding/global_sources.h"
 
+#include "platform/drawing/theme.h"
 #include "tavolin/base/binding/data_formatters.h"
 #include "tavolin/base/binding/source_registry.h"
 
@@ -79,8 +80,9 @@ void add_document_sources()
     add<bool>("current-fill-color", false);
     add<bool>("current-fill-gradient", false);
     add_persistent<int16_t>("Dialog-FileSave-DefaultFormat-Override", 0);
-    add_persistent<float>("Dialog-FileNew-Width", 800); // pixels
-    add_persistent<float>("Dialog-FileNew-Height", 600);
+    // In pixels: the first picture is as large on screens with fine ones as on others.
+    add_persistent<float>("Dialog-FileNew-Width", float(theme::scaled(800)));
+    add_persistent<float>("Dialog-FileNew-Height", float(theme::scaled(600)));
     add_persistent<float>("Dialog-FileNew-Resolution", 96); // pixels per inch
     add_persistent<int16_t>("Dialog-FileNew-DimUnit", 0);   // pixels, inches, centimetres
 }
