@@ -6,21 +6,22 @@
 
 struct canvas;
 struct cruiser;
+struct layer;
+struct picture;
 
-// While it lives, the bounds of a document's layers fit what they hold. Strokes leave them larger, and commands work
-// within them: saving, which also happens by itself, must not change what comes of those.
+// Whether bounds follow the content, and what they are then; an empty layer counts as being where the document is.
+bool has_content_bounds(const layer& object);
+Rect fitted_bounds(const layer& object, const picture& document);
+
+// What files keep of the layers of a document. Strokes leave bounds larger than what a layer holds, and commands work
+// within them: saving, which also happens by itself, leaves them as they are.
 class FittedBounds
 {
 public:
-    explicit FittedBounds(canvas& document);
-    ~FittedBounds();
-    FittedBounds(const FittedBounds&) = delete;
-    FittedBounds& operator=(const FittedBounds&) = delete;
+    explicit FittedBounds(canvas& document); // also brings the masks in line with their layers
+
+    const Rect& Of(const cruiser& item) const;
 
 private:
-    struct Bounds {
-        Rect before, fitted;
-    };
-    canvas& m_document;
-    std::map<const cruiser*, Bounds> m_changed; // layers may go meanwhile
+    std::map<const cruiser*, Rect> m_bounds; // where they differ from the item's own
 };

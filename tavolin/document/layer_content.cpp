@@ -2,6 +2,7 @@
 #include "tavolin/upcalls/drawn_layers.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
@@ -105,13 +106,6 @@ private:
     std::vector<uint32_t> pixels_;
 };
 
-// An empty layer counts as being where the document is.
-Rect document_area_in(const layer& object, const Rect& document)
-{
-    const Rect databases = object.Whole();
-    return common_rect(moved_rect(document, -object.origin_h, -object.origin_v), databases);
-}
-
 } // namespace
 
 bool content_tile_bounds(const layer& object, int& top, int& left, int& bottom, int& right)
@@ -168,17 +162,13 @@ std::optional<Rect> content_area(const layer& object)
 
 void layer_content_bounds(layer* object, bool skip_mask_fitting)
 {
-    const bool is_painted = object->type == CruiserType::Image || object->type == CruiserType::WaterColor ||
-                            object->type == CruiserType::LiquidInk;
     canvas* document = current_document();
-    if (!is_painted || object->is_canvas || is_reference_layer(*object) || !document)
+    if (!has_content_bounds(*object) || !document)
         return;
     if (!skip_mask_fitting)
         sync_layer_mask_geometry(object, document->bounds, false);
 
-    const std::optional<Rect> content = content_area(*object);
-    const Rect area = content ? *content : document_area_in(*object, document->bounds);
-    const Rect bounds = moved_rect(area, object->origin_h, object->origin_v);
+    const Rect bounds = fitted_bounds(*object, *document);
     if (bounds != object->bounds) {
         const Rect changed = united_rects(bounds, object->bounds);
         object->bounds = bounds;

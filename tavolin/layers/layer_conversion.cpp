@@ -66,8 +66,16 @@ layer* image_of_pixels(layer& object)
     return made;
 }
 
-// Letters go on being laid over others as they were. With a shadow beside them both become one layer, which can do so
-// only when they have the same method.
+// As it shows where it is.
+layer* image_in_place(canvas& document, cruiser& object)
+{
+    layer* const made = image_of_drawing(document, object);
+    cruiser* const items[] = {&object};
+    if (made)
+        keep_look_in_place(document, items, *made, OwnMask::LeftOut);
+    return made;
+}
+
 layer* image_of_text(canvas& document, text_cruiser& object)
 {
     const text_block& text = *object.text;
@@ -77,10 +85,7 @@ layer* image_of_text(canvas& document, text_cruiser& object)
     }
     if (text.style.shadow_method == TextShadow::Inside && text.style.fill.opacity > 0)
         return render_shaded_text(text);
-    layer* const made = image_of_drawing(document, object);
-    if (made && text.style.fill.composite_method == text.style.shadow.composite_method)
-        made->composite_method = text.style.fill.composite_method;
-    return made;
+    return image_in_place(document, object);
 }
 
 // Shapes with fill and stroke, and texts with a shadow, can become a group of two layers.
@@ -96,7 +101,7 @@ cruiser* new_image_of(canvas& document, cruiser& object, Result wanted)
     }
     auto* const pixels = dynamic_cast<layer*>(&object);
     const bool stands_alone = pixels && list_is_empty(&pixels->members);
-    return stands_alone ? image_of_pixels(*pixels) : image_of_drawing(document, object);
+    return stands_alone ? image_of_pixels(*pixels) : image_in_place(document, object);
 }
 
 // Groups have no mask of their own: all their members get it. False: no memory.

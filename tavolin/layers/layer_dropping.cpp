@@ -1,6 +1,7 @@
 #include "tavolin/layers/layer_dropping.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
@@ -17,6 +18,7 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/shown_item.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
@@ -156,6 +158,12 @@ bool drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
     return true;
 }
 
+void warn_of_hidden_canvas(const canvas& document)
+{
+    if (document.IsHidden() && !is_script_playing())
+        message_box_by_key("Dropped On Hidden Canvas");
+}
+
 constexpr const char* copy_keyword = "drop_copy"; // of a floater; the same opcode, with a mark
 
 bool drop_command(const ScriptCall& call)
@@ -253,8 +261,11 @@ void drop_current_floater(canvas& document)
 void drop_and_record()
 {
     canvas* const document = current_document();
-    if (document && drop_selected_layers(document, true))
-        record_script_opcode(drop_record.opcode);
+    if (!document || !drop_selected_layers(document, true))
+        return;
+    record_script_opcode(drop_record.opcode);
+    if (!document->current_layer)
+        warn_of_hidden_canvas(*document);
 }
 
 void drop_and_select_command()
@@ -272,8 +283,9 @@ void drop_all_command()
     bool is_locked = false;
     for_each_layer_and_group_in(
         *document, [&](const cruiser& item) { is_locked = is_locked || item.flags & cruiser_flag::locked; });
-    if (is_locked) // scripts know of no locks, and would drop them
+    if (is_locked)
         return;
     drop_all_layers(document, true);
     record_script_opcode(drop_all_record.opcode);
+    warn_of_hidden_canvas(*document);
 }

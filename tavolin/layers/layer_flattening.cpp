@@ -48,18 +48,6 @@ bool has_relief(const cruiser& item)
     return pixels.depth_method != 0 && database_ref_is_valid(pixels.depth_plane);
 }
 
-// Calls `visit` for an item and all that it holds, from the bottom up, without hidden ones. These may hold shown ones.
-template <class Visit>
-void for_each_shown(cruiser& item, const Visit& visit, bool is_shown = true)
-{
-    if (is_shown)
-        visit(item);
-    if (!is_container(item))
-        return;
-    for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
-        for_each_shown(member, visit, !member.IsHidden());
-}
-
 // Whether all that shows has it, when there is anything; groups have none themselves.
 template <class Has>
 bool all_shown_have(std::span<cruiser* const> items, const Has& has)
@@ -278,11 +266,14 @@ bool collapse_layers()
     if (std::ranges::any_of(rows, [](const cruiser* row) { return contains_special_layers(row); }) &&
         !confirm_collapse())
         return false;
-    layer* const made = flatten_to_layer(*document, rows);
+    owned_cruiser<layer> made(flatten_to_layer(*document, rows));
     if (!made) {
         show_alert_message(message_out_of_memory);
         return false;
     }
+    if (!keep_look_in_place(*document, rows, *made, OwnMask::Applied) && !is_script_playing() &&
+        message_box_by_key("Look From Below", MessageBoxType::OkCancel) != 1)
+        return false;
     made->name = rows.back()->name;
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(collapse_record.opcode), document);
@@ -294,7 +285,7 @@ bool collapse_layers()
         row->selected = false;
         undo_entry_add_removed_layer(row);
     }
-    put_in_place_of(*document, *rows.back(), *made);
+    put_in_place_of(*document, *rows.back(), *made.release());
     change.IsDrawn();
     change.Finish();
     record_script_opcode(collapse_record.opcode);

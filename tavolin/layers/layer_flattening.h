@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
+#include "tavolin/layers/look_in_place.h"
 
 #include <span>
 
@@ -20,7 +21,6 @@ void flatten_into(canvas& document, cruiser& item, picture& target);
 
 // A new image layer, in no list yet, that looks as these items do together, the lowest first; null when memory runs
 // out. A single item may keep its mask for later.
-enum class OwnMask { Applied, LeftOut };
 layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMask mask = OwnMask::Applied);
 
 // A copy that holds the paint of the layer's floaters as its own. Its opacity and method are the layer's; null when

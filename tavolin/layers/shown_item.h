@@ -15,6 +15,18 @@ inline bool shows_something(const cruiser& item)
                : !item.IsHidden();
 }
 
+// Calls `visit` for an item and all that it holds, from the bottom up, without hidden ones. These may hold shown ones.
+template <class Visit>
+void for_each_shown(cruiser& item, const Visit& visit, bool is_shown = true)
+{
+    if (is_shown)
+        visit(item);
+    if (!is_container(item))
+        return;
+    for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
+        for_each_shown(member, visit, !member.IsHidden());
+}
+
 // Lets an item and all that it holds show for a while, if that is wanted.
 class ShownItem
 {

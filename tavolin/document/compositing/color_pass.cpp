@@ -294,6 +294,7 @@ private:
             view_piece piece = piece_to_draw(part, mode);
             piece.pixels = wet ? with_wet_paint(object, tile.get(), part, preview ? document_ : nullptr) : tile.get();
             KeepWithinPicture(piece.pixels, part.tile);
+            piece.clear_counts = !object.masking_on || object.masking_inverted;
             if (masked)
                 piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
             if (mode == ViewMode::CombinePreview)

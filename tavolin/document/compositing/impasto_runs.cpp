@@ -43,12 +43,11 @@ public:
     DepthRun(const document_run& run, uint32_t* out, const run_substitute& substitute)
         : run_(run), out_(out), substitute_(substitute), depth_(run.count), pixels_(run.count)
     {
-        std::fill_n(out, run.count, flat_composed_depth);
     }
 
-    void AddDocument(const canvas& document)
+    void AddDocument(const picture& document)
     {
-        if (document.IsHidden() || !database_ref_is_valid(document.depth_plane))
+        if (!database_ref_is_valid(document.depth_plane))
             return;
         read_under_run(document.depth_plane, document, run_, depth_.data());
         substitute_.CoverHeights(document, run_, depth_.data());
@@ -187,13 +186,24 @@ bool shows_relief(const canvas& document)
 void composite_depth_run(canvas& document, const cruiser* stop, const document_run& run, uint32_t* out,
                          const run_substitute& substitute)
 {
+    std::fill_n(out, run.count, flat_composed_depth);
     DepthRun depth(run, out, substitute);
-    depth.AddDocument(document);
+    if (!document.IsHidden())
+        depth.AddDocument(document);
     cruiser_iterator walk(document.members, false, true);
     for (const cruiser* item = walk.next(); item && item != stop; item = walk.next()) {
         if (!item->IsHidden() && item->type != CruiserType::Shape && item->type != CruiserType::Text)
             depth.AddLayer(static_cast<const layer&>(*item));
     }
+}
+
+void add_relief(const picture& object, const document_run& run, uint32_t* composed)
+{
+    DepthRun depth(run, composed, {});
+    if (object.is_canvas)
+        depth.AddDocument(object);
+    else
+        depth.AddLayer(static_cast<const layer&>(object));
 }
 
 void apply_relief(canvas& document, const cruiser* stop, const document_run& run, uint32_t* pixels, ReliefForm form,

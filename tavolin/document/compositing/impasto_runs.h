@@ -26,6 +26,9 @@ struct run_substitute {
 void composite_depth_run(canvas& document, const cruiser* stop, const document_run& run, uint32_t* out,
                          const run_substitute& substitute = {});
 
+// What one picture alone adds to composed depth: the document, or a layer by its method, opacity and mask.
+void add_relief(const picture& object, const document_run& run, uint32_t* composed);
+
 enum class ReliefForm { Opaque, KeepTransparency };
 
 // Lights a composited run, when the document shows its relief.

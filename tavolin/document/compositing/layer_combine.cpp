@@ -22,13 +22,21 @@ int method_for(int number)
     return is_used ? number : 0;
 }
 
-bool has_pattern = false; // the method that was chosen
+// Of the method that was chosen.
+bool has_pattern = false, pattern_covers = false;
 
 int choose_method(int number)
 {
     const int method = method_for(number);
     has_pattern = method == dissolve_method;
     return method;
+}
+
+// A pattern shows whole pixels, also where nothing lies below them: these become opaque.
+bool keeps_transparency(int method, bool transparent_destination)
+{
+    pattern_covers = transparent_destination;
+    return transparent_destination && method != dissolve_method;
 }
 
 void combine_pixel(uint32_t* destination, const uint32_t* source, Point at)
@@ -41,9 +49,10 @@ void combine_pixel(uint32_t* destination, const uint32_t* source, Point at)
 void layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency)
 {
     const auto& attributes = static_cast<const layer&>(*object);
-    RIP_instance().float_combine_setup(
-        attributes.opacity, show_transparency, choose_method(attributes.composite_method), attributes.masking_on,
-        attributes.masking_inverted, object->path_mode, object->path_mode_alt, transparent_destination);
+    const int method = choose_method(attributes.composite_method);
+    RIP_instance().float_combine_setup(attributes.opacity, show_transparency, method, attributes.masking_on,
+                                       attributes.masking_inverted, object->path_mode, object->path_mode_alt,
+                                       keeps_transparency(method, transparent_destination));
 }
 
 void layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination)
@@ -52,17 +61,29 @@ void layer_shape_combine_setup(const shape* object, bool stroke, bool transparen
     colour_combine_setup(stroke ? object->StrokeMethod() : object->FillMethod(), opacity, transparent_destination);
 }
 
-void colour_combine_setup(int method, uint16_t opacity, bool transparent_destination)
+void colour_combine_setup(int number, uint16_t opacity, bool transparent_destination)
 {
-    if (transparent_destination)
-        RIP_instance().float_combine_setup(opacity, false, choose_method(method), true, false, false, false, true);
+    const int method = choose_method(number);
+    if (keeps_transparency(method, transparent_destination))
+        RIP_instance().float_combine_setup(opacity, false, method, true, false, false, false, true);
     else
-        RIP_instance().float_combine_setup_shapes(opacity, choose_method(method));
+        RIP_instance().float_combine_setup_shapes(opacity, method);
 }
 
 bool combines_by_pattern()
 {
     return has_pattern;
+}
+
+void combine_by_pattern(uint32_t& below, uint32_t pixel, Point place)
+{
+    constexpr uint32_t colour = 0x00FFFFFF;
+    IRIP& rip = RIP_instance();
+    rip.SetCombineCoordinates(place.h, place.v);
+    uint32_t shown = (below & ~colour) | (~pixel & colour); // its top byte may be a mask
+    rip.GetFloatCombineProc()(&shown, &pixel, 1);
+    if ((shown & colour) == (pixel & colour))
+        below = (pixel & colour) | (pattern_covers ? 0 : below & ~colour);
 }
 
 bool is_normal_method(int number)

@@ -22,19 +22,16 @@ void colour_combine_setup(int method, uint16_t opacity, bool transparent_destina
 // Lays a run onto what is below by the procedure that was chosen. Dissolve has its pattern in the document, so that
 // every view and file shows the same: `place_of`(i) tells which pixel of it the i-th one shows.
 bool combines_by_pattern();
+void combine_by_pattern(uint32_t& below, uint32_t pixel, Point place);
 template <class PlaceOf>
 void combine_run(uint32_t* below, const uint32_t* pixels, int count, const PlaceOf& place_of)
 {
-    IRIP& rip = RIP_instance();
     if (!combines_by_pattern()) {
-        rip.GetFloatCombineProc()(below, pixels, int16_t(count));
+        RIP_instance().GetFloatCombineProc()(below, pixels, int16_t(count));
         return;
     }
-    for (int i = 0; i < count; ++i) {
-        const Point place = place_of(i);
-        rip.SetCombineCoordinates(place.h, place.v);
-        rip.GetFloatCombineProc()(below + i, pixels + i, 1);
-    }
+    for (int i = 0; i < count; ++i)
+        combine_by_pattern(below[i], pixels[i], place_of(i));
 }
 
 // Paint with density, the usual method of painted layers: its thin pixels show dark.

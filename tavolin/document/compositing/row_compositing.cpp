@@ -53,19 +53,29 @@ public:
         apply_relief(document_, stop, run_, out_, ReliefForm::Opaque, substitute);
     }
 
-    // What is hidden may hold what is shown.
-    void CompositeWithMembers(const cruiser& item, bool own_mask, bool into_dye, bool is_shown = true)
+    void CompositeOne(const cruiser& item, const item_options& how)
     {
-        into_dye_ = into_dye;
-        if (is_shown && item.type != CruiserType::Group)
-            CompositeItem(item, own_mask);
-        if (!is_container(item))
-            return;
-        for (const cruiser& member : list_members<cruiser>(static_cast<const cruiser_group&>(item).members))
-            CompositeWithMembers(member, true, into_dye, !member.IsHidden());
+        options.keep_transparency = how.keep_transparency;
+        into_dye_ = how.into_dye;
+        if (item.type != CruiserType::Group)
+            CompositeItem(item, how.own_mask);
+        if (how.members)
+            CompositeMembers(item);
     }
 
 private:
+    // What is hidden may hold what is shown.
+    void CompositeMembers(const cruiser& item)
+    {
+        if (!is_container(item))
+            return;
+        for (const cruiser& member : list_members<cruiser>(static_cast<const cruiser_group&>(item).members)) {
+            if (!member.IsHidden() && member.type != CruiserType::Group)
+                CompositeItem(member);
+            CompositeMembers(member);
+        }
+    }
+
     // What is still wet lies on the pixels, whatever an effect makes of them.
     void ReadPainted(const picture& from, const document_run& run, uint32_t* out) const
     {
@@ -277,9 +287,7 @@ void composite_column_below(canvas* document, const picture* stop_layer, int v, 
 void composite_item_row(canvas* document, const cruiser& item, int v, int h, int count, uint32_t* row,
                         const item_options& options)
 {
-    RunCompositor run(*document, {v, h, count}, row);
-    run.options.keep_transparency = options.keep_transparency;
-    run.CompositeWithMembers(item, options.own_mask, options.into_dye);
+    RunCompositor(*document, {v, h, count}, row).CompositeOne(item, options);
 }
 
 void composite_rect(canvas* document, uint32_t* out, int rows, int row_pixels, const Rect& area)

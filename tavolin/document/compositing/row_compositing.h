@@ -28,12 +28,13 @@ void composite_row_below(canvas* document, const picture* stop_layer, int v, int
 void composite_column_below(canvas* document, const picture* stop_layer, int v, int h, int count, uint32_t* out);
 
 // Lays one item of the stack and what it holds onto a row, as it shows; hidden ones are left out. `own_mask` also
-// counts the item's own mask, `keep_transparency` stands for a row that may be clear, and `into_dye` for one that will
-// itself be laid down as dye.
+// counts the item's own mask, `keep_transparency` stands for a row that may be clear, `into_dye` for one that will
+// itself be laid down as dye, and without `members` the item is laid down alone.
 struct item_options {
     bool own_mask = true;
     bool keep_transparency = false;
     bool into_dye = false;
+    bool members = true;
 };
 void composite_item_row(canvas* document, const cruiser& item, int v, int h, int count, uint32_t* row,
                         const item_options& options);

@@ -18,9 +18,9 @@ constexpr int chunk = 240; // pixels that are read and combined at once
 constexpr int32_t layer_depth_offset = 0x78000;
 constexpr uint32_t clear_byte = 0xFF;
 
-bool ignores_transparency(ViewMode mode)
+bool ignores_transparency(const view_piece& piece)
 {
-    return mode == ViewMode::Copy || mode == ViewMode::CopyPreview;
+    return piece.mode == ViewMode::Copy || piece.mode == ViewMode::CopyPreview || piece.clear_counts;
 }
 
 bool shows_depth(ViewMode mode)
@@ -44,7 +44,7 @@ public:
         : piece_(piece),
           scan_(scan),
           target_(target),
-          sampler_(scan.zoom, averaged_zoomed_out_views() && !shows_depth(piece.mode), ignores_transparency(piece.mode))
+          sampler_(scan.zoom, averaged_zoomed_out_views() && !shows_depth(piece.mode), ignores_transparency(piece))
     {
     }
 

@@ -10,9 +10,9 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/layers.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/document/plugin_layer.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_writers.h"
@@ -63,15 +63,6 @@ struct stored_area {
     int top, left, height, width;
 };
 
-stored_area area_of(const picture& source)
-{
-    if (source.is_canvas)
-        return {0, 0, source.height, source.width};
-    const Rect& bounds = source.bounds;
-    return {bounds.top - source.origin_v, bounds.left - source.origin_h, std::max(bounds.bottom - bounds.top, 1),
-            std::max(bounds.right - bounds.left, 1)};
-}
-
 // Wet paint of any kind, which has a channel of its own.
 bool has_paint_in_water(const picture& source)
 {
@@ -85,7 +76,7 @@ class document_writer
 {
 public:
     document_writer(std::ostream& stream, canvas& document, const document_write_options& options)
-        : stream_(stream), document_(document), options_(options)
+        : stream_(stream), document_(document), options_(options), fitted_(document)
     {
         plan_members(document.members, 1, plan_);
     }
@@ -105,12 +96,21 @@ public:
     }
 
 private:
+    stored_area AreaOf(const picture& source) const
+    {
+        if (source.is_canvas)
+            return {0, 0, source.height, source.width};
+        const Rect& bounds = fitted_.Of(source);
+        return {bounds.top - source.origin_v, bounds.left - source.origin_h, std::max(rect_height(bounds), 1),
+                std::max(rect_width(bounds), 1)};
+    }
+
     int64_t CountRows()
     {
-        const auto rows_of = [](const picture& source) {
+        const auto rows_of = [this](const picture& source) {
             const int channels = 1 + database_ref_is_valid(source.wet_plane) + has_paint_in_water(source) +
                                  database_ref_is_valid(source.depth_plane) + list_count(&source.mask_channels);
-            return int64_t(area_of(source).height) * channels;
+            return int64_t(AreaOf(source).height) * channels;
         };
         int64_t rows = rows_of(document_);
         for (const planned_record& record : plan_)
@@ -130,7 +130,7 @@ private:
     // All channels of a document or layer, each in its slot. The channels of masks end with an empty one.
     void WriteChannels(riff_record_writer& writer, const picture& source)
     {
-        const stored_area area = area_of(source);
+        const stored_area area = AreaOf(source);
         const auto after_some = [this](int rows) { ShowProgress(rows); };
         const auto rows_from = [&](const picture_database& database) -> riff_record_writer::row_source {
             return [&](int row, void* pixels) {
@@ -198,8 +198,9 @@ private:
             header.flags |= record_flag::current;
         header.kind = int16_t(pixel_kind::colour);
         header.levels = 256;
-        header.top = object.bounds.top;
-        header.left = object.bounds.left;
+        const Rect& bounds = fitted_.Of(object);
+        header.top = bounds.top;
+        header.left = bounds.left;
         return header;
     }
 
@@ -266,7 +267,7 @@ private:
     {
         if (!database_ref_is_valid(object.pixels))
             return false;
-        const stored_area area = area_of(object);
+        const stored_area area = AreaOf(object);
         record_header header = LayerHeader(object);
         header.version = version_with_channels;
         header.height = int16_t(area.height);
@@ -328,6 +329,7 @@ private:
     std::ostream& stream_;
     canvas& document_;
     const document_write_options& options_;
+    const FittedBounds fitted_;
     std::vector<planned_record> plan_;
     document_progress* progress_ = nullptr;
     int64_t rows_done_ = 0;
@@ -340,7 +342,6 @@ int16_t write_riff_document(std::ostream& stream, canvas& document, const docume
     const busy_cursor busy;
     if (!database_ref_is_valid(document.pixels))
         return 1;
-    const FittedBounds fitted(document);
     if (document_writer(stream, document, options).Write())
         return 0;
     if (!stream)

@@ -6,12 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/compositing/row_compositing.h"
-#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/document/layer.h"
-#include "tavolin/document/layer_mask.h"
-#include "tavolin/document/layer_walk.h"
-#include "tavolin/document/layers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/psd/channel_data.h"
@@ -208,11 +203,6 @@ void write_merged_image(std::ostream& stream, canvas& document, const std::vecto
     stream.seekp(end);
 }
 
-void bring_masks_up_to_date(canvas& document)
-{
-    for_each_layer_in(document, [&](cruiser& object) { sync_layer_mask_geometry(&object, document.bounds, false); });
-}
-
 // Only paths are kept of a selection.
 bool may_lose_selection(const canvas& document)
 {
@@ -226,8 +216,6 @@ int16_t write_psd_document(std::ostream& stream, canvas& document, const documen
 {
     if (options.ask && !may_lose_selection(document))
         return cancelled;
-    const FittedBounds fitted(document);
-    bring_masks_up_to_date(document);
     const std::optional<psd_layer_plan> plan = plan_psd_layers(document);
     if (!plan) {
         message_box_by_key("Str#|1_11");

@@ -2,6 +2,7 @@
 
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
@@ -20,7 +21,7 @@ constexpr uint32_t longest_shadow_name = 62;
 class layer_planner
 {
 public:
-    explicit layer_planner(canvas& document)
+    explicit layer_planner(canvas& document) : fitted_(document)
     {
         psd_record& background = Add(psd_record::kind::background, document);
         get_ind_string_utf8(background.name, 1, background_name);
@@ -89,10 +90,10 @@ private:
         psd_record& record = Add(psd_record::kind::layer, item);
         record.pixels = &pixels;
         record.mask = item.layer_mask;
-        record.area = pixels.bounds;
+        record.area = fitted_.Of(pixels);
         for (const cruiser& floater : list_members<cruiser>(pixels.members))
             if (!floater.IsHidden())
-                record.area = is_empty_rect(record.area) ? floater.bounds : united_rects(record.area, floater.bounds);
+                record.area = united_areas(record.area, fitted_.Of(floater));
         if (is_empty_rect(record.area))
             record.area = {};
         return record;
@@ -136,6 +137,7 @@ private:
         name += suffix;
     }
 
+    const FittedBounds fitted_;
     psd_layer_plan plan_;
     uint32_t next_id_ = 1;
     bool complete_ = true;

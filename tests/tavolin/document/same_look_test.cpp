@@ -335,22 +335,53 @@ TEST_F(SameLook, AtAnyResolution)
     ExpectClose(Window(), before, 0);
 }
 
-// With methods that do not depend on what lies below; and watercolour has to be converted first.
+// Whatever the methods are, over a picture of many colours. Watercolour has to be converted first.
 TEST_F(SameLook, AsOneLayer)
 {
     for_each_layer_in(*document, [](cruiser& item) {
         if (as_water_color(&item))
             item.flags |= cruiser_flag::hidden;
-        if (item.type != CruiserType::Image)
-            return;
-        auto& painted = static_cast<layer&>(item);
-        painted.composite_method = painted.composite_method == 1;
-        painted.depth_method = std::min<int16_t>(painted.depth_method, 2);
     });
+    std::vector<uint32_t> row(size_t(document->width));
+    for (int v = 0; v < document->height; ++v) {
+        for (size_t h = 0; h < row.size(); ++h)
+            row[h] = uint32_t(h * 255 / row.size()) << 16 | uint32_t(v * 255 / document->height) << 8 | (v ^ h) % 256;
+        document->pixels->pb_put(v, 0, document->width, row.data());
+    }
     const Look before = Window();
     for (cruiser& item : list_members<cruiser>(document->members))
         item.selected = true;
     document->current_layer = static_cast<cruiser*>(document->members.prev);
     ASSERT_TRUE(collapse_layers());
-    ExpectClose(Window(), before, 3);
+    ExpectClose(Window(), before, 4);
+}
+
+// Several layers that multiply go on multiplying, wherever they are moved.
+TEST_F(SameLook, AsOneLayerWithTheirMethod)
+{
+    for (const int16_t method : {1, 11, 12, 13, 17, 18}) {
+        SCOPED_TRACE(method);
+        set_current_layer(document, nullptr);
+        std::vector<layer*> painted;
+        for (int i = 0; i < 2; ++i) {
+            painted.push_back(AddLayer());
+            Stroke({At(100, method == 13 ? 50 + 150 * i : 60, 0.5f), At(400, method == 13 ? 50 + 150 * i : 200)});
+            painted.back()->masking_on = true;
+            painted.back()->composite_method = method;
+            painted.back()->opacity = uint16_t(0xFFFF - 0x5000 * i);
+        }
+        unselect_all_layers(document);
+        select_layer(document, painted[0]);
+        select_layer(document, painted[1], true);
+        EXPECT_EQ(count_selected_layers(*document), 2);
+        const Look before = Window();
+        ASSERT_TRUE(collapse_layers());
+        auto* const made = dynamic_cast<layer*>(document->current_layer);
+        ASSERT_TRUE(made);
+        EXPECT_EQ(made->composite_method, method);
+        ExpectClose(Window(), before, 5);
+        undo_last(false);
+        for (cruiser* const item : painted)
+            item->flags |= cruiser_flag::hidden;
+    }
 }

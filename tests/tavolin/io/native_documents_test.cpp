@@ -138,6 +138,22 @@ TEST_F(NativeDocuments, ComeBackWithAllTheirLayers)
     }
 }
 
+// Copies for recovery are written by themselves: commands must go on working within the same bounds.
+TEST_F(NativeDocuments, KeepOnlyWhatIsPaintedAndLeaveTheBoundsAlone)
+{
+    layer* const painted = AddLayer(*document, L"Painted", {40, 50, 60, 90});
+    layer* const everywhere = AddLayer(*document, L"Everywhere", {40, 50, 60, 90});
+    painted->masking_on = true; // the other one also shows where it is clear
+    const Rect larger = {10, 20, 200, 300};
+    painted->bounds = everywhere->bounds = larger;
+    const Owned<canvas> read = SaveAndOpen();
+    EXPECT_EQ(painted->bounds, larger);
+    const auto members = Members(*read);
+    ASSERT_EQ(members.size(), 2u);
+    EXPECT_EQ(members[0]->bounds, (Rect{40, 50, 60, 90}));
+    EXPECT_EQ(members[1]->bounds, larger);
+}
+
 TEST_F(NativeDocuments, KnowTheCellsOfANozzle)
 {
     EXPECT_FALSE(nozzle_cells_of(*SaveAndOpen()));

@@ -1,0 +1,302 @@
+#include "tavolin/layers/look_in_place.h"
+
+#include "platform/renderer/depth.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/impasto_runs.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/layers/shown_item.h"
+#include "tavolin/text/text_object.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <set>
+#include <vector>
+
+namespace
+{
+
+constexpr int channel_shifts[] = {0, 8, 16};
+constexpr int rounding = 1, rounding_of_several = 3; // in levels of a channel
+constexpr int same_height = 4;
+constexpr int16_t replacing_depth = 3;
+
+int channel_of(uint32_t pixel, int shift)
+{
+    return int(pixel >> shift & 0xFF);
+}
+
+bool is_close(uint32_t a, uint32_t b, int most)
+{
+    return std::ranges::all_of(channel_shifts, [a, b, most](int shift) {
+        return std::abs(channel_of(a, shift) - channel_of(b, shift)) <= most;
+    });
+}
+
+// Normal paint that makes the wanted colour of the one below it, and covers no less than before.
+uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage)
+{
+    for (const int shift : channel_shifts) {
+        const int from = channel_of(below, shift), way = channel_of(wanted, shift) - from;
+        const int room = way > 0 ? 255 - from : from;
+        if (way != 0)
+            coverage = std::max(coverage, (std::abs(way) * 255 + room - 1) / room);
+    }
+    if (coverage == 0)
+        return 0xFF000000 | (below & 0xFFFFFF);
+    uint32_t paint = uint32_t(255 - coverage) << 24;
+    for (const int shift : channel_shifts) {
+        const int from = channel_of(below, shift), way = channel_of(wanted, shift) - from;
+        const int colour = from + (way * 510 + (way < 0 ? -coverage : coverage)) / (2 * coverage);
+        paint |= uint32_t(std::clamp(colour, 0, 255)) << shift;
+    }
+    return paint;
+}
+
+// All that shows of the items is laid down by these.
+std::set<int> methods_of(std::span<cruiser* const> items)
+{
+    std::set<int> methods;
+    const auto add = [&methods](int method) { methods.insert(is_normal_method(method) ? 0 : method); };
+    for (cruiser* const item : items)
+        for_each_shown(*item, [&](const cruiser& part) {
+            if (part.type == CruiserType::Shape) {
+                const auto& drawn = static_cast<const shape&>(part);
+                if (drawn.IsFilled())
+                    add(drawn.FillMethod());
+                if (drawn.IsStroked())
+                    add(drawn.StrokeMethod());
+            } else if (part.type == CruiserType::Text) {
+                const text_block* const text = static_cast<const text_cruiser&>(part).text;
+                if (!text)
+                    return;
+                const text_style& style = text->style;
+                add(style.fill.composite_method);
+                if (style.shadow_method != TextShadow::None)
+                    add(style.shadow.composite_method);
+            } else if (part.type != CruiserType::Group)
+                add(static_cast<const layer&>(part).composite_method);
+        });
+    return methods;
+}
+
+bool looks_below(int method)
+{
+    return method != 0 && method != dissolve_method;
+}
+
+bool some_replace_relief(std::span<cruiser* const> items)
+{
+    bool found = false;
+    for (cruiser* const item : items)
+        for_each_shown(*item, [&found](const cruiser& part) {
+            found = found || (part.type == CruiserType::Image &&
+                              static_cast<const layer&>(part).depth_method == replacing_depth &&
+                              has_own_relief(static_cast<const layer&>(part)));
+        });
+    return found;
+}
+
+// What these methods leave as it is. Several layers are one by the look that they have on it.
+std::optional<uint32_t> neutral_colour(int method)
+{
+    constexpr uint32_t white = 0x00FFFFFF, black = 0;
+    switch (method) {
+    case 4:
+    case 11: // multiply
+    case 17: // darken
+        return white;
+    case 12: // screen
+    case 18: // lighten
+        return black;
+    }
+    return {};
+}
+
+// What shows below the uppermost item but the items themselves, the lowest first. False when it was met.
+bool collect_below(const cruiser_group& holder, std::span<cruiser* const> items, std::vector<const cruiser*>& below)
+{
+    for (const cruiser& member : list_members<cruiser>(holder.members)) {
+        if (&member == items.back())
+            return false;
+        if (std::ranges::find(items, &member) != items.end())
+            continue;
+        if (!member.IsHidden() && member.type != CruiserType::Group)
+            below.push_back(&member);
+        if (is_container(member) && !collect_below(static_cast<const cruiser_group&>(member), items, below))
+            return false;
+    }
+    return true;
+}
+
+class LookInPlace
+{
+public:
+    LookInPlace(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask)
+        : document_(document),
+          items_(items),
+          made_(made),
+          mask_(mask),
+          area_(common_rect(document.Whole(), made.bounds)),
+          below_(size_t(std::max(rect_width(area_), 0))),
+          wanted_(below_),
+          shown_(below_),
+          paint_(below_)
+    {
+        collect_below(document, items, lower_);
+    }
+
+    // False when the items look otherwise as one layer with this method.
+    bool TakeMethod(int method)
+    {
+        made_.composite_method = int16_t(method);
+        if (const std::optional<uint32_t> neutral = neutral_colour(method))
+            for (int v = area_.top; v < area_.bottom; ++v) {
+                std::ranges::fill(below_, *neutral);
+                LayItems(v);
+                ReadPaint(v);
+                for (size_t i = 0; i < paint_.size(); ++i)
+                    if (paint_[i] >> 24 != 255)
+                        paint_[i] = paint_between(*neutral, wanted_[i], int(255 - (paint_[i] >> 24)));
+                WritePaint(v);
+            }
+        for (int v = area_.top; v < area_.bottom; ++v) {
+            Look(v);
+            if (!std::ranges::equal(shown_, wanted_,
+                                    [](uint32_t a, uint32_t b) { return is_close(a, b, rounding_of_several); }))
+                return false;
+        }
+        return true;
+    }
+
+    // False when they are more than one.
+    bool TakeColoursFromBelow()
+    {
+        made_.composite_method = 0;
+        std::optional<uint32_t> first;
+        bool one_colour = true;
+        for (int v = area_.top; v < area_.bottom; ++v) {
+            Look(v);
+            ReadPaint(v);
+            for (size_t i = 0; i < paint_.size(); ++i) {
+                if (is_close(shown_[i], wanted_[i], rounding))
+                    continue;
+                paint_[i] = paint_between(below_[i], wanted_[i], int(255 - (paint_[i] >> 24)));
+                first = first.value_or(below_[i]);
+                one_colour = one_colour && is_close(below_[i], *first, rounding);
+            }
+            WritePaint(v);
+        }
+        return one_colour;
+    }
+
+    // Relief that replaces what is below, among what adds to it, leaves something else of each height there.
+    void KeepRelief()
+    {
+        std::vector<uint32_t> heights(paint_.size());
+        for (int v = area_.top; v < area_.bottom; ++v) {
+            const document_run run = {v, area_.left, rect_width(area_)};
+            std::ranges::fill(below_, flat_composed_depth);
+            if (!document_.IsHidden())
+                add_relief(document_, run, below_.data());
+            for (const cruiser* const item : lower_)
+                AddRelief(*item, run, below_.data());
+            wanted_ = shown_ = below_;
+            for (cruiser* const item : items_)
+                for_each_shown(*item, [&](const cruiser& part) { AddRelief(part, run, wanted_.data()); });
+            AddRelief(made_, run, shown_.data());
+            read_under_run(made_.depth_plane, made_, run, heights.data());
+            ReadPaint(v);
+            for (size_t i = 0; i < heights.size(); ++i)
+                if (std::abs(int(shown_[i]) - int(wanted_[i])) > same_height)
+                    heights[i] = HeightBetween(below_[i], wanted_[i], int(255 - (paint_[i] >> 24)));
+            made_.depth_plane->pb_put(v - made_.origin_v, area_.left - made_.origin_h, run.count, heights.data());
+        }
+    }
+
+private:
+    uint32_t HeightBetween(uint32_t below, uint32_t wanted, int coverage) const
+    {
+        constexpr int between_stored_and_composed = 0x78000;
+        const int from = int(below & 0xFFFFFF), way = int(wanted & 0xFFFFFF) - from;
+        const int height = made_.depth_method == replacing_depth
+                               ? from + way * 255 / std::max(coverage, 1) - between_stored_and_composed
+                               : int(flat_depth) + way;
+        return uint32_t(std::clamp(height, 0, 0xFFFF));
+    }
+
+    static void AddRelief(const cruiser& item, const document_run& run, uint32_t* heights)
+    {
+        if (item.type == CruiserType::Image || item.type == CruiserType::PlugIn)
+            add_relief(static_cast<const layer&>(item), run, heights);
+    }
+
+    void Lay(const cruiser& item, int v, std::vector<uint32_t>& onto, const item_options& options)
+    {
+        composite_item_row(&document_, item, v, area_.left, int(onto.size()), onto.data(), options);
+    }
+
+    void LayItems(int v)
+    {
+        wanted_ = below_;
+        for (const cruiser* const item : items_)
+            Lay(*item, v, wanted_, {.own_mask = mask_ == OwnMask::Applied});
+    }
+
+    void Look(int v)
+    {
+        std::ranges::fill(below_, 0xFFFFFFFF);
+        if (!document_.IsHidden())
+            read_layer_row(&document_, v, area_.left, int(below_.size()), below_.data());
+        for (const cruiser* const item : lower_)
+            Lay(*item, v, below_, {.members = false});
+        LayItems(v);
+        shown_ = below_;
+        Lay(made_, v, shown_, {});
+    }
+
+    void ReadPaint(int v)
+    {
+        made_.pixels->pb_get(v - made_.origin_v, area_.left - made_.origin_h, int(paint_.size()), paint_.data());
+    }
+
+    void WritePaint(int v)
+    {
+        made_.pixels->pb_put(v - made_.origin_v, area_.left - made_.origin_h, int(paint_.size()), paint_.data());
+    }
+
+    canvas& document_;
+    const std::span<cruiser* const> items_;
+    layer& made_;
+    const OwnMask mask_;
+    const Rect area_;
+    std::vector<const cruiser*> lower_;
+    std::vector<uint32_t> below_, wanted_, shown_, paint_;
+};
+
+bool keep_colours(LookInPlace& look, std::set<int> methods, const layer& made)
+{
+    if (made.composite_method == dye_method || std::ranges::none_of(methods, looks_below))
+        return true;
+    if (methods.size() == 1 && !methods.contains(dye_method) && look.TakeMethod(*methods.begin()))
+        return true;
+    const bool is_one_colour = look.TakeColoursFromBelow();
+    methods.erase(dye_method); // paint with density looks much the same on any colour
+    return is_one_colour || std::ranges::none_of(methods, looks_below);
+}
+
+} // namespace
+
+bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask)
+{
+    LookInPlace look(document, items, made, mask);
+    const bool fits_anywhere = keep_colours(look, methods_of(items), made);
+    if (database_ref_is_valid(made.depth_plane) && some_replace_relief(items))
+        look.KeepRelief();
+    return fits_anywhere;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <span>
+
+struct canvas;
+struct cruiser;
+struct layer;
+
+enum class OwnMask { Applied, LeftOut };
+
+// Layers that are laid over others by a method of their own, like Multiply, have their look from what lies below them.
+// This lets a layer that was flattened from such items, the lowest first, show the same at the place of the uppermost:
+// it gets their common method where that is enough, and otherwise takes colours from below into its paint.
+//
+// False when these are more than one colour: then the paint fits that place alone.
+bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask);
