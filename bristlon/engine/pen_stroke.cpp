@@ -12,6 +12,7 @@
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/engine/tilt_smoother.h"
 #include "bristlon/shared/fixed_math.h"
+#include "bristlon/store/methods.h"
 #include "bristlon/store/mixing.h"
 #include "bristlon/wet/digital_wet.h"
 #include "platform/toolbox/events.h"
@@ -294,6 +295,7 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     prepare_brush_state();
     prepare_wet_layer();
     ready_buffers();
+    update_transform(); // building dabs leaves that of the last one
     restart_dither();
     reset_velocity();
     heading.Begin(point, way_of_heading());

@@ -43,8 +43,9 @@ bool dab_shape_differs(const V& a, const V& b)
     return rim_of(a) != rim_of(b) ||
            any_differs(a, b, &V::min_radius_fraction, &V::radius, &V::radius_log, &V::base_angle, &V::delta_angle,
                        &V::min_angle, &V::thinness, &V::profile, &V::dab_type, &V::factor, &V::rand_rad,
-                       &V::speckle_scale, &V::scale_size, &V::min_x_squeeze, &V::min_y_squeeze, &V::max_x_squeeze,
-                       &V::max_y_squeeze, &V::squeeze_log);
+                       &V::speckle_scale, &V::scale_size, &V::use_feature_map, &V::min_feature_map, &V::max_feature_map,
+                       &V::min_feature_rad, &V::max_feature_rad, &V::min_x_squeeze, &V::min_y_squeeze,
+                       &V::max_x_squeeze, &V::max_y_squeeze, &V::squeeze_log);
 }
 
 BrushVariant& outline_variant()

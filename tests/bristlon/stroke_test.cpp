@@ -1,4 +1,6 @@
+#include "bristlon/store/methods.h"
 #include "tests/bristlon/small_host.h"
+#include "tests/bristlon/test_strokes.h"
 
 #include <omp.h>
 
@@ -49,6 +51,24 @@ TEST(Stroke, IsTheSameOnOneAndOnManyThreads)
     }
     omp_set_num_threads(threads);
     EXPECT_EQ(pixels[0], pixels[1]);
+}
+
+// Building dabs and drawing previews of them leave different transforms.
+TEST(Stroke, IsTheSameWhateverWasDrawnBefore)
+{
+    SmallHost host(300, 100);
+    BrushVariant brush = SmallHost::PlainBrush();
+    brush.thinness = 0.3f;
+    brush.delta_angle = 1.5f;
+    brush.min_angle = 0.1f;
+    host.Use(brush);
+    const std::vector<BrushSavePnt> points = line(40, 50, 260, 50, 7);
+    host.Stroke(points);
+    const std::vector<uint32_t> painted = host.Pixels();
+    host.Undo();
+    update_transform();
+    host.Stroke(points);
+    EXPECT_EQ(host.Pixels(), painted);
 }
 
 TEST(Stroke, ReachesBeyondThePictureWithoutHarm)

@@ -106,8 +106,9 @@ BrushSavePnt touch(int h, int v)
 const char* find_fault(const std::string& category, const std::string& brush)
 {
     const Sheet sheet(500, 350);
-    if (!select_brush_variant(category, brush))
-        return "cannot be chosen";
+    for (const auto& [from, name] : {std::pair(category, brush), {"Acrylics", "Opaque Round"}, {category, brush}})
+        if (!select_brush_variant(from, name)) // once more after another one, which may leave its traces
+            return "cannot be chosen";
     const std::vector<uint32_t> before = sheet.Look(); // wet paint takes its fringe from the last wash
     const std::unique_ptr<ScriptSession> recording = record_script_start(true);
     Sheet::Paint(sample_stroke(40, 60, 400, 200, 70));
