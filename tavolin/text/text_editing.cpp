@@ -82,6 +82,17 @@ bool delete_text_backward(text_cruiser& layer)
     return true;
 }
 
+bool delete_text_forward(text_cruiser& layer)
+{
+    CTextPlacement& placement = layer.text->placement;
+    const CTextPlacement::Selection selection = placement.Selected();
+    if (selection.IsCaret() && selection.start == placement.Count())
+        return false;
+    if (selection.IsCaret())
+        placement.Select(selection.start, selection.start + 1);
+    return delete_text_backward(layer);
+}
+
 void paste_text_string(text_cruiser& layer, const std::wstring& string)
 {
     const std::wstring letters = letters_of(string);

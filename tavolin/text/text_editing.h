@@ -10,6 +10,7 @@ struct text_cruiser;
 
 void type_into_text(text_cruiser& layer, wchar_t code);
 bool delete_text_backward(text_cruiser& layer); // the selection, else what stands before the caret
+bool delete_text_forward(text_cruiser& layer);  // or behind it
 void paste_text_string(text_cruiser& layer, const std::wstring& string);
 void clear_text(text_cruiser& layer); // the selection
 void cut_text(text_cruiser& layer);

@@ -1,5 +1,8 @@
 #include "tavolin/text/text_placement.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace
 {
 
@@ -139,6 +142,25 @@ CTextPlacement::Selection CTextPlacement::WordAround(size_t index) const
     while (end < Count() && !divides_words(m_letters[end].code))
         ++end;
     return {std::min(start, end), end};
+}
+
+CTextPlacement::Selection CTextPlacement::LineAround(size_t index) const
+{
+    size_t start = std::min(index, Count()), end = start;
+    while (start > 0 && !m_letters[start - 1].IsBreak())
+        --start;
+    while (end < Count() && !m_letters[end].IsBreak())
+        ++end;
+    return {start, end};
+}
+
+size_t CTextPlacement::NearestInLine(const Selection& line, double x) const
+{
+    size_t nearest = line.start;
+    for (size_t i = line.start; i <= line.end; ++i)
+        if (std::abs(PlaceOf(i).x - x) < std::abs(PlaceOf(nearest).x - x))
+            nearest = i;
+    return nearest;
 }
 
 text_rect CTextPlacement::Cell(size_t index) const

@@ -66,6 +66,8 @@ public:
     text_point CaretPosition() const { return PlaceOf(m_selection.start); }
     text_point PlaceOf(size_t index) const; // of the caret there
     Selection WordAround(size_t index) const;
+    Selection LineAround(size_t index) const;                    // without the break that ends it
+    size_t NearestInLine(const Selection& line, double x) const; // place of the caret
 
     // --- Cells: the room of letters in their lines
     double LineHeight() const { return m_spacing.leading * units_per_em; }

@@ -38,9 +38,33 @@ bool is_typed(const EventRecord& event)
            character != kEnterCharacter && character != kEscapeCharacter;
 }
 
-bool is_arrow(uint32_t character)
+bool moves_caret(uint32_t character)
 {
-    return character >= uint32_t(ArrowKey::Left) && character <= uint32_t(ArrowKey::Down);
+    return character == kHomeCharacter || character == kEndCharacter ||
+           (character >= kLeftArrowCharacter && character <= kDownArrowCharacter);
+}
+
+size_t caret_after(const CTextPlacement& placement, size_t caret, CaretKey key)
+{
+    const CTextPlacement::Selection line = placement.LineAround(caret);
+    const auto nearest_in_line_of = [&](size_t index) {
+        return placement.NearestInLine(placement.LineAround(index), placement.PlaceOf(caret).x);
+    };
+    switch (key) {
+    case CaretKey::Home:
+        return line.start;
+    case CaretKey::End:
+        return line.end;
+    case CaretKey::Left:
+        return caret - (caret > 0);
+    case CaretKey::Right:
+        return caret + (caret < placement.Count());
+    case CaretKey::Up:
+        return line.start > 0 ? nearest_in_line_of(line.start - 1) : caret;
+    case CaretKey::Down:
+        return line.end < placement.Count() ? nearest_in_line_of(line.end + 1) : caret;
+    }
+    return caret;
 }
 
 void apply_key(canvas* document, const EventRecord& event)
@@ -48,14 +72,16 @@ void apply_key(canvas* document, const EventRecord& event)
     const uint32_t key = event.message & 0xFF;
     if (key == kEnterCharacter || key == kReturnCharacter)
         text_layer_line_break(document);
-    else if (key == kBackspaceCharacter || key == kDeleteCharacter)
+    else if (key == kBackspaceCharacter)
         text_layer_delete(document);
-    else if (!is_arrow(key))
+    else if (key == kDeleteCharacter)
+        text_layer_delete_forward(document);
+    else if (!moves_caret(key))
         text_layer_insert(document, wchar_t(event.message >> 16));
     else if (event.modifiers & shiftKey)
-        text_layer_extend_selection(document, ArrowKey(key));
+        text_layer_extend_selection(document, CaretKey(key));
     else
-        text_layer_move_caret(document, ArrowKey(key));
+        text_layer_move_caret(document, CaretKey(key));
 }
 
 } // namespace
@@ -100,36 +126,40 @@ void text_layer_delete(canvas* document)
         delete_text_backward(*layer);
 }
 
-void text_layer_move_caret(canvas* document, ArrowKey arrow)
+void text_layer_delete_forward(canvas* document)
+{
+    text_cruiser* const layer = changed_layer(document);
+    if (layer)
+        delete_text_forward(*layer);
+}
+
+void text_layer_move_caret(canvas* document, CaretKey key)
 {
     text_cruiser* const layer = edited_layer(document);
-    if (!layer || arrow == ArrowKey::Up || arrow == ArrowKey::Down)
+    if (!layer)
         return;
-    const CTextPlacement::Selection selection = layer->text->placement.Selected();
-    const bool back = arrow == ArrowKey::Left;
+    const CTextPlacement& placement = layer->text->placement;
+    const CTextPlacement::Selection selection = placement.Selected();
+    const bool back = key == CaretKey::Left || key == CaretKey::Up || key == CaretKey::Home;
     size_t caret = back ? selection.First() : selection.Last();
-    if (selection.IsCaret())
-        caret = back ? caret - (caret > 0) : caret + 1;
+    if (selection.IsCaret() || (key != CaretKey::Left && key != CaretKey::Right))
+        caret = caret_after(placement, caret, key);
     select_in_text(*layer, caret, caret);
 }
 
 // The end that moves is the one away from where the selection began.
-void text_layer_extend_selection(canvas* document, ArrowKey arrow)
+void text_layer_extend_selection(canvas* document, CaretKey key)
 {
     static size_t anchor = 0;
     text_cruiser* const layer = edited_layer(document);
-    if (!layer || arrow == ArrowKey::Up || arrow == ArrowKey::Down)
+    if (!layer)
         return;
     const CTextPlacement& placement = layer->text->placement;
     const size_t start = placement.Selected().First(), end = placement.Selected().Last();
     if (start == end || (anchor != start && anchor != end))
         anchor = start;
-    size_t moving = anchor == start ? end : start;
-    if (arrow == ArrowKey::Left && moving > 0)
-        --moving;
-    else if (arrow == ArrowKey::Right && moving < placement.Count())
-        ++moving;
-    select_in_text(*layer, std::min(anchor, moving), std::max(anchor, moving));
+    const size_t moved = caret_after(placement, anchor == start ? end : start, key);
+    select_in_text(*layer, std::min(anchor, moved), std::max(anchor, moved));
 }
 
 bool text_key_down(const EventRecord& event)

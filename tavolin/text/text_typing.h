@@ -17,8 +17,9 @@ void name_layer_from_text(text_cruiser& layer);
 
 void text_layer_insert(canvas* document, wchar_t character);
 void text_layer_line_break(canvas* document);
-void text_layer_delete(canvas* document);
+void text_layer_delete(canvas* document);         // what is selected, or the letter before the caret
+void text_layer_delete_forward(canvas* document); // or the one behind it
 
-enum class ArrowKey : uint8_t { Left = 28, Right = 29, Up = 30, Down = 31 };
-void text_layer_move_caret(canvas* document, ArrowKey arrow);
-void text_layer_extend_selection(canvas* document, ArrowKey arrow);
+enum class CaretKey : uint8_t { Home = 1, End = 4, Left = 28, Right = 29, Up = 30, Down = 31 };
+void text_layer_move_caret(canvas* document, CaretKey key);
+void text_layer_extend_selection(canvas* document, CaretKey key);

@@ -111,18 +111,51 @@ TEST_F(TextLayers, SelectWithShiftAndArrows)
 {
     Type(L"abcd");
     select_in_text(*layer, 2, 2);
-    const auto press = [&](ArrowKey arrow) {
-        text_layer_extend_selection(document.get(), arrow);
+    const auto press = [&](CaretKey key) {
+        text_layer_extend_selection(document.get(), key);
         return Text().placement.Selected();
     };
     using Selection = CTextPlacement::Selection;
-    EXPECT_EQ(press(ArrowKey::Left), (Selection{1, 2}));
-    EXPECT_EQ(press(ArrowKey::Right), (Selection{2, 2}));
-    EXPECT_EQ(press(ArrowKey::Right), (Selection{2, 3}));
-    EXPECT_EQ(press(ArrowKey::Right), (Selection{2, 4}));
-    EXPECT_EQ(press(ArrowKey::Right), (Selection{2, 4}));
-    text_layer_move_caret(document.get(), ArrowKey::Left);
+    EXPECT_EQ(press(CaretKey::Left), (Selection{1, 2}));
+    EXPECT_EQ(press(CaretKey::Right), (Selection{2, 2}));
+    EXPECT_EQ(press(CaretKey::Right), (Selection{2, 3}));
+    EXPECT_EQ(press(CaretKey::Right), (Selection{2, 4}));
+    EXPECT_EQ(press(CaretKey::Right), (Selection{2, 4}));
+    text_layer_move_caret(document.get(), CaretKey::Left);
     EXPECT_EQ(Text().placement.Selected(), (Selection{2, 2}));
+}
+
+TEST_F(TextLayers, TheCaretGoesWhereItsKeysSay)
+{
+    Type(L"one two\rab\r\rfour");
+    const struct {
+        size_t from;
+        CaretKey key;
+        size_t to;
+    } cases[] = {{5, CaretKey::Home, 0},  {5, CaretKey::End, 7},  {9, CaretKey::Home, 8},  {9, CaretKey::End, 10},
+                 {6, CaretKey::Down, 10}, {1, CaretKey::Up, 1},   {9, CaretKey::Up, 1},    {9, CaretKey::Down, 11},
+                 {11, CaretKey::End, 11}, {14, CaretKey::Up, 11}, {14, CaretKey::Down, 14}};
+    for (const auto& [from, key, to] : cases) {
+        select_in_text(*layer, from, from);
+        text_layer_move_caret(document.get(), key);
+        EXPECT_EQ(Text().placement.Selected().start, to) << from << ' ' << int(key);
+    }
+}
+
+TEST_F(TextLayers, LoseTheLetterOnTheSideOfTheKey)
+{
+    Type(L"abcd");
+    select_in_text(*layer, 2, 2);
+    text_layer_delete_forward(document.get());
+    EXPECT_EQ(Text().placement.Text(), L"abd");
+    text_layer_delete(document.get());
+    EXPECT_EQ(Text().placement.Text(), L"ad");
+    undo_last(false);
+    undo_last(false);
+    EXPECT_EQ(Text().placement.Text(), L"abcd");
+    select_in_text(*layer, 4, 4);
+    text_layer_delete_forward(document.get());
+    EXPECT_EQ(Text().placement.Text(), L"abcd");
 }
 
 TEST_F(TextLayers, AreNamedByTheirBeginning)
