@@ -214,9 +214,10 @@ bool replace_with_image(canvas& document, cruiser& old, owned_cruiser<cruiser> m
 {
     if (old.layer_mask && !take_mask(document, old, *made))
         return false;
-    made->flags |= old.flags & (cruiser_flag::locked | cruiser_flag::clone_source);
-    if (!shows_something(old))
-        made->flags |= cruiser_flag::hidden;
+    const uint32_t state = (old.flags & cruiser_flag::locked) | (shows_something(old) ? 0 : cruiser_flag::hidden);
+    made->flags |= state | (old.flags & cruiser_flag::clone_source);
+    if (is_container(*made)) // which has neither for its members
+        for_each_layer_and_group_in(static_cast<cruiser_group&>(*made), [&](cruiser& part) { part.flags |= state; });
     made->link_url = old.link_url;
     put_in_place_of(document, old, *made.release());
     return true;

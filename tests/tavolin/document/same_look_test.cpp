@@ -232,6 +232,32 @@ TEST_F(SameLook, OfMaskedDrawingsWithAnyMethod)
     }
 }
 
+TEST_F(SameLook, OfHiddenDrawingsThatBecomeGroups)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    AddShape();
+    auto& drawn = static_cast<shape&>(*document->members.prev);
+    drawn.flags |= shape_flag::filled | shape_flag::stroked;
+    text.flags |= cruiser_flag::hidden;
+    drawn.flags |= cruiser_flag::hidden;
+    const Look before = Window();
+    const struct {
+        cruiser& item;
+        void (*become)();
+    } cases[] = {{text, convert_selected_layers},
+                 {text, convert_text_to_layers},
+                 {text, convert_text_to_shapes},
+                 {drawn, convert_selected_layers}};
+    for (const auto& [item, become] : cases) {
+        SCOPED_TRACE(&become - &cases[0].become);
+        select_layer(document, &item);
+        become();
+        ASSERT_EQ(document->current_layer->type, CruiserType::Group);
+        ExpectClose(Window(), before, 0);
+        undo_last(false);
+    }
+}
+
 TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
