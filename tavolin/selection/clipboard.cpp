@@ -11,6 +11,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_commands.h"
+#include "tavolin/text/text_layers.h"
 #include "tavolin/upcalls/ui_conditions.h"
 
 #include "riplib/rip.h"
@@ -158,8 +159,12 @@ clipboard_contents& get_clipboard_contents()
 
 void forget_copied_document(const canvas* closed)
 {
-    if (get_clipboard_contents().source_document == closed)
-        get_clipboard_contents().source_document = nullptr;
+    clipboard_contents& clipboard = get_clipboard_contents();
+    if (clipboard.source_document != closed)
+        return;
+    clipboard.source_document = nullptr;
+    if (clipboard.item)
+        give_texts_to(nullptr, *clipboard.item);
 }
 
 bool clipboard_can_be_pasted()

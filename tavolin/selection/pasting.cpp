@@ -21,7 +21,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/text/text_commands.h"
-#include "tavolin/text/text_object.h"
+#include "tavolin/text/text_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -58,15 +58,6 @@ Point centred_corner(const canvas& document, const Rect& bounds)
     const TNxPoint centre = document.view_state.view_centre;
     return limited_corner(((centre.x + 0x8000) >> 16) - rect_width(bounds) / 2,
                           ((centre.y + 0x8000) >> 16) - rect_height(bounds) / 2, bounds);
-}
-
-void adopt_texts(canvas& document, cruiser& pasted)
-{
-    if (pasted.type == CruiserType::Text && static_cast<text_cruiser&>(pasted).text)
-        static_cast<text_cruiser&>(pasted).text->document = &document;
-    if (is_container(pasted))
-        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(pasted).members))
-            adopt_texts(document, member);
 }
 
 void name_floater(cruiser& floater)
@@ -123,7 +114,7 @@ bool paste_to(canvas& document, Point corner)
         return false;
     {
         const ScriptRecordingPause one_record;
-        adopt_texts(document, *pasted);
+        give_texts_to(&document, *pasted);
         const Rect bounds = get_layer_bounds(*pasted);
         offset_layer(pasted, corner.h - bounds.left, corner.v - bounds.top);
         set_default_layer_name(pasted, &document);

@@ -2,10 +2,10 @@
 
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_paths.h"
@@ -201,7 +201,7 @@ void add_quick_curve(canvas& document, std::span<const TNxPoint> samples)
 {
     if (samples.size() < fewest_points) {
         clear_current_layer(&document, true);
-        clear_selection(&document);
+        select_nothing(&document);
         deselect_all_points(document);
         return;
     }

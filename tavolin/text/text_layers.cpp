@@ -3,6 +3,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -65,6 +66,20 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
     restart_caret_blink(*made->text);
     const TextRedraw with_marks(*made->text);
     return made;
+}
+
+void give_texts_to(canvas* document, cruiser& item)
+{
+    if (is_container(item))
+        for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
+            give_texts_to(document, member);
+    text_block* const text = item.type == CruiserType::Text ? static_cast<text_cruiser&>(item).text : nullptr;
+    if (!text || text->document == document)
+        return;
+    const double pixels = text->style.point_size * pixels_per_point(*text);
+    text->document = document;
+    text->style.point_size = float(pixels / pixels_per_point(*text));
+    lay_text_out(*text);
 }
 
 void text_marks_changed(canvas* document)

@@ -6,6 +6,7 @@
 #include "platform/windows/services.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
@@ -13,6 +14,7 @@
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/selection/system_clipboard.h"
+#include "tavolin/text/text_block.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -171,6 +173,32 @@ TEST_F(Clipboard, ForgetsADocumentThatIsClosed)
     forget_copied_document(document.get());
     EXPECT_EQ(get_clipboard_contents().source_document, nullptr);
     EXPECT_TRUE(paste_in_place()); // in the middle of what is seen
+}
+
+// Another document counts its pixels otherwise, and the first one may be gone.
+TEST_F(Clipboard, KeepsTheSizeOfLetters)
+{
+    Owned<canvas> first(new_document(200, 300, "", 0x00FFFFFF, false));
+    first->resolution = 300;
+    document->resolution = 72;
+    text_cruiser* const text = new_text_layer({50 << 16, 100 << 16}, first.get());
+    text_set_string(*text->text, L"Letters");
+    list_append(&first->members, text);
+    const int width = rect_width(text->bounds);
+    set_current_document(first.get());
+    {
+        const ShownPixels shown(*first);
+        set_current_layer(first.get(), text);
+        ASSERT_TRUE(copy_selection());
+    }
+    set_current_document(document.get());
+    for (const bool closed : {false, true}) {
+        if (closed)
+            first.reset();
+        ASSERT_TRUE(paste_in_place());
+        ASSERT_EQ(document->current_layer->type, CruiserType::Text);
+        EXPECT_NEAR(rect_width(document->current_layer->bounds), width, 1);
+    }
 }
 
 TEST_F(Clipboard, ShowsOtherProgramsThePictureOnPaper)
