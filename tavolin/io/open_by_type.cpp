@@ -9,6 +9,7 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_dropping.h"
+#include "tavolin/layers/layer_locks.h"
 
 #include <algorithm>
 #include <fstream>
@@ -94,6 +95,7 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
         document->flags &= ~cruiser_flag::hidden;
     }
     choose_seen_layer(*document);
+    spread_locks(*document);
     if (document->resolution < least_resolution)
         document->resolution = default_resolution;
     if (request.revert && current_document()) {

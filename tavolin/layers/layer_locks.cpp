@@ -88,6 +88,16 @@ bool refuse_group(const cruiser& changed)
     return true;
 }
 
+void spread_locks(cruiser_group& holder)
+{
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        if (!holder.is_canvas)
+            member.flags |= holder.flags & cruiser_flag::locked;
+        if (is_container(member))
+            spread_locks(static_cast<cruiser_group&>(member));
+    }
+}
+
 bool refuse_any_lock(canvas& document)
 {
     return std::ranges::any_of(list_members<cruiser>(document.members),

@@ -5,6 +5,7 @@
 struct canvas;
 struct channel_item;
 struct cruiser;
+struct cruiser_group;
 
 // A lock keeps a layer as it is: its pixels, outline and letters, its masks and channels, its place, its order, and how
 // it is laid over others. It can still be named, hidden and chosen, and follows when the whole picture is turned or
@@ -29,6 +30,9 @@ cruiser& place_outside_locks(canvas& document, cruiser& below);
 bool refuse_group(const cruiser& changed);
 
 bool refuse_any_lock(canvas& document); // for what takes all layers at once
+
+// What a locked group holds gets locks of its own. Files of others may lack them.
+void spread_locks(cruiser_group& holder);
 
 // Of several, only the locked ones stay as they are. False, after the message: there are no others.
 bool leave_out_locked_layers(canvas& document, std::vector<cruiser*>& changed);

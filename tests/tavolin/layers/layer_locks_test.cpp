@@ -148,6 +148,17 @@ TEST_F(LockedLayers, OfAGroupAreFreedOneByOne)
     EXPECT_FALSE(layer_is_locked(*document, member));
 }
 
+TEST_F(LockedLayers, LockWhatTheyHoldInFilesOfOthers)
+{
+    cruiser_group& group = Group();
+    auto& inner = static_cast<cruiser_group&>(*static_cast<cruiser*>(group.members.next));
+    const auto& member = *static_cast<const cruiser*>(inner.members.next);
+    group.flags |= cruiser_flag::locked;
+    spread_locks(*document);
+    EXPECT_TRUE(member.flags & cruiser_flag::locked);
+    EXPECT_FALSE(Rows()[0]->flags & cruiser_flag::locked);
+}
+
 TEST_F(LockedLayers, TakeNoNewOnesIntoTheirGroup)
 {
     cruiser_group& group = Group();
