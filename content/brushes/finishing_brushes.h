@@ -45,6 +45,7 @@ inline const ShippedBrush blenders[] = {
          b.profile = DabProfile::Cubic;
          b.opacity = 0; // nothing but what is there
          b.advance = 0.1f;
+         b.grain = 0.1f; // paint keeps up with the hand; with more it would run ahead of it
          b.resat = 0;
      }},
     {"Torn Smear", 14,
@@ -54,7 +55,7 @@ inline const ShippedBrush blenders[] = {
          b.opacity = 0;
          b.advance = 0.1f;
          b.resat = 0;
-         catch_grain(b, 0.6f);
+         catch_grain(b, 0.2f);
      }},
 };
 
