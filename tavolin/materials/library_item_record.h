@@ -14,6 +14,7 @@ namespace item_flag
 inline constexpr uint32_t group = 1, masking = 2, masking_inverted = 4;
 inline constexpr uint32_t feathered = 8; // of a nozzle: its cells keep to their grid
 inline constexpr uint32_t listed = 16;   // an item of its own, not a member of a group
+inline constexpr uint32_t hidden = 32;   // in its group; older programs show it
 } // namespace item_flag
 
 struct LibraryItemRecord {

@@ -214,7 +214,7 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
 {
     LibraryItemRecord item;
     item.name = name;
-    item.flags = listed ? item_flag::listed : 0;
+    item.flags = listed ? item_flag::listed : saved.IsHidden() ? item_flag::hidden : 0;
     item.resolution = to_fixed(current_document() ? current_document()->resolution : 72);
     Location location;
     if (store_content(saving, saved, item)) {
@@ -361,22 +361,15 @@ layer* load_image(const Loading& loading, const LibraryItemRecord& item, Point p
     return nullptr;
 }
 
-cruiser* load_item(Loading& loading, Location location, Point place, int level)
-{
-    const std::optional<LibraryItemRecord> item = read_item_record(loading.library, location);
-    if (!item || level > most_item_levels || loading.records_left-- <= 0)
-        return nullptr;
-    if (!item->IsGroup()) {
-        const bool listed = item->flags & item_flag::listed;
-        const Point corner = listed ? place : Point{int16_t(place.v + item->second), int16_t(place.h + item->first)};
-        return load_image(loading, *item, corner);
-    }
+cruiser* load_item(Loading& loading, Location location, Point place, int level);
 
+cruiser* load_group(Loading& loading, const LibraryItemRecord& item, Point place, int level)
+{
     cruiser_group* const group = new_cruiser_group();
     if (!group)
         return nullptr;
-    group->name = TNxStringUTF8(utf8_to_w(item->name));
-    for (const Location member : item->members) {
+    group->name = TNxStringUTF8(utf8_to_w(item.name));
+    for (const Location member : item.members) {
         cruiser* const loaded = load_item(loading, member, place, level + 1);
         if (!loaded) {
             release_cruiser(group);
@@ -387,6 +380,20 @@ cruiser* load_item(Loading& loading, Location location, Point place, int level)
         list_append(&group->members, loaded);
     }
     return group;
+}
+
+cruiser* load_item(Loading& loading, Location location, Point place, int level)
+{
+    const std::optional<LibraryItemRecord> item = read_item_record(loading.library, location);
+    if (!item || level > most_item_levels || loading.records_left-- <= 0)
+        return nullptr;
+    const bool is_listed = item->flags & item_flag::listed;
+    const Point corner = is_listed ? place : Point{int16_t(place.v + item->second), int16_t(place.h + item->first)};
+    cruiser* const loaded =
+        item->IsGroup() ? load_group(loading, *item, place, level) : load_image(loading, *item, corner);
+    if (loaded && item->flags & item_flag::hidden)
+        loaded->flags |= cruiser_flag::hidden;
+    return loaded;
 }
 
 } // namespace

@@ -65,6 +65,27 @@ TEST_F(LibraryItems, BringLayersBackWithTheirPixelsAndAttributes)
     EXPECT_EQ(PixelAt(*back, 289, 260), 0x80112233u);
 }
 
+TEST_F(LibraryItems, KeepMembersOfGroupsHidden)
+{
+    const Owned<cruiser_group> group(new_cruiser_group());
+    for (const uint32_t flags : {cruiser_flag::hidden, 0u}) {
+        layer* const member = add_layer({0, 0, 10, 10});
+        member->flags = flags;
+        list_remove(member);
+        list_append(&group->members, member);
+    }
+    group->flags = cruiser_flag::hidden;
+    const auto library = Make(AttrLibrary::portfolio_type);
+    ASSERT_TRUE(save_library_item(*library, *group, "Pair"));
+    const Owned<cruiser> loaded(load_library_item(*library, "Pair"));
+    ASSERT_NE(loaded, nullptr);
+    EXPECT_FALSE(loaded->IsHidden()) << "who places it wants to see it";
+    std::vector<bool> hidden;
+    for (const cruiser& member : list_members<cruiser>(static_cast<const cruiser_group&>(*loaded).members))
+        hidden.push_back(member.IsHidden());
+    EXPECT_EQ(hidden, (std::vector<bool>{true, false}));
+}
+
 TEST_F(LibraryItems, KeepPlacesWithinGroups)
 {
     cruiser_group* const group = new_cruiser_group();
