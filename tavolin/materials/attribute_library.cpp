@@ -182,6 +182,11 @@ bool AttrLibrary::AddToItemCount(int change)
     return WriteHeader();
 }
 
+bool AttrLibrary::ReachDisk()
+{
+    return fdatasync(file_) == 0;
+}
+
 // --- Bytes
 
 bool AttrLibrary::Read(int64_t place, std::span<uint8_t> bytes) const

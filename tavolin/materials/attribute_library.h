@@ -51,6 +51,7 @@ public:
     bool IsReadOnly() const { return read_only_; }
     int GetItemCount() const { return header_.items; }
     bool AddToItemCount(int change);
+    bool ReachDisk(); // all that was written; only now a disk tells that it fails
 
     // Changes that belong together are made within one turn.
     class Turn : public FileTurn

@@ -217,7 +217,7 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
     item.flags = listed ? item_flag::listed : saved.IsHidden() ? item_flag::hidden : 0;
     item.resolution = to_fixed(current_document() ? current_document()->resolution : 72);
     Location location;
-    if (store_content(saving, saved, item)) {
+    if (store_content(saving, saved, item) && (!listed || saving.library.ReachDisk())) {
         if (const std::vector<uint8_t> preview =
                 listed ? make_item_preview(saving.library, saved) : std::vector<uint8_t>();
             !preview.empty())
@@ -457,12 +457,12 @@ static bool put_item(AttrLibrary& library, const cruiser& saved, const std::stri
         return false;
     if (before && place == before) {
         free_item_parts(library, *replaced);
-        return true;
+    } else {
+        library.AddToItemCount(1);
+        if (before)
+            delete_item_record(library, before);
     }
-    library.AddToItemCount(1);
-    if (before)
-        delete_item_record(library, before);
-    return true;
+    return library.ReachDisk(); // before a layer leaves its document
 }
 
 bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::string& name,
