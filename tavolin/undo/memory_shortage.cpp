@@ -17,6 +17,13 @@
 namespace
 {
 
+// The newest step that stays.
+struct FinishedStep {
+    const canvas* document = nullptr;
+    UndoMarker marker = {};
+};
+FinishedStep last_finished;
+
 // Where the current document's history stands. What came later can be taken back.
 class PlaceInHistory
 {
@@ -25,7 +32,7 @@ public:
     bool HasFinishedSteps() const
     {
         const undo_stack_entry* const newest = newest_undo_entry(current_document());
-        return IsCurrent() && undo_marker() > m_marker && !(newest && newest->in_use);
+        return IsCurrent() && undo_marker() > Marker() && !(newest && newest->in_use);
     }
 
     void Return() const
@@ -35,7 +42,7 @@ public:
             return;
         while (m_document->history.InGroup())
             m_document->history.EndGroup(true);
-        if (undo_rollback_to(m_marker) && m_was_whole)
+        if (undo_rollback_to(Marker()) && m_was_whole)
             forget_lost_pixels(*m_document); // where a change found no room, the pixels are the old ones
     }
 
@@ -44,6 +51,11 @@ private:
     {
         const std::vector<canvas*>& all = existing_documents();
         return m_document && m_document == current_document() && std::ranges::find(all, m_document) != all.end();
+    }
+
+    UndoMarker Marker() const
+    {
+        return last_finished.document == m_document ? std::max(m_marker, last_finished.marker) : m_marker;
     }
 
     canvas* const m_document = current_document();
@@ -86,6 +98,11 @@ bool& memory_ran_out()
     return untold;
 }
 
+void keep_finished_steps()
+{
+    last_finished = {current_document(), undo_marker()};
+}
+
 bool run_event_within_memory(const std::function<void()>& event)
 {
     const PlaceInHistory before;
@@ -114,8 +131,11 @@ bool run_within_memory(const std::function<void()>& command)
         Running() { command_runs = true; }
         ~Running() { command_runs = false; }
     };
-    return run_event_within_memory([&] {
+    const bool done = run_event_within_memory([&] {
         const Running running;
         command();
     });
+    if (done)
+        keep_finished_steps();
+    return done;
 }

@@ -11,6 +11,9 @@ bool run_within_memory(const std::function<void()>& command);
 // The same for what the event loop does, where commands may begin.
 bool run_event_within_memory(const std::function<void()>& event);
 
+// What a command has done, or Redo, stays from now on, whatever fails after it in the same event.
+void keep_finished_steps();
+
 bool& memory_ran_out(); // and the user does not know yet
 
 // For what shows or tells a change that is made already, and has to stay: where memory runs out it is left out.

@@ -70,6 +70,7 @@ void redo_last()
     step.splice(step.begin(), history.redo, history.redo.begin());
     step.front()->Redo();
     history.undo.splice(history.undo.begin(), step);
+    keep_finished_steps();
     show_within_memory([&] {
         record_script_opcode(redo_record.opcode);
         history_changed(*document);

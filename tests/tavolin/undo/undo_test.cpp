@@ -85,6 +85,24 @@ TEST_F(UndoSteps, TakeBackWhatRanOutOfMemory)
     EXPECT_FALSE(memory_ran_out());
 }
 
+TEST_F(UndoSteps, StayWhenMemoryRunsOutAfterThem)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    const auto paint = [] { Stroke({At(50, 150), At(550, 150)}); };
+    const std::function<void()> finished[] = {[&] { run_within_memory(paint); }, redo_last};
+    for (const auto& work : finished) {
+        EXPECT_FALSE(run_event_within_memory([&] {
+            work();
+            throw std::bad_alloc(); // as the screen was drawn
+        }));
+        EXPECT_EQ(document->history.undo.size(), 1u);
+        EXPECT_NE(Pixels(*document), blank);
+        undo_last(false);
+        EXPECT_EQ(Pixels(*document), blank);
+    }
+    memory_ran_out() = false;
+}
+
 TEST_F(UndoSteps, StayWholeWhenNobodyCanBeToldOfThem)
 {
     const std::vector<uint32_t> before = Pixels(*document);
