@@ -5,6 +5,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -36,12 +37,14 @@ ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name, Keeps keeps) : m_docu
 
 ShapeEdit::~ShapeEdit()
 {
-    for (shape* const layer : m_touched) {
-        refresh_shape(*layer);
-        redraw_shape(m_document, *layer);
-        if (cruiser* const row = find_top_level_ancestor(m_document, layer); row && row->type == CruiserType::Group)
-            update_group_bounds(static_cast<cruiser_group&>(*row));
-    }
+    show_within_memory([this] {
+        for (shape* const layer : m_touched) {
+            refresh_shape(*layer);
+            redraw_shape(m_document, *layer);
+            if (cruiser* const row = find_top_level_ancestor(m_document, layer); row && row->type == CruiserType::Group)
+                update_group_bounds(static_cast<cruiser_group&>(*row));
+        }
+    });
     m_change.IsDrawn();
     m_change.Finish();
 }
