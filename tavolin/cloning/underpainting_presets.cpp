@@ -149,22 +149,23 @@ void add_underpainting_preset()
     const std::optional<std::string> name = name_entry_dialog("", NameKind::Short);
     if (!name || preset_file() == -1)
         return;
-    RenewResFile(preset_file());
-    known_presets().reset();
-    const bool exists =
-        std::ranges::find(underpainting_presets(), *name, &UnderpaintingPreset::name) != underpainting_presets().end();
-    if (exists && message_box_by_key("Replace Underpainting Preset", MessageBoxType::YesNo) != yes)
+    const auto exists = [&name] {
+        RenewResFile(preset_file()); // other programs may have saved
+        known_presets().reset();
+        return std::ranges::count(underpainting_presets(), *name, &UnderpaintingPreset::name) > 0;
+    };
+    if (exists() && message_box_by_key("Replace Underpainting Preset", MessageBoxType::YesNo) != yes)
         return;
     std::vector<uint8_t> record(record_size);
     for (size_t field = 0; field < std::size(fields); ++field)
         put_native(record, field * sizeof(double), get_underpainting().values.*fields[field]);
-    RenewResFile(preset_file());
+    const bool replaces = exists();
     int16_t id = -1;
     if (!put_resource_bytes(preset_file(), record, preset_type, id, *name, false)) {
         show_alert_message(no_room);
         return;
     }
-    if (exists)
+    if (replaces)
         remove_preset(*name); // the older one comes first
     presets_changed();
 }

@@ -13,7 +13,7 @@
 namespace
 {
 
-constexpr int16_t no_room = 246;
+constexpr int16_t not_saved = 20, no_room = 246; // messages
 
 int16_t preset_file()
 {
@@ -95,6 +95,7 @@ void EffectPresets::Delete(const std::string& name) const
     const InPresetFile file;
     if (const Handle preset = Find(name)) {
         delete_resource(preset);
-        save_resource_file(preset_file());
+        if (!save_resource_file(preset_file()))
+            show_alert_message(not_saved);
     }
 }

@@ -211,12 +211,12 @@ void save_stroke()
 void delete_stroke_item()
 {
     constexpr int16_t delete_question = 320;
-    RenewResFile(stroke_file());
-    const InStrokeFile file;
-    const Handle stroke = Get1NamedResource(stroke_type, PascalName(current_stroke()).text);
-    if (!stroke || !agrees_to(delete_question, current_stroke()))
+    if (std::ranges::count(saved_stroke_names(), current_stroke()) == 0 ||
+        !agrees_to(delete_question, current_stroke()))
         return;
-    delete_resource(stroke);
+    RenewResFile(stroke_file()); // other programs may have saved meanwhile
+    const InStrokeFile file;
+    delete_resource(Get1NamedResource(stroke_type, PascalName(current_stroke()).text));
     if (!save_resource_file(stroke_file())) {
         show_alert_message(not_saved);
         return;
