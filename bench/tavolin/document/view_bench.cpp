@@ -68,7 +68,7 @@ void redraw(benchmark::State& state)
     for (auto _ : state)
         canvas_render_rect(&document, nullptr);
 }
-BENCHMARK(redraw)->ArgName("percent")->Arg(25)->Arg(100)->Arg(400)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(redraw)->ArgName("percent")->Arg(28)->Arg(80)->Arg(100)->Arg(400)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void redraw_a_dab(benchmark::State& state)
 {

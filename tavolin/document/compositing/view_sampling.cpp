@@ -119,6 +119,28 @@ void add_squares(const ChannelSums* columns, const int* offsets, int side, int c
     }
 }
 
+// Most pictures are opaque; then the smallest squares need no weights.
+[[FOR_WIDE_VECTORS]] bool are_opaque(const uint32_t* row, int stride, int count)
+{
+    uint32_t any = 0;
+    for (int i = 0; i < count; ++i)
+        any |= row[i] | row[stride + i];
+    return any >> 24 == 0;
+}
+
+// Of the square at each column.
+[[FOR_WIDE_VECTORS]] void take_plain_means(const uint32_t* row, int stride, int count, uint32_t* out)
+{
+    constexpr uint32_t red_and_blue = 0xFF00FF, green = 0xFF00;
+    const uint32_t* const next = row + stride;
+    for (int i = 0; i < count; ++i) {
+        const uint32_t outer = (row[i] & red_and_blue) + (row[i + 1] & red_and_blue) + (next[i] & red_and_blue) +
+                               (next[i + 1] & red_and_blue);
+        const uint32_t middle = (row[i] & green) + (row[i + 1] & green) + (next[i] & green) + (next[i + 1] & green);
+        out[i] = (outer >> 2 & red_and_blue) | (middle >> 2 & green);
+    }
+}
+
 } // namespace
 
 ViewSampler::ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency)
@@ -185,6 +207,13 @@ void ViewSampler::MakeMeans(const tile_pixels& tile, const view_scan& scan, int6
         columns[i] = SquareOf(scaled, tile.first_column, tile.columns);
     const int width = columns[count - 1] - columns[0] + side_;
     const uint32_t* const row = tile.pixels + SquareAt(y, tile.first_row, tile.rows) * tile.stride + columns[0];
+    if (side_ == 2 && tile.rows > 1 && tile.columns > 1 && are_opaque(row, tile.stride, width)) {
+        uint32_t means[longest_run];
+        take_plain_means(row, tile.stride, width - 1, means);
+        for (int i = 0; i < count; ++i)
+            out[i] = means[columns[i] - columns[0]];
+        return;
+    }
     const uint32_t always_opaque = ignore_transparency_ ? 0xFFFFFFFF : 0;
     ChannelSums down[longest_run + lanes], squares[longest_run];
     add_columns(row, tile.stride, side_, width, always_opaque, down);
