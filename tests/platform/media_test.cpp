@@ -76,6 +76,27 @@ TEST(Movies, ReadBackWhatTheyWrote)
     std::filesystem::remove(path);
 }
 
+TEST(Movies, OfImpossibleHeightsAreRefused)
+{
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "tall_movies_test.avi";
+    {
+        const auto writer = MovieWriter::Create(path.wstring(), {4, 1, 30});
+        ASSERT_TRUE(writer);
+        EXPECT_TRUE(writer->WriteFrame(std::vector<uint8_t>(12).data()));
+        EXPECT_TRUE(writer->Finish());
+    }
+    std::fstream file(path, std::ios::binary | std::ios::in | std::ios::out);
+    const std::string bytes(std::istreambuf_iterator<char>(file), {});
+    const size_t format = bytes.find("strf");
+    ASSERT_NE(format, bytes.npos);
+    file.seekp(std::streamoff(format + 16)) << std::string("\0\0\0\x80", 4); // whose opposite is no number
+    file.close();
+    const auto reader = MovieReader::Open(path.wstring());
+    MovieFrame frame;
+    EXPECT_FALSE(reader && reader->ReadFrame(0, frame));
+    std::filesystem::remove(path);
+}
+
 TEST(Movies, AreNearlyTheSameAfterCompression)
 {
     const std::filesystem::path path = std::filesystem::temp_directory_path() / "compressed_movies_test.avi";

@@ -113,14 +113,14 @@ TEST_F(Services, ALaterStartHandsItsFilesOver)
     std::vector<std::wstring> paths;
     dropped = &paths;
     ASSERT_TRUE(become_only_instance(L"painting", {}));
-    EXPECT_FALSE(become_only_instance(L"painting", {L"/tmp/a b.png", L"/tmp/ö.png"}));
+    EXPECT_FALSE(become_only_instance(L"painting", {L"/tmp/a \"b\"\n.png", L"/tmp/ö.png"}));
     receive_files_of_later_starts(window); // what comes while the program still starts waits
     MSG message;
     while (paths.empty()) {
         GetMessage(&message, nullptr, 0, 0);
         DispatchMessage(&message);
     }
-    EXPECT_THAT(paths, ElementsAre(L"/tmp/a b.png", L"/tmp/ö.png"));
+    EXPECT_THAT(paths, ElementsAre(L"/tmp/a \"b\"\n.png", L"/tmp/ö.png"));
     receive_files_of_later_starts(nullptr);
     leave_only_instance();
     EXPECT_TRUE(become_only_instance(L"painting", {})) << "while the first one still says goodbye";
