@@ -68,6 +68,15 @@ bool read_at(int file, void* bytes, size_t count, off_t offset)
     return pread(file, bytes, count, offset) == ssize_t(count);
 }
 
+// New, or its maker was killed before it got its header.
+bool holds_nothing(int file)
+{
+    std::vector<uint8_t> bytes(ScriptLibrary::page_size + 1);
+    const ssize_t count = pread(file, bytes.data(), bytes.size(), 0);
+    return count >= 0 && count <= ssize_t(ScriptLibrary::page_size) &&
+           std::ranges::all_of(bytes, [](uint8_t byte) { return byte == 0; });
+}
+
 // As much of a name as the directory has room for.
 constexpr size_t name_room = 31;
 std::string name_in_directory(const std::string& name)
@@ -137,7 +146,7 @@ std::shared_ptr<ScriptLibrary> ScriptLibrary::Open(const std::wstring& path)
     if (descriptor < 0)
         return nullptr;
     std::shared_ptr<ScriptLibrary> library(new ScriptLibrary(descriptor, path));
-    const bool is_new = lseek(descriptor, 0, SEEK_END) == 0;
+    const bool is_new = holds_nothing(descriptor);
     if (is_new ? !library->Create() : !library->Load()) {
         if (is_new)
             unlink(wide_to_utf8(path).c_str()); // there is no room for it

@@ -66,6 +66,16 @@ protected:
 
 } // namespace
 
+TEST_F(ScriptLibraries, BeginAnewWhereTheirMakerWasKilled)
+{
+    const uintmax_t size = fs::file_size(path);
+    current_script_library().reset();
+    fs::resize_file(path, 0);
+    fs::resize_file(path, size); // its header did not come any more
+    Reopen();
+    EXPECT_TRUE(current_script_library()->Entries().empty());
+}
+
 TEST_F(ScriptLibraries, KeepScriptsAcrossPagesAndSessions)
 {
     session_finish(*NewScript());
