@@ -16,6 +16,7 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/native/unfinished_files.h"
 #include "tavolin/io/output_file.h"
+#include "tavolin/io/psd/methods.h"
 #include "tavolin/io/save_format.h"
 
 #include <algorithm>
@@ -71,7 +72,8 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
     return writer.keeps_layers || document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
-// Layers whose pixels are all that they have: no letters, outlines, water, sources of transforms, relief.
+// Layers whose pixels are all that they have: no letters, outlines, water, sources of transforms, relief, and no
+// methods of this program's own.
 bool has_plain_layers_only(canvas& document)
 {
     bool plain = !database_ref_is_valid(document.depth_plane);
@@ -79,7 +81,8 @@ bool has_plain_layers_only(canvas& document)
         plain = plain && object.type == CruiserType::Image;
         if (plain) {
             const auto& pixels = static_cast<const layer&>(object);
-            plain = !is_reference_layer(pixels) && !database_ref_is_valid(pixels.depth_plane);
+            plain = !is_reference_layer(pixels) && !database_ref_is_valid(pixels.depth_plane) &&
+                    psd_keeps_method(pixels.composite_method);
         }
     });
     return plain;

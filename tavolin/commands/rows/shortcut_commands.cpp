@@ -1,3 +1,4 @@
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/brushes/brush_steps.h"
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/colour/colour_set_commands.h"
@@ -41,6 +42,12 @@ constexpr CommandAction frame_or_point = run<[] {
         step_point_of_tool(point);
 }>;
 
+void make_nozzle_command()
+{
+    if (!make_nozzle_from_layers())
+        message_box_by_key("No Nozzle");
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuOther|Add_Color_to_Color_Set", 5, run<add_current_color_to_set>, when(!kColourSetLocked)},
     {"MenuOther|Add_Nozzle_To_Library", 8, run<add_document_to_nozzles_command>, when(kDocumentOpen)},
@@ -55,7 +62,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Decrease_Brush_Opacity", no_number, run<step_brush_opacity, -1>},
     {"MenuOther|Decrease_Brush_Size", no_number, run<step_brush_size, -1>},
     {"MenuOther|Decrease_Brush_Size_By10", no_number, run<change_brush_size, -10>},
-    {"MenuOther|Delete_Layer", no_number, run<delete_selected_layers>, when(kDocumentOpen)},
+    {"MenuOther|Delete_Layer", no_number, run<delete_selected_layers>, when(kHasCurrentLayer)},
     {"MenuOther|Delete_SelectionNode", no_number, run<delete_selection>, when(kDocumentOpen)},
     {"MenuOther|First_FrameNode", no_number, frame_or_point<PointStep::First, movie_first_frame>, when(kDocumentOpen)},
     {"MenuOther|Edit_Look", 787, run<edit_look_command>, when(kHasLook)},
@@ -70,7 +77,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>, when(kScriptIsRecorded)},
     {"MenuOther|Last_FrameNode", no_number, frame_or_point<PointStep::Last, movie_last_frame>, when(kDocumentOpen)},
     {"MenuOther|Look_Mover", 34, run<run_library_mover, LibraryKind::Looks>},
-    {"MenuOther|Make_Nozzle_From_Group", 190, run<[] { make_nozzle_from_layers(); }>,
+    {"MenuOther|Make_Nozzle_From_Group", 190, run<make_nozzle_command>,
      when(kDocumentOpen, kHasLayers, kGroupSelected)},
     {"MenuOther|Make_Nozzle_From_Movie", 191, run<make_nozzle_from_movie>, when(kDocumentOpen, kDocumentIsMovie)},
     {"MenuOther|Move_Selection_Down", no_number, arrow_key<0, 10>, when(kDocumentOpen)},

@@ -33,3 +33,10 @@ uint32_t psd_key_of_method(int method, bool is_water_color)
     const auto* const found = std::ranges::find(rows, method, &method_row::method);
     return found == std::end(rows) ? 0 : found->key;
 }
+
+bool psd_keeps_method(int method)
+{
+    constexpr int old_multiply = 4;
+    const std::optional<int16_t> read = method_of_psd_key(psd_key_of_method(method, false));
+    return method == dye_method || method == old_multiply || (is_normal_method(method) && read) || read == method;
+}

@@ -8,3 +8,6 @@ std::optional<int16_t> method_of_psd_key(uint32_t key);
 
 // 0: the files have no such method. Watercolor layers darken in a way of their own.
 uint32_t psd_key_of_method(int method, bool is_water_color);
+
+// Whether a layer comes back with it, or with one that does the same. Dye becomes paint that looks as it did on white.
+bool psd_keeps_method(int method);
