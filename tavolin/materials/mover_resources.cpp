@@ -20,7 +20,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <unistd.h>
 
 namespace
 {
@@ -118,7 +117,7 @@ public:
     }
 
     std::wstring Name() const override { return m_file.name; }
-    bool MayAdd() const override { return access(to_path(m_file.path).c_str(), W_OK) == 0; }
+    bool MayAdd() const override { return may_change_library(m_file.path); }
     bool MayChange(const MoverItem&) const override { return MayAdd(); }
     bool SharesFile(const MoverLibrary& other) const override
     {

@@ -15,12 +15,12 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/materials/new_papers.h"
 #include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/resource_library.h"
 
 #include <algorithm>
 #include <cmath>
 #include <memory>
 #include <numbers>
-#include <unistd.h>
 
 namespace
 {
@@ -154,8 +154,8 @@ private:
 
 bool library_takes_papers()
 {
-    const std::wstring path = GetContentsManager().Record(ContentName::PaperLibrary).GetPath();
-    if (paper_library_refnum() != -1 && access(wide_to_utf8(path).c_str(), W_OK) == 0)
+    if (paper_library_refnum() != -1 &&
+        may_change_library(GetContentsManager().Record(ContentName::PaperLibrary).GetPath()))
         return true;
     show_alert_message(kReadOnly);
     return false;

@@ -13,10 +13,12 @@
 #include "tavolin/scripts/script_playback.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <map>
 #include <set>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -136,6 +138,12 @@ int16_t open_library_resources(LibraryKind kind, const std::wstring& path)
     if (!is_open)
         CloseResFile(file);
     return -1;
+}
+
+bool may_change_library(const std::wstring& path)
+{
+    const fs::path file = to_path(path);
+    return access(file.c_str(), W_OK) == 0 || (errno == ENOENT && access(file.parent_path().c_str(), W_OK) == 0);
 }
 
 // The shipped library takes the place of the painter's, which stays beside it.

@@ -21,6 +21,8 @@ void tell_items_apart(OSType type);
 // The number of its resource file, open now; -1: it cannot be had, or it holds other kinds of items alone.
 int16_t open_library_resources(LibraryKind kind, const std::wstring& path);
 
+bool may_change_library(const std::wstring& path); // true also for one that was deleted, and can be there again
+
 std::vector<uint8_t> read_shipped_record(ContentName content, OSType type, const std::string& name); // empty: none
 
 // A library whose items are the named records of one resource file: the painter's copy of the shipped one, until

@@ -8,6 +8,7 @@
 #include "tavolin/base/content/preference_record.h"
 #include "tavolin/base/content/zip_archive.h"
 #include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/commands/command_items.h"
@@ -137,6 +138,7 @@ bool switch_workspace(const std::wstring& name)
 
 bool export_workspace(const std::wstring& archive)
 {
+    const busy_cursor busy;
     const ToolInHand tool;
     return store_everything() &&
            zip_pack_folder(workspace_folder(GetContentsManager().WorkspaceName()), to_path(archive));
@@ -161,6 +163,7 @@ void remove_unfinished_import()
 
 std::optional<std::wstring> import_workspace(const std::wstring& archive)
 {
+    const busy_cursor busy;
     const std::wstring name = free_name(to_wide(to_path(archive).stem()));
     remove_unfinished_import();
     const fs::path folder = workspace_folder(unfinished_import);
