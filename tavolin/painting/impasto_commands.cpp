@@ -5,6 +5,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
@@ -36,6 +37,13 @@ picture* relief_target(canvas& document)
         document.current_layer ? dynamic_cast<picture*>(document.current_layer) : static_cast<picture*>(&document);
     const bool has_relief = target && target->type == CruiserType::Image && database_ref_is_valid(target->depth_plane);
     return has_relief ? target : nullptr;
+}
+
+bool is_flat(const picture& target)
+{
+    constexpr uint32_t all = 0xFFFFFFFF;
+    Rect raised = target.Whole();
+    return !shrink_to_content(target.depth_plane, raised, all);
 }
 
 // --- The display in scripts
@@ -307,9 +315,10 @@ void clear_impasto()
 {
     canvas* const document = current_document();
     picture* const target = document ? relief_target(*document) : nullptr;
-    if (document && !target && !is_script_playing())
+    const bool has_thick_paint = target && !is_flat(*target);
+    if (document && !has_thick_paint && !is_script_playing())
         message_box_by_key("No Thick Paint");
-    if (!target || refuse_locked_layer(*document, target))
+    if (!has_thick_paint || refuse_locked_layer(*document, target))
         return;
     const Rect whole = target->Whole();
     const bool on_canvas = target == document;

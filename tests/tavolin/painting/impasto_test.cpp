@@ -45,6 +45,9 @@ TEST_F(Impasto, IsClearedAndComesBackWithUndo)
     EXPECT_EQ(depth(), painted);
     redo_last();
     EXPECT_EQ(depth(), 0x8000u);
+    const size_t steps = document->history.undo.size();
+    clear_impasto();
+    EXPECT_EQ(document->history.undo.size(), steps) << "nothing is left to clear";
 }
 
 TEST_F(Impasto, FadesWithItsColour)
