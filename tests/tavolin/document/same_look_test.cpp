@@ -258,6 +258,55 @@ TEST_F(SameLook, OfHiddenDrawingsThatBecomeGroups)
     }
 }
 
+// Commands that need one layer of pixels get it, also where letters and shadow, or fill and stroke, have two methods.
+TEST_F(SameLook, OfDrawingsThatBecomeOneLayer)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    AddShape();
+    auto& drawn = static_cast<shape&>(*document->members.prev);
+    text_style& style = text.text->style;
+    style.fill.colour = 0x40A0E0;
+    style.shadow.colour = 0xA03020;
+    style.shadow_x = style.shadow_y = 3;
+    drawn.stroke_width = 12 << 16;
+    drawn.stroke_color = 0xA03020;
+    drawn.fill_color = 0x40A0E0;
+    drawn.fill_opacity = drawn.stroke_opacity = 0xB000;
+    drawn.flags |= shape_flag::stroked;
+    shape_compute_bounds(drawn);
+    for (const auto& [below, above] :
+         std::vector<std::array<int16_t, 2>>{{0, 0}, {11, 0}, {0, 11}, {11, 11}, {12, 13}, {1, 0}, {19, 9}}) {
+        SCOPED_TRACE(testing::Message() << below << ' ' << above);
+        style.fill.composite_method = above;
+        style.shadow.composite_method = below;
+        drawn.flags = shape_flag::filled | shape_flag::stroked | uint32_t(below) << shape_flag::fill_method_shift |
+                      uint32_t(above) << shape_flag::stroke_method_shift;
+        relayout_text_layers(*document);
+        for (cruiser* const item : {static_cast<cruiser*>(&text), static_cast<cruiser*>(&drawn)}) {
+            SCOPED_TRACE(int(item->type));
+            const Look before = Window();
+            select_layer(document, item);
+            ASSERT_TRUE(commit_dynamic_layer(item));
+            ASSERT_EQ(document->current_layer->type, CruiserType::Image);
+            EXPECT_EQ(static_cast<layer*>(document->current_layer)->composite_method, below == above ? above : 0);
+            ExpectClose(Window(), before, 3);
+            undo_last(false);
+        }
+    }
+}
+
+TEST_F(SameLook, OfAShapeWithAMethodThatBecomesOneLayer)
+{
+    AddShape();
+    auto& drawn = static_cast<shape&>(*document->members.prev);
+    drawn.flags = shape_flag::filled | 11 << shape_flag::fill_method_shift;
+    const Look before = Window();
+    select_layer(document, &drawn);
+    ASSERT_TRUE(commit_dynamic_layer(&drawn));
+    EXPECT_EQ(static_cast<layer*>(document->current_layer)->composite_method, 11);
+    ExpectClose(Window(), before, 3);
+}
+
 TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
