@@ -9,6 +9,7 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
@@ -297,5 +298,9 @@ void open_group(canvas& document, cruiser& group, bool open)
     group.open = open;
     if (!open)
         update_group_bounds(static_cast<cruiser_group&>(group));
+    else if (group.selected && any_layer_selected(static_cast<cruiser_group&>(group))) { // a point of theirs was chosen
+        group.selected = false;
+        update_current_layer_from_selection(document);
+    }
     tell_document_changed(document);
 }

@@ -95,6 +95,9 @@ void select_layer(canvas* document, cruiser* wanted, bool extend)
         clear_current_layer(document, false);
     if (wanted && wanted->selected && extend) {
         wanted->selected = false;
+        if (is_container(*wanted) && !wanted->open) // nobody sees what is selected in it
+            for_each_layer_and_group_in(static_cast<cruiser_group&>(*wanted),
+                                        [](cruiser& member) { member.selected = false; });
         wanted = first_selected(*document);
         if (!wanted) {
             set_current_layer(document, nullptr);

@@ -17,6 +17,7 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -259,6 +260,8 @@ void delete_selected_layers()
     prepare_undo_layers(int16_t(delete_opcode), document);
     for (cruiser* const object : deleted)
         remove_layer(document, object, false);
+    if (!document->current_layer)
+        choose_next_layer(*document); // of locked ones that stay selected
     change.IsDrawn();
     change.Finish();
     record_script_opcode_word(delete_opcode, 1);

@@ -501,5 +501,7 @@ std::unique_ptr<OutlineDrag> begin_corner_drag(canvas& document, TNxPoint start)
     const std::optional<point_hit> hit = find_point_hit(document, start);
     if (!hit)
         return nullptr;
-    return std::make_unique<CornerDrag>(document, start, *hit);
+    auto drag = std::make_unique<CornerDrag>(document, start, *hit);
+    select_layers_by_points(document);
+    return drag;
 }

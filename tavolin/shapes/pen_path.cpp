@@ -104,6 +104,8 @@ public:
         select_layer(&m_document, &m_path);
         if (m_is_new)
             Record();
+        else
+            select_layers_by_points(m_document); // the path may lie in a closed group
     }
 
     void Cancel() override

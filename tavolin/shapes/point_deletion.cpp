@@ -82,8 +82,9 @@ public:
                     RemoveFrom(static_cast<shape&>(member));
             } else if (is_container(member)) {
                 auto& group = static_cast<cruiser_group&>(member);
+                const bool was_empty = list_is_empty(&group.members);
                 RemoveIn(group);
-                if (member.type == CruiserType::Group && list_is_empty(&group.members))
+                if (member.type == CruiserType::Group && !was_empty && list_is_empty(&group.members))
                     m_edit.Remove(group);
             }
         }

@@ -46,18 +46,18 @@ void set_selection(canvas& document, cruiser& object, uint32_t selection)
     }
 }
 
-// Answers whether a selected point was found.
+// Answers whether a selected point was found. An open group shows itself which of its members are selected.
 bool select_by_points(cruiser_group& holder, bool& changed)
 {
     bool any = false;
     for (cruiser& member : list_members<cruiser>(holder.members)) {
-        bool wanted = member.type == CruiserType::Shape && shape_has_selection(static_cast<shape&>(member));
-        if (is_container(member))
-            wanted =
-                select_by_points(static_cast<cruiser_group&>(member), changed) && member.type == CruiserType::Group;
+        const bool holds_any = is_container(member) && select_by_points(static_cast<cruiser_group&>(member), changed);
+        const bool wanted = member.type == CruiserType::Shape
+                                ? shape_has_selection(static_cast<shape&>(member))
+                                : holds_any && member.type == CruiserType::Group && !member.open;
         changed |= member.selected != wanted;
         member.selected = wanted;
-        any |= wanted;
+        any |= wanted || holds_any;
     }
     return any;
 }
@@ -190,7 +190,7 @@ void select_layers_by_points(canvas& document)
 {
     bool changed = false;
     select_by_points(document, changed);
-    if (changed)
+    if (changed || !document.current_layer)
         update_current_layer_from_selection(document);
 }
 

@@ -7,6 +7,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -29,10 +30,13 @@ void redraw_shape(canvas& document, shape& layer)
 
 ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name, Keeps keeps) : m_document(document), m_change(document)
 {
-    if (keeps == Keeps::SelectionToo)
-        prepare_undo_with_selection(&document, nullptr, int16_t(undo_name));
-    else
+    if (keeps == Keeps::Layers) {
         prepare_undo_layers(int16_t(undo_name), &document);
+        return;
+    }
+    prepare_undo_with_selection(&document, nullptr, int16_t(undo_name));
+    if (undo_stack_entry* const step = open_undo_step())
+        step->other_layers.emplace(document);
 }
 
 ShapeEdit::~ShapeEdit()
@@ -44,6 +48,8 @@ ShapeEdit::~ShapeEdit()
             if (cruiser* const row = find_top_level_ancestor(m_document, layer); row && row->type == CruiserType::Group)
                 update_group_bounds(static_cast<cruiser_group&>(*row));
         }
+        if (!m_document.current_layer)
+            choose_next_layer(m_document); // of those that are still selected
     });
     m_change.IsDrawn();
     m_change.Finish();

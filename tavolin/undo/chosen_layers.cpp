@@ -7,6 +7,21 @@
 
 #include <algorithm>
 
+namespace
+{
+
+cruiser* uppermost_selected(cruiser_group& holder)
+{
+    cruiser* found = nullptr;
+    for_each_layer_and_group_in(holder, [&found](cruiser& object) {
+        if (object.selected)
+            found = &object;
+    });
+    return found;
+}
+
+} // namespace
+
 ChosenLayers::ChosenLayers(canvas& document) : current(document.current_layer)
 {
     for_each_layer_and_group_in(document, [this](cruiser& object) {
@@ -28,5 +43,12 @@ void ChosenLayers::Choose(canvas& document) const
     bool is_chosen = false;
     show_within_memory([&] { is_chosen = set_current_layer(&document, next); });
     if (!is_chosen)
+        document.current_layer = next;
+}
+
+void choose_next_layer(canvas& document)
+{
+    cruiser* const next = uppermost_selected(document);
+    if (next != document.current_layer && !set_current_layer(&document, next))
         document.current_layer = next;
 }

@@ -15,3 +15,6 @@ struct ChosenLayers {
     cruiser* current = nullptr; // null: the document itself
     std::vector<cruiser*> selected;
 };
+
+// After the current layer left the document: the uppermost of those that are selected becomes current, if there is one.
+void choose_next_layer(canvas& document);

@@ -54,6 +54,10 @@ void undo_stack_entry::Swap()
         (layers_now ? *layers_now : *other_layers).Choose(*document);
         refresh_channels_palette();
     });
+    show_within_memory([&] {
+        if (document && !find_parent_group(*document, document->current_layer)) // it left
+            choose_next_layer(*document);
+    });
     in_use = false;
 }
 

@@ -463,6 +463,46 @@ TEST_F(ShapeEditing, DuplicatesOfGroupsAreSelectedAlone)
     }
 }
 
+// An open group shows which of its members are selected: commands would take the others along with it.
+TEST_F(ShapeEditing, PointsSelectWhatTheListShows)
+{
+    shape& member = Polygon({at(10, 10), at(50, 10), at(50, 50)});
+    shape& other = Polygon({at(60, 10), at(90, 10), at(90, 50)});
+    select_layer(document.get(), &member);
+    select_layer(document.get(), &other, true);
+    ASSERT_TRUE(group_selected_layers());
+    cruiser& group = *document->current_layer;
+    for (const bool open : {true, false}) {
+        group.open = open;
+        Select(member, {1});
+        select_layers_by_points(*document);
+        EXPECT_TRUE(member.selected);
+        EXPECT_FALSE(other.selected);
+        EXPECT_EQ(group.selected, !open);
+        EXPECT_EQ(document->current_layer, open ? &member : &group);
+    }
+    open_group(*document, group, true);
+    EXPECT_FALSE(group.selected);
+    EXPECT_EQ(document->current_layer, &member);
+    begin_corner_drag(*document, at(60, 10))->End();
+    EXPECT_EQ(document->current_layer, &other);
+    EXPECT_FALSE(member.selected);
+}
+
+TEST_F(ShapeEditing, WhatRedoTakesAwayIsNoLongerCurrent)
+{
+    shape& left = Polygon({at(10, 10), at(50, 10), at(50, 50)});
+    shape& right = Polygon({at(60, 10), at(90, 10), at(90, 50)});
+    select_layer(document.get(), &left);
+    convert_shapes_to_selection();
+    undo_last(false);
+    EXPECT_EQ(document->current_layer, &left);
+    select_layer(document.get(), &right);
+    select_layer(document.get(), &left, true);
+    redo_last();
+    EXPECT_NE(document->current_layer, &left);
+}
+
 TEST_F(ShapeEditing, CommandsReadWhatTheyPrint)
 {
     session_init();
