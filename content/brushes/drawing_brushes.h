@@ -117,8 +117,8 @@ inline const ShippedBrush chalks[] = {
      [](BrushVariant& b) {
          crumble(b, 0.7f, 2.5f);
          b.pen_type = GrainBandpassOpacity;
-         b.opacity = 0.35f;
-         b.advance = 0.15f;
+         b.opacity = 0.15f;
+         b.advance = 0.04f;
          touch_grain(b, 0.07f, 0.13f);
      }},
     {"Soft Pastel", 13,
@@ -126,9 +126,9 @@ inline const ShippedBrush chalks[] = {
          crumble(b, 0.75f, 2.5f);
          b.max_feature_map = 3; // or a large one would be a haze
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.42f;
+         b.opacity = 0.22f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.14f;
+         b.advance = 0.06f;
          catch_grain(b, 1);
      }},
     {"Oil Pastel", 10,
@@ -146,18 +146,18 @@ inline const ShippedBrush chalks[] = {
      [](BrushVariant& b) {
          crumble(b, 0.75f, 2);
          b.pen_type = GrainBandpassOpacity;
-         b.opacity = 0.3f;
+         b.opacity = 0.17f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.1f;
+         b.advance = 0.04f;
          touch_grain(b, 0.11f, 0.135f);
      }},
     {"Wax Crayon", 8,
      [](BrushVariant& b) {
          crumble(b, 0.7f, 2);
          b.pen_type = GrainBandpassOpacity;
-         b.opacity = 0.5f;
+         b.opacity = 0.23f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.16f;
+         b.advance = 0.045f;
          touch_grain(b, 0.1f, 0.2f);
      }},
 };

@@ -21,9 +21,9 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          bristles(b, 0.45f, 3);
          thicken_hairs(b);
-         b.opacity = 0.24f;
+         b.opacity = 0.35f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.02f;
+         b.advance = 0.04f;
          b.resat = 0.45f;
          b.bleed = 0.35f;
          swell(b, 0.6f);
@@ -60,7 +60,8 @@ inline const ShippedBrush oils[] = {
          b.min_feature_map = 1.5f;
          lie_across(b);
          b.oil_load = 1;
-         b.oil_blend = 0.05f;
+         b.oil_blend = 0.025f; // more, and it ends as white as the paper
+         b.oil_clumpiness = 1; // less, and it is a band with ruled ends
          b.v_jitter = 0.1f;
      }},
     {"Wet Oil", 18,
@@ -99,7 +100,7 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          bristles(b, 0.5f, 3.8f);
          thicken_hairs(b);
-         b.advance = 0.018f;
+         b.advance = 0.04f;
          stand_out(b, 0.85f);
          b.smoothing = 1; // less, and slanted ridges glitter
          b.depth_animator = by_pressure;
@@ -118,7 +119,7 @@ inline const ShippedBrush acrylics[] = {
          b.resat = 0.85f;
          b.bleed = 0.15f;
          b.v_jitter = 0.04f;
-         swell(b, 0.4f);
+         swell(b, 0.2f);
      }},
     {"Opaque Flat", 16,
      [](BrushVariant& b) {
@@ -176,7 +177,7 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorCamelHair;
          b.opacity = 0.125f;
          lie_flat(b);
-         b.wetness = 200;
+         b.dry_rate = 0.003f;
          b.capillary_factor = 0.001f;
          b.evaporation_threshold = 2;
          b.diffusion_amount = 0.25f;
@@ -340,7 +341,9 @@ inline const ShippedBrush liquid_inks[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkCamelHair;
          pour(b);
-         swell(b, 0.4f);
+         b.bristle_fraction = 0.45f; // so that the sides are drawn by hairs, too
+         b.volume = 0.45f;
+         swell(b, 0.1f);
      }},
     {"Ink Flat", 18,
      [](BrushVariant& b) {

@@ -138,6 +138,7 @@ inline void bristles(BrushVariant& brush, float thickness, float scale)
     brush.factor = thickness;
     brush.speckle_scale = scale;
     brush.rand_rad = 1;
+    brush.min_advance = 0.1f; // pixels; more, and a small brush has less paint than a large one
 }
 
 // A dry stick: its crumbs leave streaks along the way.
@@ -189,20 +190,20 @@ inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
     brush.max_feature_map = 16; // so that a large brush is no darker
-    brush.wetness = 90;
-    brush.dry_rate = 0.003f; // or puddles would stay for a minute
+    brush.wetness = 200;        // less, and the colour dries before it has reached the edge
+    brush.dry_rate = 0.01f;     // or puddles would stay for a minute
     brush.evaporation_threshold = 1;
     brush.diffusion_amount = 0.3f;
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
-    brush.pickup = 0.02f;        // more, and what is drying gets rings
+    brush.pickup = 0.1f;         // the edge dries darker, and the tone grows even
     brush.grain_soak_in = 0.45f; // pigment settles in the hollows of the paper
 }
 
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.
 inline void dry_with_rim(BrushVariant& brush)
 {
-    brush.wet_fringe = 0.75f;
+    brush.wet_fringe = 0.5f; // more, and the wash is pale within an outline
 }
 
 // An airbrush goes on spraying while the hand rests.

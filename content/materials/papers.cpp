@@ -207,7 +207,7 @@ std::vector<Paper> shipped_papers()
               {0.9, fibres(12, 0.8, 5)},
               {0.6, bumps(13, 2)}}),
          42, 0},
-        {"Pastel Grain", sum({{1, bumps(14, 2.4)}, {0.8, bumps(15, 5)}, {0.6, fibres(16, 4, 0.7)}}), 54, -0.1},
+        {"Pastel Grain", sum({{1, bumps(14, 1.3)}, {0.8, bumps(15, 3.2)}, {0.7, bumps(16, 8)}}), 54, -0.1},
         {"Fine Sand", sum({{1, bumps(17, 1.4)}, {0.25, bumps(18, 9)}}), 50, -0.25},
         {"Artist Canvas",
          sum({{1, weave(35, 6)}, {0.5, fibres(19, 10, 1.3)}, {0.5, fibres(20, 1.3, 10)}, {0.25, bumps(39, 2)}}), 46, 0},
