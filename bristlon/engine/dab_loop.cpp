@@ -197,6 +197,12 @@ int step_of(Fixed fraction, int steps)
     return std::clamp(fixed_round(FixMul(fraction, (steps - 1) << 16)), 0, steps - 1);
 }
 
+// A hose has no prebuilt dabs: those are of the brush before.
+bool dab_sizes_change()
+{
+    return variant().stroke_type == StrokeType::DuridAzar || *context.dab_size_steps > 1;
+}
+
 const DabRecord* dab_by_steps(int size, int angle, int squeeze)
 {
     if (!*context.dab_table)

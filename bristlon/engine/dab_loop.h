@@ -15,6 +15,7 @@ void lay_dab(const BrushTrackingState& state, const StrokeParams& params, const 
 const DabRecord* pick_dab(const BrushTrackingState& state);
 const DabRecord* dab_by_steps(int size, int angle, int squeeze); // null outside the table
 int step_of(Fixed fraction, int steps);
+bool dab_sizes_change(); // along a stroke
 
 // The pixel that a dab's centre falls on, and the mask for its place within that pixel.
 struct DabPlace {

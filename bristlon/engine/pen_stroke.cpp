@@ -161,7 +161,7 @@ void lay_segment(Fixed length, const SegmentSteps& steps, const StrokeParams& pa
         stroke.spacing_left = way;
         return;
     }
-    const bool angles_change = *context.dab_angle_steps > 1, sizes_change = *context.dab_size_steps > 1;
+    const bool angles_change = *context.dab_angle_steps > 1, sizes_change = dab_sizes_change();
     while (length >= stroke.spacing_left) {
         steps.Advance(stroke.cursor, stroke.spacing_left);
         stroke.tracking_distance += steps.tracking;

@@ -6,6 +6,7 @@
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/materials/library_items.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <filesystem>
@@ -54,6 +55,33 @@ TEST_F(Nozzle, IsSprayedAtAnotherSize)
     EXPECT_EQ(size(), std::pair(8191 / 4, 8191 / 3)) << "no larger than pictures may be";
     set_nozzle_scale(0x10000);
     EXPECT_EQ(size(), std::pair(50, 40));
+}
+
+// Its images lie apart by their own size, whatever dabs the brush before had.
+TEST_F(Nozzle, IsSprayedTheSameAfterAnyBrush)
+{
+    const StructuredCloneParams cells = {.width = 10, .height = 10, .rank_counts = {2, 1, 1}, .rank_dimensions = 1};
+    BrushVariant hose = PlainBrush();
+    hose.stroke_type = StrokeType::DuridAzar;
+    hose.radius = 20;
+    hose.min_radius_fraction = 0.2f;
+    hose.radius_animator = ExpressionSource::Pressure;
+    std::vector<uint32_t> first;
+    for (const float least : {1.0f, 0.1f}) {
+        BrushVariant before = PlainBrush();
+        before.radius_animator = ExpressionSource::Pressure;
+        before.min_radius_fraction = least;
+        Use(before);
+        Stroke({At(20, 20), At(60, 20)});
+        undo_last(false);
+        ASSERT_TRUE(use_nozzle(new_layer(10, 20, 0x123456), cells));
+        Use(hose);
+        Stroke({At(50, 150, 0.1), At(550, 150, 1)});
+        if (first.empty())
+            first = Pixels(*document);
+        EXPECT_EQ(Pixels(*document), first);
+        undo_last(false);
+    }
 }
 
 TEST_F(Nozzle, GoesThroughADocumentIntoTheLibrary)
