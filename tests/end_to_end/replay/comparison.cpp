@@ -1,0 +1,148 @@
+#include "tests/end_to_end/replay/comparison.h"
+
+#include "platform/toolbox/text.h"
+#include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/brush_folders.h"
+#include "tavolin/brushes/brush_selection.h"
+#include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/fills/fill_source.h"
+#include "tavolin/fills/paint_bucket.h"
+#include "tavolin/materials/current_gradation.h"
+#include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/gradient_library.h"
+#include "tavolin/materials/image_portfolio.h"
+#include "tavolin/materials/material_libraries.h"
+#include "tavolin/materials/nozzle.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/path_library_script.h"
+#include "tavolin/materials/resource_library.h"
+#include "tavolin/materials/weave_library.h"
+#include "tavolin/painting/brush_values.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/shape_attributes.h"
+#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/upcalls/current_tool.h"
+
+#include <algorithm>
+#include <sstream>
+#include <vector>
+
+namespace
+{
+
+std::string to_narrow(const std::wstring& text)
+{
+    return std::string(text.begin(), text.end());
+}
+
+} // namespace
+
+std::string picture_of(canvas& document)
+{
+    std::string pixels;
+    std::vector<uint32_t> row(size_t(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        composite_row(&document, v, 0, document.width, row.data());
+        pixels.append(reinterpret_cast<const char*>(row.data()), row.size() * 4);
+    }
+    return pixels;
+}
+
+std::string stack_of(canvas& document)
+{
+    std::ostringstream told;
+    const auto tell = [&told](const Rect& r) {
+        told << ' ' << r.left << ' ' << r.top << ' ' << r.right << ' ' << r.bottom;
+    };
+    told << "undo " << document.history.undo.size() << " selection " << document.selection_active;
+    if (document.selection_active) {
+        tell(document.mask_bounds);
+        std::vector<uint32_t> row(size_t(document.width));
+        uint64_t sum = 0;
+        for (int v = 0; v < document.height; ++v) {
+            document.pixels->pb_get(v, 0, document.width, row.data());
+            for (const uint32_t pixel : row)
+                sum = sum * 31 + (pixel >> 24);
+        }
+        told << " mask " << sum << (document.selection_is_mask ? " alone" : "") << " paths";
+        for (const frisket& path : list_members<frisket>(document.friskets))
+            told << ' ' << (path.flags & ~frisket_flag::picked) << ':' << path.points.size() << ':'
+                 << path.control_points.size();
+    }
+    for_each_layer_and_group_in(document, [&](cruiser& object) {
+        told << "\nkind " << int(object.type) << ' ' << object.name.GetUTF8() << (object.selected ? "*" : "")
+             << (&object == document.current_layer ? " current" : "") << (object.IsHidden() ? " hidden" : "")
+             << (object.layer_mask ? " masked" : "");
+        if (const auto* const image = dynamic_cast<const layer*>(&object)) {
+            int painted = 0;
+            std::vector<uint32_t> row(size_t(image->width));
+            for (int v = 0; v < image->height; ++v) {
+                image->pixels->pb_get(v, 0, image->width, row.data());
+                painted += int(std::ranges::count_if(row, [](uint32_t pixel) { return pixel >> 24 != 255; }));
+            }
+            told << " pixels " << painted;
+        }
+        tell(object.bounds);
+    });
+    for_each_shape_in(document, [&](shape& drawn) {
+        told << "\npoints";
+        for (const shape_point& point : drawn.points)
+            for (const TNxPoint place : {point.anchor, point.c1, point.c2})
+                told << ' ' << (place.x >> 16) << ',' << (place.y >> 16);
+    });
+    told << "\nsteps";
+    for (const auto& step : document.history.undo)
+        told << ", " << step_name(*step);
+    return told.str();
+}
+
+std::string step_name(const base_undo_stack_entry& step)
+{
+    const std::wstring key = std::to_wstring(step.name_id);
+    if (!step.display_name.empty())
+        return wide_to_utf8(step.display_name);
+    const StringTable& texts = StringTable::Instance();
+    return texts.Contains(L"ScriptExtName", key) ? wide_to_utf8(texts.Lookup(L"ScriptExtName", key))
+                                                 : "!! step without a name " + std::to_string(step.name_id);
+}
+
+std::string painters_state(const std::string& library)
+{
+    std::ostringstream told;
+    const PaperRecord& grain = get_current_paper();
+    told << "brush " << current_brush().library << '/' << current_brush().category << '/' << current_brush().variant
+         << ' ' << brush_radius() << ' ' << current_variant().opacity << " damping " << current_variant().damping
+         << "\ncolours " << current_colors().main.rgb << ' ' << current_colors().additional.rgb << "\npaper "
+         << grain.name << ' ' << grain.scale << ' ' << grain.contrast << ' ' << grain.brightness << ' '
+         << grain.inverted << "\ngradient " << current_gradation_name() << " weave " << current_weave() << "\npattern "
+         << get_current_pattern_name() << ' ' << get_pattern_scale() << ' ' << get_pattern_offset_fraction()
+         << " source " << (clone_points().clone_source != nullptr) << ' '
+         << (clone_points().clone_source == get_current_pattern()) << "\nnozzle " << get_current_nozzle_name() << ' '
+         << get_nozzle_scale() << "\nwand " << wand_options().tolerance << ' ' << wand_options().feather << ' '
+         << wand_options().smooth_edges << wand_options().contiguous << " bucket " << bucket_options().tolerance << ' '
+         << bucket_options().feather << ' ' << bucket_options().smooth_edges << bucket_options().between_lines
+         << " shapes " << look_of_shape(default_shape()).stroke_colour << ' '
+         << look_of_shape(default_shape()).fill_colour << ' ' << look_of_shape(default_shape()).stroke_width << ' '
+         << look_of_shape(default_shape()).filled << look_of_shape(default_shape()).stroked
+         << shape_preferences().fill_closed << shape_preferences().stroke_open << " selects "
+         << int(usual_selection_mode()) << int(usual_wand_selection_mode()) << "\nfill " << int(fill_source())
+         << " tool " << int(current_tool_kind()) << "\nportfolio " << to_narrow(portfolio_library()->GetPath())
+         << " selections " << path_library_name() << " gradients "
+         << ResourceLibrary::Find(LibraryKind::Gradients)->Name() << " weaves "
+         << ResourceLibrary::Find(LibraryKind::Weaves)->Name() << " categories";
+    for (const std::string& category : list_brush_categories(library))
+        told << ' ' << read_category_data(library, category);
+    return told.str();
+}

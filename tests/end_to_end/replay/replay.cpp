@@ -1,0 +1,234 @@
+// Paints with materials of one's own, records that, and plays it in another home, where others have their names.
+//
+// usage: replay record SEED STEPS FILE     writes FILE.script and FILE.pixels
+//        replay play SEED STEPS FILE       tells on stderr what differs; SEED 0: a home without materials of its own
+//
+// With REPLAY_COMMANDS=1 commands of the menus, all tools and values of palettes are among the steps, and whoever plays
+// has worked on another picture before. With REPLAY_SHAPES=1 it draws shapes and texts and changes them by tools and
+// keys. HOME and the XDG folders tell which home it is.
+
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/events.h"
+#include "platform/toolbox/quickdraw.h"
+#include "platform/windows/input.h"
+#include "tavolin/app/startup/process_entry.h"
+#include "tavolin/cloning/underpainting.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/painting/brush_tracking.h"
+#include "tavolin/scripts/held_records.h"
+#include "tavolin/scripts/recordings.h"
+#include "tavolin/scripts/script_files.h"
+#include "tavolin/scripts/script_items.h"
+#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tavolin/views/current_document.h"
+#include "tests/end_to_end/replay/comparison.h"
+#include "tests/end_to_end/replay/own_materials.h"
+#include "tests/end_to_end/replay/random_steps.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <fstream>
+
+namespace
+{
+
+class Replay
+{
+public:
+    Replay(bool records, uint32_t seed, int steps, std::string file)
+        : records(records),
+          has_own(seed != 0),
+          chance(seed),
+          file(std::move(file)),
+          screen(1280, 800),
+          steps(chance, screen, {.commands = commands, .shapes = shapes, .has_own = has_own})
+    {
+        this->steps.SetLeft(steps);
+        screen.SetPace(10);
+        screen.WhenWaiting([this] { return Act(); });
+    }
+
+private:
+    template <class Work>
+    void Do(Work&& work)
+    {
+        EventRecord nothing = {};
+        GetMouse(&nothing.where);
+        LocalToGlobal(&nothing.where);
+        MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
+        work();
+    }
+
+    // Dialogs are accepted as they come.
+    void GoOn()
+    {
+        screen.Advance(16);
+        if (++turns <= (phase == 0 || commands ? 20 : 200))
+            return screen.MoveMouse(3 + turns % 5, 300);
+        if (phase != 0 && !commands)
+            std::fprintf(stderr, "!! waits after %s\n", steps.Last().c_str());
+        screen.SavePng("waits.png");
+        screen.TypeKey(phase == 0 ? VK_ESCAPE : VK_RETURN, phase == 0 ? L"\x1B" : L"\r");
+        turns = 0;
+    }
+
+    bool Act()
+    {
+        if (!loop_is_waiting()) {
+            GoOn();
+            return true;
+        }
+        turns = 0;
+        if (is_script_playing())
+            return false;
+        if (phase == 0 && ++starting < 60) { // the program welcomes the painter
+            screen.Advance(200);
+            if (starting % 20 == 0)
+                screen.TypeKey(VK_ESCAPE, L"\x1B");
+            screen.MoveMouse(3 + starting % 5, 300);
+        } else if (phase == 0) {
+            ++phase;
+            Do([this] { Begin(); });
+        } else if (phase == 1 && steps.Left() > 0 && current_document()) {
+            TellNewSteps();
+            Do([this] { steps.Next(); });
+        } else if (phase == 1) {
+            Do([this] { records ? new_tool(ToolKind::Brush) : Play(); }); // with it ends what has just begun
+            ++phase;
+        } else {
+            Do([this] { End(); });
+            std::_Exit(0); // nobody asks what to save
+        }
+        return true;
+    }
+
+    // What the Edit menu calls the last thing that was done.
+    void TellNewSteps()
+    {
+        UndoHistory& history = current_document()->history;
+        const base_undo_stack_entry* const newest = history.LastUndoEntry();
+        if (newest && newest != told_step)
+            std::fprintf(stderr, "   %s: step %s\n", steps.Last().c_str(), step_name(*newest).c_str());
+        told_step = newest;
+    }
+
+    static void OpenPicture()
+    {
+        NewDocument wanted;
+        wanted.width = 500;
+        wanted.height = 400;
+        open_new_document(wanted);
+    }
+
+    void Begin()
+    {
+        OpenPicture();
+        steps.Begin();
+        if (commands && has_own) { // each hand has its own pace
+            BrushTrackingSettings hand = brush_tracking_get();
+            hand.velocity_scale = 0x4000 + chance.Below(0x10000);
+            hand.velocity_power = 0x4000 + chance.Below(0x18000);
+            brush_tracking_apply(hand);
+        }
+        if (has_own)
+            make_own_materials(chance);
+        if (records || has_own)
+            for (int i = 0; i < 5; ++i) // what is in hand is no default
+                steps.Choose();
+        if (records) {
+            write_held_records();
+            recording = record_script_start(true);
+            if (!recording)
+                std::fprintf(stderr, "!! no recording\n");
+        } else if (!works_before) {
+            steps.SetLeft(0);
+        }
+    }
+
+    void Play()
+    {
+        if (works_before) // on a picture that stays open
+            OpenPicture();
+        if (works_before && chance.Below(3) == 0) {
+            steps.Say("tries an underpainting");
+            get_underpainting().values.brightness = 20;
+            get_underpainting().Refresh();
+        }
+        before = painters_state(steps.Library());
+        std::ifstream in(file + ".script", std::ios::binary);
+        ScriptBytes bytes{std::istreambuf_iterator<char>(in), {}};
+        steps.Say("playing");
+        if (!playback_start(read_script_bytes(std::move(bytes)), PlaybackMode::Script))
+            std::fprintf(stderr, "!! does not begin\n");
+    }
+
+    void Keep()
+    {
+        write_held_records();
+        session_finish(*recording);
+        const ScriptBytes bytes = all_bytes_of(*open_script(recording->storage->Stored()));
+        std::ofstream(file + ".script", std::ios::binary)
+            .write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+        script_export_text(*open_script(recording->storage->Stored()), 0, {file.begin(), file.end()});
+        std::ofstream(file + ".pixels", std::ios::binary) << picture_of(*current_document());
+        std::ofstream(file + ".stack") << stack_of(*current_document());
+        recording.reset();
+        screen.SavePng(file + ".recorded.png");
+    }
+
+    static std::string Read(const std::string& path)
+    {
+        std::ifstream in(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(in), {}};
+    }
+
+    void End()
+    {
+        if (records)
+            return Keep();
+        const std::string now = picture_of(*current_document()), painted = Read(file + ".pixels");
+        size_t differences = 0;
+        for (size_t i = 0; i < std::min(now.size(), painted.size()); i += 4)
+            differences += now.compare(i, 3, painted, i, 3) != 0;
+        std::fprintf(stderr, "%s: %zu pixels differ of %zu\n", file.c_str(), differences, painted.size() / 4);
+        const std::string made = Read(file + ".stack"), got = stack_of(*current_document());
+        if (made != got)
+            std::fprintf(stderr, "!! stack\n%s\nplayed as\n%s\n", made.c_str(), got.c_str());
+        if (const std::string after = painters_state(steps.Library()); after != before)
+            std::fprintf(stderr, "!! state\n%s\nbecame\n%s\n", before.c_str(), after.c_str());
+        screen.SavePng(file + ".played.png");
+    }
+
+    const bool records, has_own;
+    const bool shapes = std::getenv("REPLAY_SHAPES");
+    const bool commands = shapes || std::getenv("REPLAY_COMMANDS");
+    const bool works_before = !records && commands && has_own;
+    Chance chance;
+    const std::string file;
+    MemoryScreen screen;
+    RandomSteps steps;
+    std::unique_ptr<ScriptSession> recording;
+    std::string before;
+    const base_undo_stack_entry* told_step = nullptr;
+    int phase = 0, turns = 0, starting = 0;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count < 5)
+        return 2;
+    Replay replay(std::strcmp(arguments[1], "record") == 0, uint32_t(std::atoi(arguments[2])), std::atoi(arguments[3]),
+                  arguments[4]);
+    char name[] = "tavolin";
+    char* program[] = {name, nullptr};
+    run_program(1, program);
+    return 0;
+}
