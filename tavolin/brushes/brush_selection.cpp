@@ -209,11 +209,11 @@ void scripts_begin(PlaybackMode)
     selection().before_scripts = current_variant();
 }
 
-void scripts_ended(bool had_own_state)
+void scripts_ended(bool was_recording)
 {
     if (current_brush().variant.empty())
         return;
-    if (!had_own_state)
+    if (!was_recording)
         remember_in_category();
     keep_hand(current_variant(), selection().before_scripts);
     publish_current_variant();

@@ -3,6 +3,7 @@
 #include "bristlon/host/color_set_entry.h"
 #include "bristlon/shared/pixels.h"
 #include "platform/toolbox/memory.h"
+#include "tavolin/colour/told_colours.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 
@@ -49,22 +50,6 @@ std::array<int, 3> sorting_key(const ColourSquare& square, ColourOrder order)
         break;
     }
     return {square.order, 0, 0};
-}
-
-// The engine reads a block of entries.
-void hand_to_brushes(const ColorSet& set)
-{
-    CurrentColourSet& shared = current_colour_set();
-    shared.count = 0;
-    if (shared.entries)
-        DisposeHandle(shared.entries);
-    shared.entries = NewHandle(int32_t(set.squares.size() * sizeof(ColorSetEntry)));
-    if (!shared.entries)
-        return;
-    auto* entry = reinterpret_cast<ColorSetEntry*>(*shared.entries);
-    for (const ColourSquare& square : set.squares)
-        *entry++ = {square.order, square.rgb, square.second_rgb, 0, square.hue, square.saturation, square.value};
-    shared.count = int16_t(set.squares.size());
 }
 
 } // namespace
@@ -131,6 +116,21 @@ ColorSet& color_set()
     return set;
 }
 
+void hand_to_brushes(const ColorSet& set)
+{
+    CurrentColourSet& shared = current_colour_set();
+    shared.count = 0;
+    if (shared.entries)
+        DisposeHandle(shared.entries);
+    shared.entries = NewHandle(int32_t(set.squares.size() * sizeof(ColorSetEntry)));
+    if (!shared.entries)
+        return;
+    auto* entry = reinterpret_cast<ColorSetEntry*>(*shared.entries);
+    for (const ColourSquare& square : set.squares)
+        *entry++ = {square.order, square.rgb, square.second_rgb, 0, square.hue, square.saturation, square.value};
+    shared.count = int16_t(set.squares.size());
+}
+
 void show_color_set_layout()
 {
     const ColorSet& set = color_set();
@@ -153,7 +153,7 @@ void show_color_set_layout()
 void color_set_changed()
 {
     color_set().modified = true;
-    hand_to_brushes(color_set());
+    hand_to_brushes(painted_color_set());
     show_color_set_layout();
     RedrawObjects(objects::color_set_list, true);
 }
@@ -161,7 +161,7 @@ void color_set_changed()
 void use_color_set(ColorSet set)
 {
     color_set() = std::move(set);
-    hand_to_brushes(color_set());
+    hand_to_brushes(painted_color_set());
     show_color_set_layout();
     RedrawObjects(objects::color_set_list, true);
 }

@@ -56,6 +56,7 @@ void use_color_set(ColorSet set);
 void show_color_set_layout(); // in the controls for it; a locked set has none
 
 // What the brush engine reads.
+void hand_to_brushes(const ColorSet& set);
 struct CurrentColourSet {
     Handle entries = nullptr; // of ColorSetEntry; null: none is open
     int16_t count = 0;

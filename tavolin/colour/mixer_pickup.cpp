@@ -9,26 +9,20 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <utility>
 
 namespace
 {
 
 constexpr int grid_side = bristle_count;
 
-struct PickUp {
-    BristleColours strip{};
-    bool has_strip = false;
-    bool reversed = false;
-    std::array<BristleColours, grid_side> grid{}; // by x, then by y
-    bool has_grid = false;                        // that the brushes don't know yet
-    bool dirty_brush = false;
-};
-
-PickUp& pickup()
+MixerPaint& pickup()
 {
-    static PickUp held;
+    static MixerPaint held;
     return held;
 }
+
+bool has_changed = false;
 
 void load_brush()
 {
@@ -74,8 +68,26 @@ PaintCorners corners_on_pad(int x, int y)
 
 } // namespace
 
+const MixerPaint& mixer_paint()
+{
+    return pickup();
+}
+
+void set_mixer_paint(const MixerPaint& paint)
+{
+    pickup() = paint;
+    has_changed = true;
+    load_brush();
+}
+
+bool take_mixer_change()
+{
+    return std::exchange(has_changed, false);
+}
+
 void mixer_colours_off()
 {
+    has_changed = has_changed || pickup().has_strip || pickup().has_grid;
     pickup().has_strip = pickup().has_grid = false;
 }
 
@@ -148,7 +160,7 @@ void sample_pad_grid(PadPoint centre, float radius)
             pickup().grid[size_t(column)][size_t(row)] = bilinear_sample(
                 corners_on_pad(int(std::floor(x)), int(std::floor(y))), x - std::floor(x), y - std::floor(y));
         }
-    pickup().has_grid = true;
+    pickup().has_grid = has_changed = true;
     build_sample_strip();
 }
 
@@ -168,7 +180,7 @@ void publish_bristles(const BristleColours& colours, bool reversed, PadPoint dir
         else
             pickup().grid[column].fill(across[column]);
     }
-    pickup().has_grid = true;
+    pickup().has_grid = has_changed = true;
     load_brush();
 }
 
@@ -180,4 +192,5 @@ bool dirty_brush_mode()
 void toggle_dirty_brush()
 {
     pickup().dirty_brush = !pickup().dirty_brush;
+    has_changed = true;
 }

@@ -4,7 +4,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/progress.h"
-#include "tavolin/colour/colour_set.h"
+#include "tavolin/colour/told_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_writes.h"
 #include "tavolin/document/layer.h"
@@ -36,7 +36,7 @@ public:
     {
         const auto [known, is_new] = found.try_emplace(pixel & 0xFFFFFF);
         if (is_new)
-            known->second = color_set().squares[size_t(color_set().Nearest(known->first))].rgb;
+            known->second = painted_color_set().squares[size_t(painted_color_set().Nearest(known->first))].rgb;
         return (pixel & 0xFF000000) | known->second;
     }
 
@@ -79,7 +79,7 @@ void posterize_using_color_set()
     canvas* const document = current_document();
     if (!document)
         return;
-    if (color_set().squares.empty()) {
+    if (painted_color_set().squares.empty()) {
         message_box_by_key("Color Set Empty");
         return;
     }
@@ -106,6 +106,7 @@ void posterize_using_color_set()
         return;
     change.Redraw(document->op_rect);
     change.Finish();
+    tell_painted_color_set();
     record_script_opcode(record.opcode);
     store_last_effect("MenuTonalControl|Posterize_Color_Set");
     update_last_effect_items(); // they name it

@@ -22,6 +22,7 @@ namespace
 
 constexpr uint16_t options_needs = ScriptNeeds::Quiet;
 std::optional<Rect> played_limit; // for the next click
+const PlaybackWatcher watcher([](PlaybackMode) { played_limit.reset(); }, [](bool) {});
 
 FillSource source_of(int32_t number)
 {

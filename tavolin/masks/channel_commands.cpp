@@ -246,7 +246,7 @@ ChannelAttributes attributes_of(const channel_item& item)
 void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
 {
     canvas* const document = current_document();
-    if (!document || !item.channel)
+    if (!document || !item.channel || wanted == attributes_of(item))
         return;
     DocumentChange change(*document);
     if (!prepare_undo_kind(document, UndoKind::ChannelAttributes, kMaskAttributes, false) &&

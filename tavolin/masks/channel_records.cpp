@@ -326,10 +326,8 @@ void play_attributes(const AttributesRecord& record)
         if (!item)
             return;
     }
-    const ChannelAttributes wanted = {record.name, 0xFF000000 | uint32_t(record.color), uint16_t(record.opacity),
-                                      record.view_masked != 0};
-    if (wanted != attributes_of(*item))
-        set_channel_attributes(*item, wanted);
+    set_channel_attributes(
+        *item, {record.name, 0xFF000000 | uint32_t(record.color), uint16_t(record.opacity), record.view_masked != 0});
 }
 
 bool attributes_command(const ScriptCall& call)

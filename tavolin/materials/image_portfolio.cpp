@@ -55,12 +55,14 @@ owned_cruiser<cruiser> load_item(const std::string& name, Point corner)
     return owned_cruiser<cruiser>(library ? load_library_item(*library, name, corner) : nullptr);
 }
 
-bool place_item(const std::string& name, Point corner, bool above_current)
+// `called` is the name of its layer.
+bool place_item(const std::string& name, const std::string& called, Point corner, bool above_current)
 {
     canvas* const document = current_document();
     owned_cruiser<cruiser> item = document ? load_item(name, corner) : nullptr;
     if (!item)
         return false;
+    item->name = TNxStringUTF8(utf8_to_w(called));
     new_tool(ToolKind::LayerAdjuster); // what another one has begun comes before
     show_relief_of(*document, *item);
     add_new_object(document, item.release(), place_opcode, above_current, [&] { record_place(name, corner); });
@@ -128,12 +130,12 @@ bool parse_placing(const ScriptCall& call)
     return true;
 }
 
-bool play_placing(const ScriptCall& call, const Placing& placing)
+bool play_placing(const ScriptCall& call, const Placing& placing, const std::string& called)
 {
     Point corner = {placing.y, placing.x};
     if (call.node)
         rect_mapping_map_point(call.node->mapping, corner);
-    return place_item(placing.name, corner, false) ||
+    return place_item(placing.name, called, corner, false) ||
            confirm_missing_library_item(LibraryKind::Portfolio, placing.name);
 }
 
@@ -154,8 +156,8 @@ bool place_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!read_placing(call, placing))
             return false;
-        placing.name = name_in_library(placing_item, {{}, placing.name});
-        return play_placing(call, placing);
+        return play_placing(call, {name_in_library(placing_item, {{}, placing.name}), placing.x, placing.y},
+                            placing.name);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     }
@@ -212,7 +214,7 @@ void record_portfolio_change()
 bool place_portfolio_item(const std::string& name, Point middle)
 {
     const owned_cruiser<cruiser> item = load_item(name, {});
-    return item && place_item(name,
+    return item && place_item(name, name,
                               {to_short(middle.v - rect_height(item->bounds) / 2),
                                to_short(middle.h - rect_width(item->bounds) / 2)},
                               true);

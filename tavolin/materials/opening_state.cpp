@@ -4,6 +4,7 @@
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/current_gradation.h"
@@ -44,6 +45,7 @@ void record_paper()
     for (const PaperControl control : {PaperControl::Inverted, PaperControl::Directional, PaperControl::Scale,
                                        PaperControl::Brightness, PaperControl::Contrast})
         record_paper_control(control);
+    record_paper_place(); // movies move it
 }
 
 // What is cloned from. A pattern becomes the source when it is played, so only one that is the source is told.
@@ -79,7 +81,7 @@ void record_all(std::span<const Recorder> parts)
         record();
 }
 
-// --- Scripts that bring their own materials give the painter's back when they end. These are kept as a script, too.
+// --- Recordings give the painter's materials back when they end. These are kept as a script, too.
 
 struct Libraries {
     std::wstring portfolio;
@@ -113,6 +115,7 @@ struct PaintersState {
     Gradation gradation;  // what the painter made of it
     Pattern pattern;
     ClonePointState cloning;
+    MixerPaint mixer;
     FillSource fill = FillSource::Colour;
     ToolKind tool = ToolKind::Brush;
     Libraries libraries;
@@ -141,6 +144,7 @@ void keep_painters_state(PlaybackMode)
     state.variant = current_variant();
     state.pattern = pattern_in_use();
     state.cloning = clone_points();
+    state.mixer = mixer_paint();
     state.fill = fill_source();
     state.tool = current_tool_kind();
     state.paper = get_current_paper().not_listed;
@@ -184,7 +188,7 @@ void bring_back_pattern(const Pattern& kept)
     bring_back_pattern_settings(kept);
 }
 
-void bring_back_painters_state(bool scripts_had_their_own)
+void bring_back_painters_state(bool was_recording)
 {
     PaintersState& state = painters_state();
     if (state.comes_back || !state.materials)
@@ -195,7 +199,7 @@ void bring_back_painters_state(bool scripts_had_their_own)
     const library_item_place nozzle_place = std::exchange(state.nozzle_place, {});
     const ItemBody nozzle = std::exchange(state.nozzle, {});
     session_finish(*kept);
-    if (!scripts_had_their_own)
+    if (!was_recording)
         return;
     state.comes_back = true;
     new_tool(ToolKind::Brush); // others have brushes of their own, or follow the colors
@@ -226,6 +230,7 @@ void bring_back_painters_state(bool scripts_had_their_own)
     if (clone_points().clone_source == state.cloning.clone_source)
         clone_points() = state.cloning;
     set_fill_source(state.fill);
+    set_mixer_paint(state.mixer); // last: colours wash the brush
 }
 
 const PlaybackWatcher watcher(keep_painters_state, bring_back_painters_state);

@@ -281,6 +281,12 @@ void record_paper_control(PaperControl control)
         record_control_long(uint16_t(control), value);
 }
 
+void record_paper_place()
+{
+    const PaperRecord& paper = get_current_paper();
+    record_position({0, paper.offset_v, paper.offset_h});
+}
+
 void invert_paper_command()
 {
     set_paper_inverted(!get_current_paper().inverted);

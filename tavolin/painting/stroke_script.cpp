@@ -3,6 +3,7 @@
 #include "bristlon/engine/engine.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/colour/told_colours.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/io/movies/played_movies.h"
 #include "tavolin/painting/ink_eraser.h"
@@ -205,6 +206,9 @@ BrushSavePnt record_stroke_start(const BrushSavePnt& point)
     point_rounding() = {};
     stroke_is_recorded = true;
     tell_turned_view(stroke_state().stroke_document);
+    tell_mixer_paint();
+    if (current_variant().color_variability_type == ColorVariabilityType::ColorSet)
+        tell_painted_color_set();
     record_script_opcode(start_opcode);
     return record_stroke_point(point);
 }

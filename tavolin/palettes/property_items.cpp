@@ -21,6 +21,7 @@
 #include "tavolin/palettes/view_items.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/path_commands.h"
+#include "tavolin/selection/selection_edges.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/text/text_controls.h"
 #include "tavolin/upcalls/brush_feedback.h"
@@ -278,7 +279,7 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<ChoiceItem>(bar_text(L"Edges"),
                                      std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Smooth")}},
                                      ChoiceItem::Source{[] { return int16_t(selection_edges_are_smooth()); },
-                                                        [](int16_t value) { set_selection_edges_smooth(value != 0); }},
+                                                        [](int16_t value) { choose_selection_edges(value != 0); }},
                                      objects::selection_edges),
         choice, {Selection});
     add(std::make_unique<ChoiceItem>(

@@ -94,6 +94,8 @@ bool time_command(const ScriptCall& call)
         return get_time(*call.session, time) &&
                script_print_line(std::string(keyword) + " " + script_date_time_text(time));
     case ScriptMode::PlayBack:
+        if (call.node)
+            call.node->is_recording = true;
         return get_time(*call.session, time);
     case ScriptMode::Describe:
         describe_time(call);
@@ -306,7 +308,7 @@ bool random_command(const ScriptCall& call)
         if (!get_random_start(call, start))
             return false;
         if (call.node)
-            call.node->begins_with_state = true; // it stands before that
+            call.node->is_recording = true; // older programs tell no time
         start_random_numbers(start);
         record_random(start);
         return true;

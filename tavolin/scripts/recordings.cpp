@@ -99,6 +99,9 @@ std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool
         record_opening_state();
         record_current_colors();
         record_stroke_options();
+        record_selection_edges();
+        record_mixer_paint();
+        tell_color_set_again();
         record_clone_points();
         record_start_random(); // again: brushes take some numbers as they are chosen
     }

@@ -45,7 +45,7 @@ int set_aside = 0; // running scripts that wait for one that is played at once
 
 struct Watcher {
     void (*begins)(PlaybackMode mode);
-    void (*ended)(bool had_own_state);
+    void (*ended)(bool was_recording);
 };
 
 std::vector<Watcher>& watchers()
@@ -191,7 +191,7 @@ void end_played_undo_group(ScriptPlaybackNode& node)
         end_undo_group_keep(document);
 }
 
-PlaybackWatcher::PlaybackWatcher(void (*begins)(PlaybackMode mode), void (*ended)(bool had_own_state))
+PlaybackWatcher::PlaybackWatcher(void (*begins)(PlaybackMode mode), void (*ended)(bool was_recording))
 {
     watchers().push_back({begins, ended});
 }
@@ -295,7 +295,7 @@ bool playback_end(bool all)
         return true;
     state.busy = true;
     const bool stopped = state.stop_requested;
-    const bool had_own_state = state.running.front()->begins_with_state;
+    const bool was_recording = state.running.front()->is_recording;
     add_missing_thumbnail(*state.running.back()->session);
     do
         close_newest();
@@ -307,7 +307,7 @@ bool playback_end(bool all)
     state.busy = false;
     if (nothing_plays())
         for (const Watcher& watcher : watchers())
-            watcher.ended(had_own_state);
+            watcher.ended(was_recording);
     return !stopped;
 }
 

@@ -25,7 +25,7 @@ struct ScriptPlaybackNode {
     PlaybackMode mode = PlaybackMode::Script;
     canvas* document = nullptr; // that the script works on
     RectMapping mapping;
-    bool begins_with_state = false;          // it tells itself what it paints with
+    bool is_recording = false;               // of a painter's work, and not written to change something
     std::map<std::string, bool> may_replace; // files that it saves: its own, and what the painter was asked about
     int16_t script_version = 0; // of the program that recorded it, newest_script_version for ours; 0: not told
 
@@ -71,12 +71,12 @@ const ScriptPlaybackNode* current_playback();
 bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode);
 
 // Whoever has something of the painter's to keep apart from what scripts do names both steps once, in a static object:
-// they run before the first script begins, and after the last of those that started each other has ended. Scripts that
-// brought their own state leave the painter's as it was; others are played to change it.
+// they run before the first script begins, and after the last of those that started each other has ended. Recordings
+// leave what is the painter's as it was; other scripts are played to change it.
 class PlaybackWatcher
 {
 public:
-    PlaybackWatcher(void (*begins)(PlaybackMode mode), void (*ended)(bool had_own_state));
+    PlaybackWatcher(void (*begins)(PlaybackMode mode), void (*ended)(bool was_recording));
 };
 
 // Settings that commands change on their way, and that are the painter's again afterwards. One static object keeps
@@ -94,11 +94,11 @@ private:
         if (depth++ == 0)
             kept = read();
     }
-    static void BringBack(bool had_own_state)
+    static void BringBack(bool was_recording)
     {
         if (--depth > 0)
             return;
-        if (had_own_state)
+        if (was_recording)
             write(*kept);
         kept.reset();
     }

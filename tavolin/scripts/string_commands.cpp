@@ -86,7 +86,10 @@ bool run_text_script_command(const ScriptCall& call, const TextScriptCommand& co
 
 void record_script_long_text(const TextScriptCommand& command, const std::string& text, bool option)
 {
-    record_script_header({command.opcode, option, size_and_header + int32_t(text.size())});
-    record_script_long(int32_t(text.size()));
-    record_script_bytes(text.data(), int32_t(text.size()), ScriptValueType::Bytes);
+    const int32_t size = int32_t(text.size());
+    record_script_header({command.opcode, option, size_and_header + size + size % 2});
+    record_script_long(size);
+    record_script_bytes(text.data(), size, ScriptValueType::Bytes);
+    if (size % 2)
+        record_script_bytes("", 1, ScriptValueType::Bytes);
 }

@@ -347,6 +347,7 @@ bool down_command(const ScriptCall& call)
 
 const ScriptCommands commands = {options_command, down_command, place_command, limit_command};
 const KeptWhilePlaying<wand_options, set_wand_options> painters_options;
+const PlaybackWatcher watcher([](PlaybackMode) { played_press() = {}; }, [](bool) {});
 
 } // namespace
 
@@ -380,7 +381,8 @@ void magic_wand_begin(canvas* document, Point point)
     if (now.document != document)
         now.limit.reset();
     now.document = document;
-    now.target = target;
+    const Rect area = area_of(*target);
+    now.target = MacPtInRect(point, &area) ? target : nullptr; // a drag that comes in from outside selects nothing
     now.seed = point;
     now.colours.Clear();
     magic_wand_add(document, point);

@@ -119,7 +119,7 @@ bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
     WidthChange widths(kind, amount, document->friskets);
     for_each_picked_frisket(document->friskets, [&](frisket& path) { widths.Apply(path); });
     document->selection_is_rect = false;
-    finish_path_change(change, document);
+    finish_path_change(change, document, width_steps[size_t(kind)]);
     return widths.AllFit();
 }
 
@@ -148,7 +148,7 @@ void smooth_picked_friskets(canvas* document)
     prepare_undo_selection(document, smooth_step);
     for_each_picked_frisket(document->friskets, smooth_frisket);
     document->selection_is_rect = false;
-    finish_path_change(change, document);
+    finish_path_change(change, document, smooth_step);
 }
 
 void smooth_selection_command()
@@ -180,7 +180,7 @@ void set_picked_path_feather(canvas* document, Fixed radius)
     prepare_undo_selection(document, int16_t(PathStep::Moved));
     for_each_picked_frisket(document->friskets, [radius](frisket& path) { path.feather_radius = radius; });
     document->selection_is_rect = false;
-    finish_path_change(change, document);
+    finish_path_change(change, document, int16_t(PathStep::Moved));
 }
 
 void show_picked_feather()

@@ -5,6 +5,8 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/string_commands.h"
+#include "tavolin/selection/selection_edges.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_block.h"
@@ -14,6 +16,7 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 #include <string>
 #include <utility>
@@ -285,6 +288,33 @@ bool selection_command(const ScriptCall& call)
     return false;
 }
 
+// --- Which are picked, by their places in the selection
+
+constexpr TextScriptCommand picked_record = {"picked_paths", 356};
+
+std::vector<frisket*> paths_and_groups(const ListLink& friskets)
+{
+    std::vector<frisket*> all;
+    for (frisket& path : list_members<frisket>(friskets)) {
+        all.push_back(&path);
+        if (path.group)
+            std::ranges::copy(paths_and_groups(path.children), std::back_inserter(all));
+    }
+    return all;
+}
+
+bool picked_command(const ScriptCall& call)
+{
+    return run_text_script_command(call, picked_record, picked_command, [](const std::string& told, bool) {
+        const canvas* const document = current_document();
+        const std::vector<frisket*> all = document ? paths_and_groups(document->friskets) : std::vector<frisket*>();
+        for (size_t i = 0; i < std::min(all.size(), told.size()); ++i)
+            all[i]->flags =
+                told[i] == '1' ? all[i]->flags | frisket_flag::picked : all[i]->flags & uint16_t(~frisket_flag::picked);
+        return true;
+    });
+}
+
 // --- Deleting paths
 
 constexpr BareScriptCommand clear_record = {"clear_friskets", clear_opcode,
@@ -309,7 +339,7 @@ bool clear_command(const ScriptCall& call)
     return run_bare_script_command(call, clear_record, clear_command, clear_friskets);
 }
 
-const ScriptCommands commands = {increment_command, selection_command, clear_command};
+const ScriptCommands commands = {increment_command, selection_command, picked_command, clear_command};
 
 } // namespace
 
@@ -325,6 +355,15 @@ void record_frisket_increment(const frisket& path, SelectionMode mode, bool undo
     record_script_short(int16_t(mode));
     record_script_short(selection_edges_are_smooth());
     record_block(block);
+}
+
+void record_picked_paths(const canvas& document)
+{
+    std::string told;
+    for (const frisket* const path : paths_and_groups(document.friskets))
+        told += path->flags & frisket_flag::picked ? '1' : '0';
+    if (!told.empty())
+        record_script_long_text(picked_record, told, false);
 }
 
 void record_current_frisket_selection(const canvas& document, bool undo)

@@ -16,6 +16,7 @@
 #include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/shapes/polygon_coverage.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
 
@@ -184,7 +185,7 @@ void reshape_picked_paths(canvas* document, const PointChange& moved, PathStep s
     });
     if (step == PathStep::Rotated || step == PathStep::Skewed)
         document->selection_is_rect = false;
-    finish_path_change(change, document);
+    finish_path_change(change, document, int16_t(step));
 }
 
 void copy_picked_paths(canvas* document, const PointChange& moved)
@@ -196,7 +197,7 @@ void copy_picked_paths(canvas* document, const PointChange& moved)
     duplicate_picked_friskets(document->friskets);
     for_each_picked_frisket(document->friskets, [&](frisket& path) { frisket_apply_points(path, moved); });
     document->selection_is_rect = false;
-    finish_path_change(change, document);
+    finish_path_change(change, document, int16_t(PathStep::Moved));
 }
 
 void delete_picked_friskets(canvas* document)
@@ -206,15 +207,16 @@ void delete_picked_friskets(canvas* document)
     DocumentChange change(*document);
     prepare_undo_selection(document, int16_t(PathStep::Deleted));
     remove_picked_friskets(document->friskets);
-    finish_path_change(change, document);
+    finish_path_change(change, document, int16_t(PathStep::Deleted));
 }
 
-void finish_path_change(DocumentChange& change, canvas* document)
+void finish_path_change(DocumentChange& change, canvas* document, int16_t step)
 {
     for (frisket& path : list_members<frisket>(document->friskets))
         frisket_compute_bounds(path);
     rebuild_selection_from_friskets(document);
     change.IsDrawn();
     change.Finish();
+    const RecordedAsOneStep named(step);
     record_current_frisket_selection(*document, true);
 }

@@ -40,5 +40,5 @@ void forget_selection(canvas* document);
 // After a document got other paths: they are its selection, and show.
 void show_path_selection(canvas* document);
 
-// After the paths themselves changed: the mask follows, the change is complete, and scripts get the result.
-void finish_path_change(DocumentChange& change, canvas* document);
+// After the paths themselves changed: the mask follows, the change is complete, and scripts get the result of `step`.
+void finish_path_change(DocumentChange& change, canvas* document, int16_t step);

@@ -13,6 +13,7 @@
 #include "tavolin/selection/selection_records.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -24,7 +25,7 @@
 namespace
 {
 
-constexpr int16_t selection_name = 26; // of the undo step
+constexpr int16_t selection_name = 26, deselect_name = 327; // of undo steps
 constexpr int band_rows = 64;
 constexpr uint32_t smooth_segment = 0x10000;
 
@@ -116,8 +117,10 @@ owned_frisket polygon_path(std::vector<TNxPoint> points)
 void select_recorded(canvas* document, owned_frisket path, SelectionMode mode, PathStep step)
 {
     const owned_frisket recorded(frisket_clone(*path));
-    if (select_path(document, std::move(path), mode, step))
-        record_frisket_increment(*recorded, mode);
+    if (!select_path(document, std::move(path), mode, step))
+        return;
+    const RecordedAsOneStep named{int16_t(step)};
+    record_frisket_increment(*recorded, mode);
 }
 
 } // namespace
@@ -139,7 +142,7 @@ void select_nothing(canvas* document)
     if (!picture_has_selection(document))
         return;
     DocumentChange change(*document);
-    prepare_undo_selection(document, selection_name);
+    prepare_undo_selection(document, deselect_name);
     {
         const ScriptRecordingPause one_record;
         clear_selection(document);

@@ -1,14 +1,12 @@
 #include "tavolin/shapes/frisket_rendering.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/base/binding/data_source.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/row_bands.h"
 #include "tavolin/effects/box_blur.h"
-#include "tavolin/interface/object_ids.h"
-#include "tavolin/interface/objects.h"
+#include "tavolin/selection/selection_edges.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/polygon_coverage.h"
 
@@ -22,13 +20,6 @@ namespace
 
 constexpr uint8_t protected_value = 255;
 constexpr Fixed largest_feather = 1000 * 0x10000;
-
-DataBinding::DataSource<bool>& smooth_edges()
-{
-    // Like all named sources it ends with the program, after everybody who could still ask.
-    static auto* const smooth = new DataBinding::DataSource<bool>("Daubery/Selections/AntiAlias", true, true);
-    return *smooth;
-}
 
 // What a partly covered pixel leaves of the mask, of 255.
 int remainder(int samples, bool smooth)
@@ -106,17 +97,6 @@ Rect frisket_pixels(const frisket& path)
     const auto pixel = [](int32_t value, int32_t rounding) { return to_short((int64_t(value) + rounding) >> 16); };
     const TNxRect& bounds = path.bounds;
     return {pixel(bounds.top, 0), pixel(bounds.left, 0), pixel(bounds.bottom, 0xFFFF), pixel(bounds.right, 0xFFFF)};
-}
-
-bool selection_edges_are_smooth()
-{
-    return smooth_edges().GetValue();
-}
-
-void set_selection_edges_smooth(bool smooth)
-{
-    smooth_edges().SetValue(smooth);
-    SetObjectsShortValue(objects::selection_edges, smooth, true);
 }
 
 namespace

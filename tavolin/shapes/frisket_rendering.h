@@ -15,7 +15,3 @@ Rect render_frisket(picture& holder, const frisket& path);
 Rect render_friskets_to_mask(picture& holder, const ListLink& friskets);
 
 Rect frisket_pixels(const frisket& path); // that its bounds touch
-
-// Whether edges of selections are smooth; the painter chooses.
-bool selection_edges_are_smooth();
-void set_selection_edges_smooth(bool smooth);

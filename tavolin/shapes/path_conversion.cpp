@@ -8,6 +8,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/path_records.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/mask_tracing.h"
@@ -134,6 +135,7 @@ void convert_paths_to_shapes()
         return;
     const busy_cursor busy;
     record_new_shapes();
+    record_picked_paths(*document);
     const std::vector<shape*> made = shapes_of_selection(*document);
     if (made.empty())
         return;

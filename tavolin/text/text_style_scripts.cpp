@@ -2,6 +2,7 @@
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_layers.h"
@@ -236,6 +237,7 @@ void play_style(const StyleRecord& record)
 // The first keyword changes the current text. The second one tells how the next new text looks.
 constexpr const char *change_keyword = "text_parameter_change", *new_keyword = "new_text_parameters";
 bool next_text_is_told = false;
+const PlaybackWatcher watcher([](PlaybackMode) { next_text_is_told = false; }, [](bool) {});
 
 void play_style_of_new_text(const StyleRecord& record)
 {

@@ -11,7 +11,10 @@ struct ScriptPlaybackNode;
 void record_opening_state();
 void record_current_colors();
 void record_stroke_options(); // after any of them changed, too
-void record_clone_points();   // where cloning goes on; looks leave that to the painter
+void record_selection_edges();
+void record_mixer_paint();
+void tell_color_set_again(); // when something is painted with it
+void record_clone_points();  // where cloning goes on; looks leave that to the painter
 
 // --- Ends what a playback has begun; also for one that stops in the middle.
 void stroke_end_playback(ScriptPlaybackNode& node);

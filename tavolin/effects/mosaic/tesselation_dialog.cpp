@@ -13,6 +13,7 @@
 #include "tavolin/effects/mosaic/tile_laying.h"
 #include "tavolin/effects/pen_way.h"
 #include "tavolin/effects/strength_map.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <cmath>
@@ -58,9 +59,9 @@ void make_mosaic_of(const std::vector<Tesselation::Part>& parts, canvas& documen
     constexpr int16_t messages = 1, progress_title = 480;
     const busy_cursor busy;
     progress_begin(indexed_text(messages, progress_title).c_str());
-    document.history.BeginGroup(int16_t(MosaicCommand::LayTiles));
-    reset_mosaic(document);
     {
+        const RecordedUndoGroup one_step(document, int16_t(MosaicCommand::LayTiles));
+        reset_mosaic(document);
         MosaicStep step(document);
         for (size_t i = 0; i < parts.size(); ++i) {
             OwnedTile tile = tile_of(parts[i], mosaic_of(document));
@@ -69,7 +70,6 @@ void make_mosaic_of(const std::vector<Tesselation::Part>& parts, canvas& documen
             progress_update(float(i) / float(parts.size()), false);
         }
     }
-    document.history.EndGroup(true);
     progress_end();
     update_last_effect_items();
 }

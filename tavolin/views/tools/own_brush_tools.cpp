@@ -19,13 +19,48 @@
 namespace Tools
 {
 
+namespace
+{
+
+// What recordings change about the brush of the tool that the painter holds is given back.
+struct HeldBrush {
+    ToolBrush which;
+    BrushVariant variant;
+};
+std::optional<HeldBrush> painters_brush;
+
+} // namespace
+
+const PlaybackWatcher CSubstitutedBrushTool::watcher(ScriptsBegin, ScriptsEnded);
+
+void CSubstitutedBrushTool::ScriptsBegin(PlaybackMode)
+{
+    painters_brush.reset();
+    if (in_use)
+        painters_brush = {*in_use->m_loaded, in_use->m_variant};
+}
+
+void CSubstitutedBrushTool::ScriptsEnded(bool was_recording)
+{
+    const std::optional<HeldBrush> held = std::exchange(painters_brush, {});
+    if (!was_recording || !held)
+        return;
+    store_tool_brush(held->which, held->variant);
+    if (in_use && in_use->m_loaded == held->which) {
+        in_use->m_variant = held->variant;
+        in_use->m_is_scripts = false;
+        get_variant_swap().Bind(&in_use->m_variant);
+    }
+}
+
 // On the brush creator's pad painters try the brush that they are making.
 void CSubstitutedBrushTool::LoadVariant()
 {
     if (brush_creator_pad_is_current())
         return;
     m_loaded = Brush();
-    m_is_scripts = is_script_playing() && current_playback()->begins_with_state;
+    in_use = this;
+    m_is_scripts = is_script_playing() && current_playback()->is_recording;
     m_variant = m_is_scripts ? recorded_tool_brush(*m_loaded) : load_tool_brush(*m_loaded);
     get_variant_swap().Bind(&m_variant);
     invalidate_brush_ghost();
@@ -44,6 +79,7 @@ void CSubstitutedBrushTool::StoreAndRelease()
     if (!m_loaded)
         return;
     get_variant_swap().Unbind();
+    in_use = nullptr;
     m_told = m_variant;
     const ToolBrush loaded = *std::exchange(m_loaded, {});
     if (!m_is_scripts)

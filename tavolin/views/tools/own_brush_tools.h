@@ -3,6 +3,7 @@
 #include "bristlon/host/brush_variant.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/brushes/tool_brushes.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/views/tools/brush_tool.h"
 
 #include <optional>
@@ -32,6 +33,11 @@ protected:
     bool IsInUse() const { return m_loaded.has_value(); }
 
 private:
+    static void ScriptsBegin(PlaybackMode mode);
+    static void ScriptsEnded(bool was_recording);
+    static const PlaybackWatcher watcher;
+    static inline CSubstitutedBrushTool* in_use = nullptr;
+
     BrushVariant m_variant;
     std::optional<ToolBrush> m_loaded;  // while it is in use
     std::optional<BrushVariant> m_told; // what recordings know of it, when not only the tool

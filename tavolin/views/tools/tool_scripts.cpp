@@ -18,8 +18,11 @@ void play_new_tool(int16_t recorded, const ScriptPlaybackNode* node)
     constexpr int16_t first_moved_kind = 25;
     const bool older = node && node->script_version <= 6;
     const int kind = recorded + (older && recorded >= first_moved_kind ? 1 : 0);
-    if (is_tool_kind(kind))
-        new_tool(ToolKind(kind));
+    if (!is_tool_kind(kind))
+        return;
+    if (node && node->is_recording && ToolKind(kind) == current_tool_kind())
+        new_tool(ToolKind::Brush); // with another brush than the painter's
+    new_tool(ToolKind(kind));
 }
 
 bool new_tool_command(const ScriptCall& call)

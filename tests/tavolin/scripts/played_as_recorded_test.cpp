@@ -1,9 +1,15 @@
+#include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/selection_edges.h"
+#include "tavolin/selection/selection_paths.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/path_conversion.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/text/text_fonts.h"
@@ -74,6 +80,56 @@ TEST_F(PlayedAsRecorded, TheWandFindsAllColoursThatItWasDraggedOver)
     EXPECT_EQ(wand_options().tolerance, painters.tolerance);
     EXPECT_EQ(wand_options().contiguous, painters.contiguous);
     EXPECT_EQ(current_tool_kind(), ToolKind::Lasso);
+}
+
+// From outside of the picture it has nothing to begin with.
+TEST_F(PlayedAsRecorded, TheWandSelectsNothingFromOutside)
+{
+    new_tool(ToolKind::MagicWand);
+    Drag({100, -20}, {100, 100});
+    EXPECT_FALSE(picture_has_selection(document));
+}
+
+TEST_F(PlayedAsRecorded, SelectionsAreMovedStepByStepWithTheEdgesThatTheyHad)
+{
+    set_selection_edges_smooth(false);
+    new_tool(ToolKind::OvalSelection);
+    Drag({50, 50}, {101, 133});
+    const auto move = [this] {
+        reshape_picked_paths(
+            document,
+            [](TNxPoint point) {
+                return TNxPoint{point.x + 0x54000, point.y};
+            },
+            PathStep::Moved);
+    };
+    move();
+    move();
+    undo_last(false);
+    const std::vector<uint32_t> selected = Pixels(*document);
+    const int16_t name = document->history.LastUndoEntry()->name_id;
+    TakeEverythingBack();
+
+    set_selection_edges_smooth(true);
+    Play();
+    EXPECT_EQ(Pixels(*document), selected);
+    EXPECT_EQ(document->history.LastUndoEntry()->name_id, name);
+    EXPECT_TRUE(selection_edges_are_smooth());
+}
+
+TEST_F(PlayedAsRecorded, OnlyPickedPathsBecomeShapes)
+{
+    new_tool(ToolKind::RectangularSelection);
+    Drag({50, 50}, {100, 100});
+    usual_selection_mode() = SelectionMode::Add;
+    Drag({50, 150}, {100, 200});
+    usual_selection_mode() = SelectionMode::Replace;
+    static_cast<frisket&>(*document->friskets.next).flags &= uint16_t(~frisket_flag::picked);
+    convert_paths_to_shapes();
+    ASSERT_EQ(list_count(&document->members), 1);
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(list_count(&document->members), 1);
 }
 
 TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)

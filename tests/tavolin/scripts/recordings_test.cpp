@@ -8,7 +8,9 @@
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_script.h"
+#include "tavolin/colour/colour_set.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/sample_painting.h"
 #include "tavolin/painting/variant_swap.h"
@@ -300,20 +302,25 @@ TEST_F(Recordings, GoThroughTextFiles)
 // Whoever plays a recording goes on with what was in hand; a script of single commands is played to change that.
 TEST_F(Recordings, LeaveThePaintersMaterialsAsTheyWere)
 {
-    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[0]), false));
-    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
-    PaintTwice();
-    session_finish(*recording);
-
-    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[1]), false));
-    set_main_and_additional_colors(0x2040C0, 0xFFE080);
-    set_brush_radius(14.5f);
     const auto commands = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-    record_current_variant(commands.get());
-    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
-    EXPECT_EQ(current_brush(), NameOf(Brushes()[1]));
-    EXPECT_FLOAT_EQ(brush_radius(), 14.5f);
-    EXPECT_EQ(current_colors().main.rgb, 0x2040C0u);
+    for (const bool with_opening_state : {true, false}) {
+        const std::unique_ptr<ScriptSession> recording = record_script_start(with_opening_state);
+        ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[0]), false));
+        set_main_and_additional_colors(0x123456, 0x654321);
+        record_current_colors();
+        PaintTwice();
+        session_finish(*recording);
+
+        ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[1]), false));
+        set_main_and_additional_colors(0x2040C0, 0xFFE080);
+        set_brush_radius(14.5f);
+        if (with_opening_state)
+            record_current_variant(commands.get());
+        ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+        EXPECT_EQ(current_brush(), NameOf(Brushes()[1])) << with_opening_state;
+        EXPECT_FLOAT_EQ(brush_radius(), 14.5f);
+        EXPECT_EQ(current_colors().main.rgb, 0x2040C0u);
+    }
 
     ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[2]), false));
     ASSERT_TRUE(play_script_now(session_reopen(*commands), PlaybackMode::Script));
@@ -372,6 +379,54 @@ TEST_F(Recordings, PaintAndEraseWithTheirOwnBrushes)
     }
     reset_current_tool();
     new_tool(ToolKind::Brush);
+}
+
+// Beside the painter's two: the open set, and what the mixer gave.
+TEST_F(Recordings, PaintWithAllColoursThatTheyHad)
+{
+    BrushVariant from_set = Brushes()[0];
+    from_set.color_variability_type = ColorVariabilityType::ColorSet;
+    const BrushName name = {"Test Brushes", "All", "Colours of the Set"};
+    write_variant_definition(from_set, variant_file(name, VariantFile::Definition, BrushRoot::Program));
+    const auto open_set = [](uint32_t first, uint32_t second) {
+        ColorSet set;
+        set.squares.resize(2);
+        set.squares[0].rgb = first;
+        set.squares[1].rgb = second;
+        use_color_set(set);
+    };
+    MixerPaint mixed;
+    mixed.has_strip = true;
+    for (size_t i = 0; i < mixed.strip.size(); ++i)
+        mixed.strip[i] = i % 2 ? 0xFF20A040 : 0xFFC02040;
+    for (const BrushName& brush : {name, NameOf(Brushes()[3])}) {
+        ASSERT_TRUE(select_library_category_variant(brush, false));
+        set_mixer_paint({});
+        PaintTwice();
+        const std::vector<uint32_t> without = Pixels(*document);
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+
+        const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+        open_set(0x2040C0, 0xFFE080);
+        set_mixer_paint(mixed);
+        PaintTwice();
+        session_finish(*recording);
+        const std::vector<uint32_t> painted = Pixels(*document);
+        ASSERT_NE(painted, without);
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+
+        open_set(0x808080, 0);
+        set_mixer_paint({});
+        ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+        EXPECT_EQ(Pixels(*document), painted) << brush.variant;
+        EXPECT_EQ(color_set().squares[0].rgb, 0x808080u);
+        EXPECT_FALSE(mixer_paint().has_strip);
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+    }
+    use_color_set({});
 }
 
 // A brush that was saved with its colours remembers those that it painted with last.

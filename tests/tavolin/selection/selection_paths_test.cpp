@@ -8,6 +8,7 @@
 #include "tavolin/selection/feathering.h"
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection_commands.h"
+#include "tavolin/selection/selection_edges.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/frisket_picking.h"

@@ -413,6 +413,13 @@ TEST_F(EditingTools, LassoGoesWhereTheHandWent)
     EXPECT_FALSE(IsSelected(120, 200));
 }
 
+// A record without the group that names its step, as older programs wrote it.
+static std::string without_group(std::string script)
+{
+    script.erase(0, script.find('\n') + 1);
+    return script.erase(script.rfind("end_undo_group"));
+}
+
 // What scripts say about selection paths comes back as it was said.
 TEST_F(EditingTools, KeepPathsInTheTextOfScripts)
 {
@@ -433,9 +440,9 @@ TEST_F(EditingTools, KeepPathsInTheTextOfScripts)
     Play(script);
     EXPECT_EQ(selected(), before);
 
-    const std::string with_step = Recorded([this] {
+    const std::string with_step = without_group(Recorded([this] {
         make_oval_selection(document, {60, 210, 90, 240}, SelectionMode::Add);
-    });
+    }));
     std::string without_step = with_step;
     without_step.replace(with_step.find(" create_undo"), std::strlen(" create_undo"), "");
     const undo_stack_entry* const newest = newest_undo_entry(document);
@@ -451,10 +458,10 @@ TEST_F(EditingTools, PlayTheLastOfSeveralPathSelectionsInARow)
     make_rectangle_selection(document, {50, 200, 100, 300}, SelectionMode::Replace);
     std::string script;
     for (int i = 0; i < 3; ++i)
-        script += Recorded([this] {
+        script += without_group(Recorded([this] {
             reshape_picked_paths(
                 document, [](TNxPoint& point) { point.x += 100 * 65536; }, PathStep::Moved);
-        });
+        }));
     select_nothing(document);
     const size_t steps = document->history.undo.size();
     Play(script);
