@@ -176,6 +176,15 @@ void apply_grain_state(const GrainState& state)
     SetObjectsState(objects::paper_inverted, state.inverted, true);
 }
 
+// With how the painter changed it at an earlier time.
+void record_paper()
+{
+    record_paper_selection();
+    for (const PaperControl control :
+         {PaperControl::Inverted, PaperControl::Scale, PaperControl::Brightness, PaperControl::Contrast})
+        record_paper_control(control);
+}
+
 // Without a name: the library does not have it.
 bool use_paper(const PaperTexture& texture, const std::string& name)
 {
@@ -188,7 +197,7 @@ bool use_paper(const PaperTexture& texture, const std::string& name)
     }
     paper.name = name;
     paper.not_listed = name.empty() ? std::optional(texture) : std::nullopt;
-    record_paper_selection();
+    record_paper();
     if (canvas* const document = current_document())
         keep_current_paper(*document);
     DataBinding::set_source_value("current-texture-preview", TNxStringUTF8(utf8_to_wide(name)));

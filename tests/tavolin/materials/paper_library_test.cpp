@@ -134,13 +134,6 @@ TEST_F(PaperLibrary, KeepsItsPapersWhenAnotherOneIsNone)
 TEST_F(PaperLibrary, ScriptsBringPapersAlongThatDidNotShip)
 {
     session_init();
-    const auto play = [](const ScriptSession& recorded) {
-        const auto script = session_reopen(recorded);
-        ScriptRecordHeader header;
-        while (session_get_header(*script, header) == ScriptRead::Done)
-            EXPECT_TRUE(script_opcode(header.opcode)
-                            .proc({.mode = ScriptMode::PlayBack, .session = script.get(), .header = header}));
-    };
     for (const bool is_listed : {true, false}) {
         const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         session->live = true;
@@ -148,7 +141,7 @@ TEST_F(PaperLibrary, ScriptsBringPapersAlongThatDidNotShip)
         session->live = false;
         select_paper("Smooth");
         current_mover_library(LibraryKind::Papers)->Delete("Rough");
-        play(*session);
+        ASSERT_TRUE(play_script_now(session_reopen(*session), PlaybackMode::Script));
         EXPECT_EQ(Grain(), is_listed ? 200 : 50);
     }
     EXPECT_EQ(paper_names().size(), 2u) << "Smooth, and that of a document";
@@ -170,6 +163,22 @@ TEST_F(PaperLibrary, ScriptsBringTheirPaperWhereAnotherHasItsName)
     EXPECT_EQ(paper_names().size(), 3u) << "brought once";
     ASSERT_TRUE(select_paper("Rough"));
     EXPECT_EQ(Grain(), 50) << "the library's own stays";
+}
+
+TEST_F(PaperLibrary, ScriptsTellHowThePaperWasSetLongBefore)
+{
+    session_init();
+    ASSERT_TRUE(select_paper("Smooth"));
+    set_paper_brightness(0x9000);
+    ASSERT_TRUE(select_paper("Rough"));
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(select_paper("Smooth"));
+    recorded->live = false;
+    ASSERT_TRUE(select_paper("Rough"));
+    forget_grain_states(); // as somebody else has none
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    EXPECT_EQ(Grain(), 116);
 }
 
 // While something is recorded, another paper takes the name; and whoever plays it replaced a shipped one.
