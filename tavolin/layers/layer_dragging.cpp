@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -248,6 +249,10 @@ void copy_dragged_layers(canvas* document, cruiser* picked)
 void give_to_document(canvas* from, canvas* target)
 {
     cruiser* given = from->current_layer;
+    if (given && given->type != CruiserType::Image && given->type != CruiserType::WaterColor) {
+        message_box_by_key("Not To Other Picture");
+        return;
+    }
     if (!given || !transfer_layer_to_document(target, given))
         return;
     remove_layer(from, given, true);
