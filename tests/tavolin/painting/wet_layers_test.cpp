@@ -393,7 +393,6 @@ TEST_F(WetLayers, AreErasedByTheEraser)
     BrushVariant eraser = PlainBrush();
     eraser.dab_type = DabType::Eraser;
     eraser.pen_type = PaintMethod::Eraser;
-    eraser.liquid_ink_type = LiquidInkType::Erase;
     eraser.radius = 30;
     eraser.volume = eraser.min_volume = eraser.min_feature_size = 1;
     eraser.feature_size = 4;
@@ -433,6 +432,36 @@ TEST_F(WetLayers, AreErasedByTheEraser)
     EXPECT_LT(seen(), 100);
     undo_last(false);
     EXPECT_EQ(Pixels(*Ink()), ink);
+}
+
+TEST_F(WetLayers, AreErasedAsWideAsThePaintersEraserIs)
+{
+    const std::vector<BrushSavePnt> way = {At(80, 100), At(140, 100), At(220, 100)};
+    BrushVariant pen = InkPen();
+    pen.radius = 60;
+    Use(pen);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    set_pen_type();
+    Stroke(way);
+    const auto seen = [&] {
+        return std::ranges::count_if(Pixels(*Ink()), [](uint32_t pixel) { return pixel >> 24 == 0; });
+    };
+    const auto before = seen();
+    ASSERT_GT(before, 5000);
+
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    eraser.radius = 10;
+    eraser.volume = eraser.min_volume = eraser.min_feature_size = 1;
+    Use(eraser);
+    begin_ink_eraser();
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    set_pen_type();
+    Stroke(way);
+    end_ink_eraser();
+    EXPECT_LT(seen(), before * 0.95);
+    EXPECT_GT(seen(), before * 0.5);
 }
 
 TEST(WaterColorFlow, SharesTheWindBetweenTwoNeighbours)
