@@ -1,7 +1,6 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
-#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
@@ -78,8 +77,11 @@ protected:
 
     static std::vector<uint32_t> Words(const layer& source, const picture_database& database)
     {
+        return Words(source, database, source.bounds);
+    }
+    static std::vector<uint32_t> Words(const layer& source, const picture_database& database, const Rect& bounds)
+    {
         std::vector<uint32_t> words;
-        const Rect& bounds = source.bounds;
         for (int v = bounds.top; v < bounds.bottom; ++v) {
             std::vector<uint32_t> row(size_t(bounds.right - bounds.left));
             database->pb_get_extended(v - source.origin_v, bounds.left - source.origin_h, int(row.size()), row.data());
@@ -312,20 +314,19 @@ TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
     Ink()->surface.threshold = 0.25f;
     Ink()->surface.relief = 1.5f;
 
-    const FittedBounds as_files_have_them(*document);
     const Owned<canvas> opened = SaveAndOpen();
     ASSERT_TRUE(opened);
     const auto& water = *as_water_color(static_cast<cruiser*>(document->members.next));
     const auto* const opened_water = as_water_color(static_cast<cruiser*>(opened->members.next));
     ASSERT_TRUE(opened_water);
     for (const auto plane : {&layer::pixels, &layer::wet_plane, &layer::depth_plane, &layer::digital_wet_plane})
-        EXPECT_EQ(Words(*opened_water, opened_water->*plane), Words(water, water.*plane));
+        EXPECT_EQ(Words(*opened_water, opened_water->*plane), Words(water, water.*plane, opened_water->bounds));
     EXPECT_EQ(opened_water->wet.is_dry, water.wet.is_dry);
 
     const auto* const opened_ink = dynamic_cast<liquid_ink_layer*>(static_cast<cruiser*>(opened->members.prev));
     ASSERT_TRUE(opened_ink);
-    EXPECT_EQ(Words(*opened_ink, opened_ink->Ink()), Words(*Ink(), Ink()->Ink()));
-    EXPECT_EQ(Words(*opened_ink, opened_ink->InkColour()), Words(*Ink(), Ink()->InkColour()));
+    EXPECT_EQ(Words(*opened_ink, opened_ink->Ink()), Words(*Ink(), Ink()->Ink(), opened_ink->bounds));
+    EXPECT_EQ(Words(*opened_ink, opened_ink->InkColour()), Words(*Ink(), Ink()->InkColour(), opened_ink->bounds));
     EXPECT_EQ(opened_ink->surface.threshold, 0.25f);
     EXPECT_EQ(opened_ink->surface.relief, 1.5f);
     EXPECT_EQ(opened_ink->reserve.twelve_bits[1], 2867);
