@@ -115,7 +115,7 @@ bool shadow_command(const ScriptCall& call)
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword("create_drop_shadow", shadow_command);
-        register_script_opcode(shadow_opcode, shadow_command, ScriptNeeds::Picture);
+        register_script_opcode(shadow_opcode, shadow_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
         return true;
     case ScriptMode::ParseText:
         return parse_shadow(call);
