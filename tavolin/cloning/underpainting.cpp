@@ -10,6 +10,7 @@
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/effect_target.h"
@@ -265,7 +266,7 @@ void Underpainting::Refresh()
     const bool has_tried = IsPending();
     document = nullptr; // or the try would count as settled once its step goes
     if (has_tried)
-        take_back_try();
+        TakeBack();
     write_record();
     if (model && std::ranges::find(open_documents(), model) == open_documents().end())
         model = nullptr;
@@ -273,6 +274,8 @@ void Underpainting::Refresh()
         return;
     const ScriptRecord record = record_of(*this);
     canvas* const tried = current_document();
+    if (tried && tried->current_layer)
+        bounds = tried->current_layer->bounds;
     if (!tried || !told_by(record).Apply()) // as it will be played
         return;
     unwritten_record() = record;
@@ -305,6 +308,17 @@ bool Underpainting::Apply() const
     return done;
 }
 
+// Undo fits the bounds to the paint. Recordings know nothing of the try, and what comes next works within them.
+void Underpainting::TakeBack() const
+{
+    take_back_try();
+    canvas& tried = *current_document();
+    if (!tried.current_layer)
+        return;
+    tried.current_layer->bounds = bounds;
+    sync_layer_mask_geometry(tried.current_layer, tried.bounds, false);
+}
+
 void Underpainting::Forget()
 {
     *this = {};
@@ -320,7 +334,7 @@ void Underpainting::Commit()
 void Underpainting::Revert()
 {
     if (IsPending())
-        take_back_try();
+        TakeBack();
     Forget();
     if (paints_from_photographs())
         Refresh();

@@ -204,8 +204,9 @@ bool lift_command(const ScriptCall& call)
 bool diffuse_command(const ScriptCall& call)
 {
     return run_bare_script_command(call, diffuse_record, diffuse_command, [] {
-        if (water_color_layer* const flowing = current_water_color_layer())
-            flow_once(*current_document(), *flowing);
+        canvas* const document = current_document();
+        if (water_color_layer* const flowing = as_water_color(document->current_layer)) // also below a lock
+            flow_once(*document, *flowing);
     });
 }
 

@@ -394,7 +394,7 @@ void RandomSteps::Next()
         ExecuteCommandByKey("MenuSelect|None");
     } else if (choice < 88) {
         Say("undo");
-        undo_last(false);
+        ExecuteCommandByKey("MenuEdit|Undo"); // which finishes a transform
     } else if (choice < 89) {
         Say("redo");
         redo_last();
