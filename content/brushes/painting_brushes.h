@@ -101,6 +101,7 @@ inline const ShippedBrush oils[] = {
          bristles(b, 0.5f, 3.8f);
          thicken_hairs(b);
          b.advance = 0.04f;
+         b.min_advance = 0.5f; // less, and a small one piles up beads
          stand_out(b, 0.85f);
          b.smoothing = 1; // less, and slanted ridges glitter
          b.depth_animator = by_pressure;
