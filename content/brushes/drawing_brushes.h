@@ -126,7 +126,7 @@ inline const ShippedBrush chalks[] = {
          crumble(b, 0.75f, 2.5f);
          b.max_feature_map = 3; // or a large one would be a haze
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.22f;
+         b.opacity = 0.16f; // more, and a firm hand fills the tooth of the paper
          b.opacity_animator = by_pressure;
          b.advance = 0.06f;
          catch_grain(b, 1);
@@ -158,7 +158,7 @@ inline const ShippedBrush chalks[] = {
          b.opacity = 0.23f;
          b.opacity_animator = by_pressure;
          b.advance = 0.045f;
-         touch_grain(b, 0.1f, 0.2f);
+         touch_grain(b, 0.1f, 0.15f);
      }},
 };
 

@@ -190,14 +190,14 @@ inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
     brush.max_feature_map = 16; // so that a large brush is no darker
-    brush.wetness = 400;        // less, and the colour dries before it has reached the edge
-    brush.dry_rate = 0.016f;    // or puddles would stay for a minute
+    brush.wetness = 200;        // less, and the colour dries before it has reached the edge
+    brush.dry_rate = 0.01f;     // or puddles would stay for a minute
     brush.evaporation_threshold = 1;
     brush.diffusion_amount = 0.3f; // more, and seams show until it has levelled out
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
-    brush.pickup = 0.1f;         // the edge dries darker, and the tone grows even
-    brush.grain_soak_in = 0.55f; // pigment settles in the hollows of the paper
+    brush.pickup = 0.1f;        // the edge dries darker, and the tone grows even
+    brush.grain_soak_in = 0.5f; // pigment settles in the hollows of the paper
 }
 
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.
