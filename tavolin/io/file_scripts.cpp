@@ -234,8 +234,18 @@ bool save_as_eps_script_proc(const ScriptCall& call)
 
 // --- Those without values
 
+// What a script has opened is a file that it found, too.
+bool may_save_again(const ScriptCall& call)
+{
+    const canvas* const document = current_document();
+    return !document || !document->from_file || document->frame_of ||
+           may_replace_file(call.node, document->GetFilePath());
+}
+
 bool script_save(const ScriptCall& call)
 {
+    if (call.mode == ScriptMode::PlayBack && !may_save_again(call))
+        return true; // the picture stays unsaved
     return run_bare_script_command(call, {"save", save_opcode, ScriptNeeds::Picture}, script_save, [] {
         if (save_document(current_document()))
             document_was_saved(*current_document());

@@ -101,6 +101,10 @@ TEST_F(FileScripts, SpareFilesThatTheyHaveNotMade)
     EXPECT_EQ(folder.Read("letter.txt"), "Dear reader");
     EXPECT_EQ(folder.Read("photo.png"), "a photo");
     EXPECT_EQ(document->file_name, "mine.rif") << "the next Save must not go there either";
+    document->SetFilePath((folder.path / "photo.png").wstring());
+    document->from_file = true;
+    play_script_now(Parse("save"), PlaybackMode::Script);
+    EXPECT_EQ(folder.Read("photo.png"), "a photo") << "that a script has opened";
 }
 
 TEST_F(FileScripts, TellWhatWasSaved)
