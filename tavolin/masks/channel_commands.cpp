@@ -382,7 +382,7 @@ void save_selection_to_channel(channel_item* item, const TNxStringUTF8& name, ca
     const bool is_new = !item;
     DocumentChange change(*document);
     if (is_new)
-        item = add_alpha_channel(*document, name, kNewMask);
+        item = add_alpha_channel(*document, name, save_opcode);
     if (!item || item->kind < ChannelKind::DocumentChannel)
         return;
     const MaskValues values(*document, item);

@@ -35,7 +35,7 @@ namespace
 {
 
 constexpr int16_t message_out_of_memory = 11;
-constexpr int16_t stroke_name = 1, playback_name = 72, path_stroke_name = 151, lift_name = 41;
+constexpr int16_t stroke_name = 1, playback_name = 72, path_stroke_name = 151;
 constexpr uint32_t clear_white = 0xFFFFFFFF;
 
 constexpr BareScriptCommand create_record = {"create_new_water_color_layer", 307, ScriptNeeds::Picture};
@@ -253,7 +253,7 @@ void lift_canvas_to_water_color_layer()
     const busy_cursor busy;
     const Rect canvas_area = document->Whole();
     DocumentChange change(*document);
-    if (prepare_undo_rect_ex(document, canvas_area, false, lift_name))
+    if (prepare_undo_rect_ex(document, canvas_area, false, int16_t(lift_record.opcode)))
         undo_entry_save_layer_pixels(
             {.target = &target, .rect = target.Whole(), .alias_now = true, .pixels = true, .depth = true});
     undo_entry_save_layer_state(&target);

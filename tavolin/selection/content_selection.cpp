@@ -9,6 +9,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/masks/channel_records.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
@@ -44,6 +45,8 @@ void record_selected_content(canvas& document, const std::vector<Covering>& laye
 {
     if (layers.size() > 1 && mode == SelectionMode::Intersect)
         return;
+    constexpr int16_t selection_name = 26;
+    const RecordedAsOneStep one_step(selection_name);
     const bool all_chosen = layers.size() == 1 && layers.front().item == document.current_layer;
     for (const Covering& one : layers) {
         if (!all_chosen)

@@ -25,6 +25,8 @@
 #include "tavolin/upcalls/interface_state.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/undo/undo_steps.h"
 
 #include <vector>
 
@@ -172,6 +174,8 @@ bool cut_pixels_or_layer(canvas& document)
         cut_pixels(document, cut_opcode);
     else
         remove_layer(&document, current, true);
+    if (undo_stack_entry* const step = newest_undo_entry(&document); step && !document.undo_suspended)
+        step->name_id = int16_t(cut_opcode);
     return true;
 }
 

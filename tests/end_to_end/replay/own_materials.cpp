@@ -13,6 +13,7 @@
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
+#include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/path_library_script.h"
@@ -33,6 +34,8 @@ void make_paper(Chance& chance)
     for (int i = 0; i < side * side; ++i)
         made.pixels.push_back(uint8_t(chance.Below(256)));
     add_paper_to_library(made, own::paper, true);
+    if (get_current_paper().name == own::paper)
+        select_paper(own::paper); // as Make Paper does
 }
 
 void make_gradient(Chance& chance)

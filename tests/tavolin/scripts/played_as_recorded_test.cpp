@@ -5,6 +5,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/selection/content_selection.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection_edges.h"
 #include "tavolin/selection/selection_paths.h"
@@ -130,6 +131,26 @@ TEST_F(PlayedAsRecorded, OnlyPickedPathsBecomeShapes)
     TakeEverythingBack();
     Play();
     EXPECT_EQ(list_count(&document->members), 1);
+}
+
+TEST_F(PlayedAsRecorded, WhatSeveralLayersCoverIsSelectedInOneStep)
+{
+    const std::vector<uint32_t> paint(10, 0x123456);
+    for (const int place : {20, 80}) {
+        layer* const painted = AddLayer();
+        painted->pixels->pb_put(place - painted->origin_v, place - painted->origin_h, 10, paint.data());
+        painted->selected = true;
+    }
+    static_cast<cruiser&>(*document->members.next).selected = true;
+    select_layer_content(document, document->current_layer, SelectionMode::Replace);
+    ASSERT_EQ(document->history.undo.size(), 1u);
+    const std::vector<uint32_t> selected = Pixels(*document);
+    const int16_t name = document->history.LastUndoEntry()->name_id;
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(Pixels(*document), selected);
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    EXPECT_EQ(document->history.LastUndoEntry()->name_id, name);
 }
 
 TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)
