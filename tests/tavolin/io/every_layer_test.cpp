@@ -1,7 +1,6 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
-#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
@@ -145,7 +144,10 @@ std::vector<size_t> places_of_records(const std::string& file)
 
 TEST_F(EveryLayer, ComesBackBitByBit)
 {
-    const FittedBounds as_files_have_them(*document);
+    for_each_layer_in(*document, [](cruiser& object) { // bounds as files have them
+        if (auto* const image = dynamic_cast<layer*>(&object))
+            layer_content_bounds(image, true);
+    });
     for (const bool uncompressed : {false, true}) {
         document->uncompressed = uncompressed;
         const std::string file = saved_form(*document);
