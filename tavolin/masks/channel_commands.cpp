@@ -20,6 +20,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -294,9 +295,10 @@ void begin_selection_load(canvas& document, SelectionMode operation)
         forget_selection(&document);
 }
 
-void end_selection_load(DocumentChange& change, canvas& document)
+void end_selection_load(DocumentChange& change, canvas& document, VanishingSelection& before)
 {
     show_new_selection(&document);
+    before.Finish();
     {
         const ScriptRecordingPause one_record; // the picture is shown and edited again
         click_channel_item(channel_item_at_row(&document, 0), false);
@@ -331,12 +333,13 @@ void load_selection_from_channel(canvas* document, channel_item* item, Selection
         return;
     }
     DocumentChange change(*document);
+    VanishingSelection before(*document);
     begin_selection_load(*document, operation);
     if (item->kind == ChannelKind::LayerMask)
         copy_layer_mask_to_selection(*document, static_cast<const layer_mask_channel&>(channel), operation);
     else
         channel_to_mask(*document, channel, operation);
-    end_selection_load(change, *document);
+    end_selection_load(change, *document, before);
 }
 
 void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode operation)
@@ -351,10 +354,11 @@ void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode 
         return;
     const busy_cursor busy;
     DocumentChange change(*document);
+    VanishingSelection before(*document);
     begin_selection_load(*document, operation);
     layer_to_selection(*document, *covering, operation);
     record_load_selection_from_layer(operation);
-    end_selection_load(change, *document);
+    end_selection_load(change, *document, before);
 }
 
 void load_layer_mask_as_selection()

@@ -17,6 +17,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -111,6 +112,7 @@ bool compute_selection(canvas& document, const picture& source, int16_t name_id,
     if (is_empty_rect(area))
         return false;
     DocumentChange change(document);
+    VanishingSelection before(document);
     prepare_undo_selection(&document, name_id);
     forget_selection(&document);
     std::vector<uint32_t> selection(size_t(rect_width(area)));
@@ -123,6 +125,7 @@ bool compute_selection(canvas& document, const picture& source, int16_t name_id,
     if (!RowComputer(source, area, compute).Run(select))
         return false;
     show_new_selection(&document);
+    before.Finish();
     change.IsDrawn();
     change.Finish();
     return true;

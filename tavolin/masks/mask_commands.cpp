@@ -10,6 +10,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_paths.h"
+#include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -39,10 +40,12 @@ const ScriptCommands commands = {clear_command, invert_command};
 void remove_selection(canvas& document)
 {
     DocumentChange change(document);
+    VanishingSelection before(document);
     prepare_undo_selection(&document, int16_t(clear_record.opcode));
     const ScriptRecordingPause one_record;
     clear_selection(&document);
     forget_selection(&document);
+    before.Finish();
     change.Finish();
 }
 

@@ -11,6 +11,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/path_records.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/shapes/frisket_picking.h"
 #include "tavolin/shapes/frisket_rendering.h"
 #include "tavolin/shapes/mask_tracing.h"
@@ -21,6 +22,7 @@
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
+#include <optional>
 #include <string>
 
 namespace
@@ -102,6 +104,9 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
         return select_common_part(document, *path);
 
     DocumentChange change(*document);
+    std::optional<VanishingSelection> before;
+    if (mode == SelectionMode::Subtract)
+        before.emplace(*document);
     prepare_undo_selection(document, int16_t(step));
     if (mode == SelectionMode::Replace || !had_selection)
         forget_selection(document);
@@ -125,6 +130,8 @@ bool select_path(canvas* document, owned_frisket path, SelectionMode mode, PathS
         const ScriptRecordingPause pause; // whoever plays the path ends it, too
         clear_selection(document);
     }
+    if (before)
+        before->Finish();
     change.IsDrawn();
     change.Finish();
     return true;

@@ -11,6 +11,7 @@
 #include "tavolin/selection/path_records.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_records.h"
+#include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
@@ -220,6 +221,9 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
         return false;
     }
     DocumentChange change(*document);
+    std::optional<VanishingSelection> before;
+    if (mode == SelectionMode::Subtract || mode == SelectionMode::Intersect)
+        before.emplace(*document);
     prepare_undo_selection(document, selection_name);
     clear_picture_friskets(document);
     const bool starts_anew = mode == SelectionMode::Replace || !had_selection;
@@ -240,6 +244,8 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
     if (document->selection_is_rect)
         document->op_rect = area;
     show_new_selection(document);
+    if (before)
+        before->Finish();
     change.IsDrawn();
     change.Finish();
     return true;

@@ -31,6 +31,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/transforms/quad_resampling.h"
+#include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_commands.h"
@@ -360,6 +361,9 @@ bool resize_canvas_pixels(canvas& document, double factor)
     reshape_mosaic(
         document, [&](TNxPoint place) { return resizing.Scaled(place); }, factor);
     resizing.Outlines(document);
+    transform_quad quad = quad_init_from_rect({0, 0, after.v, after.h});
+    quad.start = {0, 0, before.v, before.h};
+    reshape_removed_selection(document, quad, document.bounds);
     document.op_rect = common_rect(resizing.Scaled(document.op_rect), document.bounds);
     document.mask_bounds = common_rect(resizing.Scaled(document.mask_bounds), document.bounds);
     if (document.digital_wet)

@@ -5,11 +5,15 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/masks/mask_commands.h"
 #include "tavolin/selection/feathering.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/canvas_size.h"
+#include "tavolin/transforms/resize_image.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
+
+#include <functional>
 
 namespace
 {
@@ -120,8 +124,29 @@ TEST_F(SelectionCommands, ARemovedSelectionTurnsWithTheCanvas)
     EXPECT_EQ(document->mask_bounds, (Rect{10, 500, 60, 600}));
 
     deselect();
-    set_canvas_area(document.get(), {0, 0, 400, 300});
+    resize_document(*document, 0.5);
+    reselect();
+    EXPECT_EQ(document->mask_bounds, (Rect{5, 250, 30, 300}));
+
+    deselect();
+    set_canvas_area(document.get(), {0, 0, 200, 150});
     EXPECT_FALSE(selection_can_return(*document));
+}
+
+TEST_F(SelectionCommands, ASelectionReturnsWhenNothingWasLeftOfIt)
+{
+    const std::function<void()> changes[] = {
+        [this] { make_rectangle_selection(document.get(), {0, 0, 300, 300}, SelectionMode::Subtract); },
+        [this] { make_rectangle_selection(document.get(), {200, 200, 300, 300}, SelectionMode::Intersect); },
+        clear_current_mask};
+    for (const auto& change : changes) {
+        select_shape(document.get(), Path().Ellipse({20, 10, 100, 50}), SelectionMode::Replace);
+        change();
+        EXPECT_FALSE(picture_has_selection(document.get()));
+        reselect();
+        EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 60, 120}));
+        document->removed_selection.reset();
+    }
 }
 
 TEST_F(SelectionCommands, IntersectKeepsOnlyWhatWasCovered)
