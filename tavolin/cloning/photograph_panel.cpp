@@ -4,6 +4,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/data_source.h"
+#include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/cloning/colour_schemes.h"
 #include "tavolin/cloning/photo_painting.h"
@@ -40,17 +41,37 @@ Source<std::vector<std::wstring>>& colours_source()
     return *source;
 }
 
-// Shows it when the panel opens.
+// Whether layouts show a panel. The other one has the same place.
 class PanelSource : public Source<bool>, public DataBinding::IDataListener
 {
 public:
-    PanelSource() : DataSource("photograph-visible", false) { AddListener(this, false); }
-    void OnDataChanged(DataBinding::IDataSource*) override { show_photograph(); }
+    PanelSource(const char* name, const char* other) : DataSource(name, false), m_other(other)
+    {
+        AddListener(this, false);
+    }
+
+    void OnDataChanged(DataBinding::IDataSource*) override
+    {
+        if (GetValue())
+            DataBinding::set_source_value(m_other, false);
+        show_photograph();
+    }
+
+private:
+    const char* const m_other;
 };
+
+constexpr char photograph_visible[] = "photograph-visible", strokes_visible[] = "painting-strokes-visible";
 
 PanelSource& panel_source()
 {
-    static auto* const source = new PanelSource;
+    static auto* const source = new PanelSource(photograph_visible, strokes_visible);
+    return *source;
+}
+
+PanelSource& strokes_panel_source()
+{
+    static auto* const source = new PanelSource(strokes_visible, photograph_visible);
     return *source;
 }
 
@@ -128,6 +149,7 @@ void create_photograph_panel()
     picture_source();
     colours_source();
     panel_source();
+    strokes_panel_source();
 }
 
 void show_photograph()
