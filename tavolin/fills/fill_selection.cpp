@@ -49,11 +49,13 @@ std::vector<ScriptSetting> settings_of(int16_t& source, double& wanted_opacity)
 void play_fill(int16_t source, double wanted_opacity)
 {
     const FillSource before = fill_source();
+    const double opacity_before = opacity;
     const bool known = source >= 0 && source <= int16_t(FillSource::Weave);
     set_fill_source(known ? FillSource(source) : FillSource::Colour);
     set_fill_opacity(wanted_opacity);
     fill_selection();
     set_fill_source(before);
+    set_fill_opacity(opacity_before);
 }
 
 bool fill_command(const ScriptCall& call)

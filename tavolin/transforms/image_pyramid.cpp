@@ -62,7 +62,7 @@ const picture& pyramid_level_for(const image_pyramid& pyramid, const layer_trans
                             std::hypot(transform.forwards_xy, transform.forwards_yy)) /
                    one;
     size_t level = 0;
-    for (; scale <= 0.5 && level + 1 < size_t(pyramid.level_count); scale *= 2)
+    for (; scale < 0.5 && level + 2 < size_t(pyramid.level_count); scale *= 2)
         ++level;
     return *pyramid.levels[level];
 }

@@ -10,5 +10,6 @@ struct picture;
 // until it fits into a small square; with little memory there are fewer. Null: not even the first.
 image_pyramid* build_image_pyramid(picture* source);
 
-// The smallest level that is still larger than what the transform makes of it.
+// The smallest level that is still larger than what the transform makes of it; never the last of
+// several.
 const picture& pyramid_level_for(const image_pyramid& pyramid, const layer_transform& transform);

@@ -325,8 +325,12 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
         object.interpolation = wanted.interpolation;
     };
     use(settings);
-    if (!rerender_reference_layer(object))
+    if (!rerender_reference_layer(object)) { // too large, or no memory: what a drag showed goes, too
+        note_layer_changed(&document, &object);
         use(before);
+        rerender_reference_layer(object);
+        return;
+    }
     object.masking_on = true;
     note_layer_changed(&document, &object);
     change.IsDrawn();

@@ -410,7 +410,7 @@ bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const
             update_group_bounds(group);
             if (!done)
                 return false;
-        } else if (is_reshaped_as_it_is(*item)) {
+        } else if (item->type == CruiserType::Shape) {
             reshape_outline(document, *item, shape(item->bounds));
         } else if (item->type == CruiserType::Image &&
                    !reshape_layer(document, static_cast<layer&>(*item), shape, options))

@@ -1,4 +1,5 @@
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
@@ -68,6 +69,14 @@ TEST_F(Filling, CoversWhatIsSelectedAsFarAsItIs)
     EXPECT_EQ(At(150, 150), red);
     EXPECT_EQ(At(102, 102), white);
     EXPECT_EQ(document->pixels->GetPixel(150, 150) >> 24, 0u) << "the selection stays";
+}
+
+TEST_F(Filling, InScriptsLeavesThePaintersOpacity)
+{
+    session_init();
+    play_text("opac_fill_3 with 0 opacity 0.5");
+    EXPECT_NEAR(At(150, 150) & 0xFF, 128, 1);
+    EXPECT_EQ(fill_opacity(), 1);
 }
 
 TEST_F(Filling, RunsAGradientOverTheSelectionAndNotOverTheRectangleAroundThePicture)

@@ -4,7 +4,9 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/transforms/image_pyramid.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/transform_handles.h"
@@ -56,6 +58,23 @@ TEST_F(ReferenceLayers, ArePulledByTheirHandles)
     EXPECT_EQ(object->bounds.left, 100);
 }
 
+TEST_F(ReferenceLayers, StayAsTheyAreWhenPulledBeyondThePossibleSize)
+{
+    constexpr int16_t pulled = 180;
+    layer* const object = MakeReference({100, 100, 140, 200});
+    const reference_settings before = settings_of_reference(*object);
+    reference_settings wide = before;
+    wide.transform.forwards_xx = 200 * 0x10000;
+    transform_invert(wide.transform);
+    preview_reference_layer(*document, *object, wide.transform);
+    object->transform = before.transform;
+    set_reference(*document, *object, wide, pulled);
+    EXPECT_EQ(object->bounds, (Rect{100, 100, 140, 200}));
+    EXPECT_EQ(object->pixels->GetPixel(110 - object->origin_v, 150 - object->origin_h), blue);
+    undo_last(false);
+    EXPECT_FALSE(reference_frame(*document->current_layer)) << "that was no step";
+}
+
 TEST_F(ReferenceLayers, HaveHandlesWhileNothingElseIsSelected)
 {
     layer* const other = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
@@ -85,6 +104,17 @@ TEST_F(ReferenceLayers, KeepTheirHandlesFromKeysThatPickColours)
     screen.ReleaseKey(VK_MENU);
     EXPECT_NEAR(object->bounds.right, 300, 2);
     EXPECT_NEAR(object->bounds.bottom, 180, 2);
+}
+
+TEST_F(ReferenceLayers, AreDrawnFromThePictureThatIsHardlyLarger)
+{
+    layer* const source = new_layer(200, 300, clear_pixel);
+    source->bounds = {0, 0, 200, 300};
+    image_pyramid* const pyramid = build_image_pyramid(source);
+    EXPECT_EQ(pyramid->level_count, 3);
+    for (const auto& [scale, width] : {std::pair{0x10000, 300}, {0x8000, 300}, {0x7000, 150}, {0x1000, 150}})
+        EXPECT_EQ(rect_width(pyramid_level_for(*pyramid, transform_at({}, {}, scale, scale)).bounds), width) << scale;
+    release_image_pyramid(pyramid);
 }
 
 TEST_F(ReferenceLayers, ShowPlacedPictures)

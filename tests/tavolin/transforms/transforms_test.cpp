@@ -4,10 +4,12 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/shape_creation.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/free_transform.h"
 #include "tavolin/transforms/layer_transform.h"
@@ -339,6 +341,15 @@ TEST_F(Transforms, GoByThePaintHoweverMuchRoomALayerHas)
         EXPECT_EQ(Current()->bounds.right, 120);
         undo_last(false);
     }
+}
+
+TEST_F(Transforms, TurnShapesThatHaveMasks)
+{
+    shape& drawn = new_shape_from_rect(*document, {100, 100, 120, 200}, ShapeKind::Rectangle);
+    ASSERT_TRUE(create_layer_mask_channel(&drawn, drawn.bounds, document->bounds, 255));
+    rotate_selected_layers(90);
+    EXPECT_LT(drawn.bounds.top, 70);
+    EXPECT_GT(drawn.bounds.left, 130);
 }
 
 TEST_F(Transforms, TakeGuidesAlong)
