@@ -240,18 +240,20 @@ Unpacking unpack_member(std::span<const uint8_t> archive, const Member& member, 
     return unpacked ? Unpacking::Done : file ? Unpacking::Damaged : Unpacking::NoRoom;
 }
 
-// Small files may hold enough to fill the disk.
-Unpacking check_room(const std::vector<Member>& members, const fs::path& folder)
+// Small files may hold enough to fill the disk, where the painter's pictures need room, too: as much stays free.
+// Several members that unpack the same bytes would hold any amount.
+Unpacking check_room(const std::vector<Member>& members, uint64_t archive_size, const fs::path& folder)
 {
-    uint64_t size = 0;
+    uint64_t size = 0, packed_size = 0;
     for (const Member& member : members) {
-        if (member.size > (uint64_t(member.packed_size) + 1) * best_packing)
-            return Unpacking::Damaged;
         size += member.size;
+        packed_size += member.packed_size;
+        if (member.size > (uint64_t(member.packed_size) + 1) * best_packing || packed_size > archive_size)
+            return Unpacking::Damaged;
     }
     std::error_code error;
     const fs::space_info disk = fs::space(folder, error);
-    return error || size <= disk.available ? Unpacking::Done : Unpacking::NoRoom;
+    return error || size <= disk.available / 2 ? Unpacking::Done : Unpacking::NoRoom;
 }
 
 } // namespace
@@ -281,7 +283,7 @@ Unpacking zip_unpack_archive(const fs::path& archive, const fs::path& folder)
 {
     const std::optional<Bytes> bytes = read_file(archive);
     const std::optional<std::vector<Member>> members = bytes ? read_directory(*bytes) : std::nullopt;
-    Unpacking result = members ? check_room(*members, folder) : Unpacking::Damaged;
+    Unpacking result = members ? check_room(*members, bytes->size(), folder) : Unpacking::Damaged;
     for (size_t i = 0; result == Unpacking::Done && i < members->size(); ++i) {
         const Member& member = (*members)[i];
         const bool is_folder = member.name.ends_with('/');

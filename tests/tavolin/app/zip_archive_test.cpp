@@ -57,6 +57,20 @@ TEST_F(ZipArchive, RefusesWhatWouldFillTheDisk)
     EXPECT_TRUE(std::filesystem::is_empty(unpacked));
 }
 
+TEST_F(ZipArchive, UnpacksNothingTwice)
+{
+    folder.Write("one/a", std::string(100000, 'x'));
+    ASSERT_TRUE(zip_pack_folder(folder.path / "one", archive));
+    std::string bytes = folder.Read("archive");
+    const size_t directory = bytes.find("PK\x01\x02"), end = bytes.find("PK\x05\x06");
+    constexpr int times = 100;
+    bytes[end + 10] = char(times);
+    for (int i = 1; i < times; ++i)
+        bytes.insert(directory, bytes.substr(directory, end - directory));
+    folder.Write("archive", bytes);
+    EXPECT_FALSE(Unpack());
+}
+
 TEST_F(ZipArchive, IsNotToBlameForAFullDisk)
 {
     ASSERT_TRUE(zip_pack_folder(folder.path / "packed", archive));
