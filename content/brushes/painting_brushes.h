@@ -204,6 +204,7 @@ inline const ShippedBrush watercolours[] = {
          b.wetness = 6; // more, and its drops would not be round
          b.flow = 3;
          drop_all_sizes(b, 5);
+         b.use_feature_map = true; // or wet washes would begin to run when drops fall on them
      }},
     {"Water Spray", 30,
      [](BrushVariant& b) {
@@ -213,6 +214,7 @@ inline const ShippedBrush watercolours[] = {
          b.wetness = 8;
          b.flow = 20;
          drop_all_sizes(b, 2.2f);
+         b.use_feature_map = true;
      }},
 };
 

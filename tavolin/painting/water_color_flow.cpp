@@ -255,12 +255,13 @@ private:
     }
 
     // A dry place counts as part of the stroke where most of what is around it is wet: so gaps between hairs close.
+    // What the brush has wet in part, along the edge, keeps its share, or the edge would show its pixels.
     bool LeavesTheStroke(RowRing<StillRow>& still, int v, const Way& way) const
     {
         const Neighbour& neighbour = place_.neighbours[size_t(way.neighbour)];
         const int there_v = v + neighbour.v, there_h = way.column + neighbour.h;
         if (still.At(there_v).IsWet(there_h))
-            return false;
+            return IsPartOfEdge(still, there_v, there_h, still.At(v).water[size_t(way.column)]);
         constexpr int around = farthest_flow, most = 13; // of 24
         int wet = 0;
         for (int down = -around; down <= around; ++down) {
@@ -269,6 +270,15 @@ private:
                 wet += row.IsWet(there_h + across);
         }
         return wet < most;
+    }
+
+    static bool IsPartOfEdge(RowRing<StillRow>& still, int v, int h, float water_inside)
+    {
+        constexpr float covered = 0.7f;
+        const StillRow& row = still.At(v);
+        if (row.water[size_t(h)] >= covered * water_inside)
+            return false;
+        return !row.IsWet(h - 1) || !row.IsWet(h + 1) || !still.At(v - 1).IsWet(h) || !still.At(v + 1).IsWet(h);
     }
 
     int16_t Best(const Pulls& pulls, size_t i, const float* chance) const
@@ -389,7 +399,7 @@ WaterFlow::WaterFlow(const BrushVariant& brush)
       wind_direction(brush.diffuse_direction),
       wind_force(brush.diffuse_direction_amount),
       accurate(brush.diffuse_accurate),
-      stays(brush.capillary_factor == 0 && brush.diffuse_direction_amount == 0)
+      stays(brush.use_feature_map && brush.capillary_factor == 0 && brush.diffuse_direction_amount == 0)
 {
 }
 

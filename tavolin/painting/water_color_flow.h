@@ -17,7 +17,7 @@ struct WaterFlow {
     float diffusion_amount, capillary_factor;
     float wind_direction, wind_force; // radians
     bool accurate;                    // looks at the 8 pixels around, not at 16 farther ones
-    bool stays;                       // on what the brush has wet, as neither the paper nor the wind draws it
+    bool stays;                       // on what an even wash has wet, where neither the paper nor the wind draws it
 
     friend bool operator==(const WaterFlow&, const WaterFlow&) = default;
 };

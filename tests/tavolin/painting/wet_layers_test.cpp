@@ -280,10 +280,11 @@ TEST_F(WetLayers, ReachAsFarAsTheirPaintFlows)
     EXPECT_EQ(united_rects(reached, painted.bounds), reached);
 }
 
-TEST_F(WetLayers, StayWhereTheBrushWasUnlessThePaperDrawsThem)
+TEST_F(WetLayers, StayWhereTheBrushWasIfItLaysEvenWashesAndThePaperDrawsNone)
 {
-    const auto spread = [this](float capillary) {
+    const auto spread = [this](bool even, float capillary) {
         BrushVariant brush = WaterColorBrush();
+        brush.use_feature_map = even;
         brush.capillary_factor = capillary;
         document->current_layer = nullptr;
         Use(brush);
@@ -298,8 +299,36 @@ TEST_F(WetLayers, StayWhereTheBrushWasUnlessThePaperDrawsThem)
         layer_content_bounds(&painted, false);
         return painted.bounds.bottom - painted_to;
     };
-    EXPECT_EQ(spread(0), 0);
-    EXPECT_GT(spread(0.001f), 1);
+    EXPECT_EQ(spread(true, 0), 0);
+    EXPECT_GT(spread(true, 0.001f), 1);
+    EXPECT_GT(spread(false, 0), 1);
+}
+
+TEST_F(WetLayers, KeepTheSoftEdgeOfAnEvenWash)
+{
+    BrushVariant brush = WaterColorBrush();
+    brush.dab_type = DabType::WaterColorCamelHair;
+    brush.use_feature_map = true;
+    brush.min_feature_map = brush.max_feature_map = 2;
+    brush.radius = 15;
+    brush.wetness = 200;
+    brush.opacity = 0.1f;
+    Use(brush);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+    Stroke({At(60, 100), At(150, 107), At(260, 115)});
+    water_color_layer& painted = *WaterColor();
+    for (Rect changed; painted.DiffuseStep(changed);)
+        continue;
+    uint32_t edge = 0, inside = 0;
+    for (int16_t h = 100; h < 220; ++h) {
+        painted.bounds = {60, h, 160, int16_t(h + 1)};
+        const std::vector<uint32_t> column = Words(painted, painted.Deposit());
+        const auto first = std::ranges::find_if(column, [](uint32_t word) { return word != 0; });
+        ASSERT_GT(column.end() - first, 15);
+        edge += PackedDensity(*first).red;
+        inside += PackedDensity(first[12]).red;
+    }
+    EXPECT_LT(edge, inside * 0.7);
 }
 
 TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
