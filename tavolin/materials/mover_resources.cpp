@@ -117,7 +117,11 @@ public:
     }
 
     std::wstring Name() const override { return m_file.name; }
-    bool MayAdd() const override { return may_change_library(m_file.path); }
+    bool MayAdd() const override
+    {
+        return may_change_library(m_file.path) &&
+               (m_kind != LibraryKind::Papers || !has_only_coloured_papers(m_file.number));
+    }
     bool MayChange(const MoverItem&) const override { return MayAdd(); }
     bool SharesFile(const MoverLibrary& other) const override
     {

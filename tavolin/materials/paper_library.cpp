@@ -367,13 +367,19 @@ bool select_start_paper()
     return select_paper(chosen == names.end() ? names.front() : *chosen);
 }
 
+bool has_only_coloured_papers(int16_t library)
+{
+    const InPaperLibrary papers(library);
+    return CountResources(grey_paper) == 0 && CountResources(colour_paper) > 0;
+}
+
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace)
 {
     RenewResFile(paper_library_refnum());
     const InPaperLibrary papers;
     const PascalName record_name(name);
-    const bool among_coloured = CountResources(grey_paper) == 0 && CountResources(colour_paper) > 0;
-    const OSType type = among_coloured ? colour_paper : grey_paper; // grey ones would hide the others
+    const bool among_coloured = has_only_coloured_papers(paper_library_refnum());
+    const OSType type = among_coloured ? colour_paper : grey_paper;
     const Handle older = Get1NamedResource(type, record_name.text);
     if (older && !replace)
         return false;

@@ -30,6 +30,8 @@ std::optional<PaperTexture> current_paper_texture();
 // The one that was chosen last, else the first of the library.
 bool select_start_paper();
 
+bool has_only_coloured_papers(int16_t library); // a resource file; one grey paper would hide them all
+
 // `replace` allows for a paper of that name.
 bool add_paper_to_library(const PaperTexture& texture, const std::string& name, bool replace);
 

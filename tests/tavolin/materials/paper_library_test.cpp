@@ -122,6 +122,18 @@ TEST_F(PaperLibrary, StaysInTheDocumentsWhenAnotherOneTakesItsPlace)
     DataBinding::release_string_preferences();
 }
 
+TEST_F(PaperLibrary, HidesNoColouredPaperBehindAGreyOne)
+{
+    int16_t id = 1;
+    ASSERT_TRUE(write_resource_bytes(paper_library_refnum(), write_paper_texture(in_colour(even_paper(100))), 'QWFP',
+                                     id, "Red", false));
+    for (const char* const grey : {"Smooth", "Rough"})
+        ASSERT_TRUE(current_mover_library(LibraryKind::Papers)->Delete({grey}));
+    EXPECT_FALSE(current_mover_library(LibraryKind::Papers)->MayAdd());
+    ASSERT_TRUE(add_paper_to_library(even_paper(50), "Mine", false));
+    EXPECT_EQ(paper_names(), (std::vector<std::string>{"Red", "Mine"}));
+}
+
 TEST_F(PaperLibrary, KeepsItsPapersWhenAnotherOneIsNone)
 {
     const fs::path other = top / "Other.papers";
