@@ -536,7 +536,8 @@ bool Qmw_LTearOff(ListHandle handle, Point start, Point* end)
         drawn = !drawn;
     };
     *end = start;
-    while (mouse_still_down()) {
+    for (bool held = true; held;) { // once more after the release, for its place
+        held = mouse_still_down();
         Point mouse;
         GetMouse(&mouse);
         if (mouse == *end || (!drawn && std::abs(mouse.h - start.h) + std::abs(mouse.v - start.v) < threshold))

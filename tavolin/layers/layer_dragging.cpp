@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -126,15 +127,12 @@ public:
 
     void FollowPointer()
     {
-        Point last = pressed_;
+        Point pointer = pressed_;
         bool moved = false;
-        while (StillDown()) {
-            Point pointer;
-            GetMouse(&pointer);
+        while (wait_click_or_drag(pointer) == MouseWait::Moved) {
             moved = moved || !is_near(pointer, pressed_, least_distance);
-            if (!moved || (pointer.h == last.h && pointer.v == last.v))
+            if (!moved)
                 continue;
-            last = pointer;
             FindPlace(pointer);
             ShowAt(place_ == DropPlace::SameDocument ? MoveTo(pointer) : Point{out_of_sight, out_of_sight});
         }

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
@@ -177,9 +178,7 @@ void track_layer_marquee(canvas* document, const EventRecord& press)
     const TNxPoint anchor = pointer_in_picture(pressed);
     TNxRect band(anchor, anchor);
     draw_band(document->view, band);
-    while (StillDown()) {
-        Point pointer;
-        GetMouse(&pointer);
+    for (Point pointer = pressed; wait_click_or_drag(pointer) == MouseWait::Moved;) {
         const TNxPoint here = pointer_in_picture(pointer);
         const TNxRect wanted = {std::min(anchor.x, here.x), std::min(anchor.y, here.y), std::max(anchor.x, here.x),
                                 std::max(anchor.y, here.y)};

@@ -5,6 +5,7 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/guide_snapping.h"
@@ -77,15 +78,12 @@ template <class Move>
 bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
 {
     const CurrentPort port(layer.text->document->window);
-    Point last = pressed;
+    Point pointer = pressed;
     bool begun = false, changed = false;
-    while (StillDown()) {
-        Point pointer;
-        GetMouse(&pointer);
+    while (wait_click_or_drag(pointer) == MouseWait::Moved) {
         begun |= std::abs(pointer.h - pressed.h) >= least_distance || std::abs(pointer.v - pressed.v) >= least_distance;
-        if (!begun || pointer == last)
+        if (!begun)
             continue;
-        last = pointer;
         const TextRedraw redraw(*layer.text);
         changed |= move(document_place(layer, pointer));
         update_layer_position_readout(true);

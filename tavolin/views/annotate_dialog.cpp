@@ -1,8 +1,8 @@
 #include "tavolin/views/annotate_dialog.h"
 
 #include "platform/toolbox/port_scopes.h"
-#include "platform/windows/messages.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
@@ -62,17 +62,10 @@ private:
 
     Point DragLine(Point press) const
     {
-        constexpr int wait = 10; // milliseconds
         Point end = press;
         const auto invert_line = [&] { InvertingPen(m_document).WindowLine(press, end); };
         invert_line();
-        while (StillDown()) {
-            Point pointer = {};
-            GetMouse(&pointer);
-            if (pointer == end) {
-                WaitMessageFor(wait);
-                continue;
-            }
+        for (Point pointer = press; wait_click_or_drag(pointer) == MouseWait::Moved;) {
             invert_line();
             end = pointer;
             invert_line();

@@ -18,13 +18,15 @@ MouseWait wait_click_drag_or_hold(Point& place, uint32_t ticks)
 {
     const Point before = place;
     const uint32_t start = TickCount();
-    while (StillDown()) {
-        GetMouse(&place);
+    for (;;) {
+        const bool is_held = StillDown();
+        GetMouse(&place); // of the release, too: it may have come while the last place was drawn
         if (place != before)
             return MouseWait::Moved;
+        if (!is_held)
+            return MouseWait::Released;
         if (TickCount() - start >= ticks)
             return MouseWait::Held;
         Delay(1, nullptr);
     }
-    return MouseWait::Released;
 }

@@ -3,7 +3,7 @@
 #include "platform/toolbox/types.h"
 
 // What follows the press of a mouse button. `place` is in coordinates of the current port; it comes with the place of
-// the press and takes the new one.
+// the press and takes the new one. Where the button went up counts as the last move.
 enum class MouseWait { Released, Moved, Held };
 
 MouseWait wait_click_or_drag(Point& place);

@@ -3,6 +3,7 @@
 #include "tests/platform/toolbox/toolbox_session.h"
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "platform/screen/back_end.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/current_layer.h"
@@ -46,8 +47,8 @@ struct LayerDragging : DocumentTest, ToolboxSession {
         document->window = nullptr;
     }
 
-    // From one picture point to another.
-    void Drag(Point from, Point to)
+    // From one picture point to another. A busy program sees it all only after the release.
+    void Drag(Point from, Point to, bool is_busy = false)
     {
         screen.Drag({window_content.left + from.h, window_content.top + from.v},
                     {window_content.left + to.h, window_content.top + to.v});
@@ -55,7 +56,10 @@ struct LayerDragging : DocumentTest, ToolboxSession {
         ASSERT_TRUE(GetNextEvent(mDownMask, &press));
         static uint32_t time = 0;
         press.when = time += 1000; // no double click
+        for (int inputs = is_busy ? 10 : 0; inputs > 0; --inputs)
+            screen_back_end().FetchInput();
         drag_layers(document.get(), press, {});
+        GetNextEvent(mUpMask, &press);
     }
 
     void DrawBand(Point from, Point to)
@@ -82,6 +86,13 @@ struct LayerDragging : DocumentTest, ToolboxSession {
 TEST_F(LayerDragging, MovesTheLayerWithThePointer)
 {
     Drag({50, 50}, {90, 60});
+    EXPECT_EQ(moved->bounds.top, 60);
+    EXPECT_EQ(moved->bounds.left, 30);
+}
+
+TEST_F(LayerDragging, GoesToTheReleaseHoweverBusyTheProgramIs)
+{
+    Drag({50, 50}, {90, 60}, true);
     EXPECT_EQ(moved->bounds.top, 60);
     EXPECT_EQ(moved->bounds.left, 30);
 }
