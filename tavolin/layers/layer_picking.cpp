@@ -15,6 +15,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/text/text_block.h"
@@ -151,14 +152,17 @@ std::vector<picked_layer> layers_under_point(const canvas& document, TNxPoint po
     return hits;
 }
 
-picked_layer layer_under_point(const canvas& document, TNxPoint point)
+picked_layer layer_under_point(canvas& document, TNxPoint point)
 {
     cruiser* current = document.current_layer;
     if (current && !auto_select_layer())
         return {current, current->type == CruiserType::Text &&
                              hit_text(static_cast<const text_cruiser&>(*current), point).text_shadow};
     const std::vector<picked_layer> hits = layers_under_point(document, point);
-    return hits.empty() ? picked_layer() : hits.front();
+    if (hits.empty())
+        return {};
+    cruiser& shown = listed_item(document, *hits.front().layer);
+    return &shown == hits.front().layer ? hits.front() : picked_layer{&shown};
 }
 
 void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)

@@ -14,9 +14,9 @@ struct picked_layer {
     cruiser* layer = nullptr;
     bool text_shadow = false; // of a text, not its letters
 };
-picked_layer layer_under_point(const canvas& document, TNxPoint point);
+picked_layer layer_under_point(canvas& document, TNxPoint point); // a closed group, where one holds it
 
-// All that a click there could mean, the uppermost first.
+// All that a click there could mean, the uppermost first, also what closed groups hold.
 std::vector<picked_layer> layers_under_point(const canvas& document, TNxPoint point);
 
 // Those that the rectangle touches; `toggle` turns the selection of each around.

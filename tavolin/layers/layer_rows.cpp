@@ -86,6 +86,12 @@ int listed_row_index(canvas& document, const cruiser* item)
     return int(rows.rend() - around) - 1;
 }
 
+cruiser& listed_item(canvas& document, cruiser& item)
+{
+    const int row = listed_row_index(document, &item);
+    return row < 0 ? item : *listed_layers(document)[size_t(row)].item;
+}
+
 bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
 {
     cruiser_group* const from = find_parent_group(document, &moved);

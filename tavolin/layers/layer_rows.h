@@ -25,6 +25,7 @@ std::vector<cruiser*> uppermost_selected(const cruiser_group& holder);
 
 // Of an item, also of one inside a closed group, whose row stands for it; -1 for the document itself.
 int listed_row_index(canvas& document, const cruiser* item);
+cruiser& listed_item(canvas& document, cruiser& item); // what that row shows
 
 // Puts an item directly above another one, or with null at the bottom of the document's stack, under an undo step.
 // False when it would come to lie in itself or among the floaters of a layer, or stays where it is.

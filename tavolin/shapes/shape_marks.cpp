@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 
@@ -101,10 +102,11 @@ void draw_edit_marks_of_picture(canvas& document)
     MarkPainter painter(document);
     for_each_shape_in(document, [&](shape& layer) {
         const bool is_visible = layer.IsFilled() || layer.IsStroked();
-        if (layer.IsHidden() || (is_visible && !layer.selected))
+        const bool is_selected = layer.selected || shape_has_selection(layer); // then the group around it is
+        if (layer.IsHidden() || (is_visible && !is_selected))
             return;
         for_each_outline(layer, [&](const shape& outline) { painter.DrawOutline(outline); });
-        if (!layer.selected)
+        if (!is_selected)
             return;
         for_each_outline(layer, [&](const shape& outline) {
             for (int i = 0; i < int(outline.points.size()); ++i)

@@ -20,6 +20,18 @@ cruiser* uppermost_selected(cruiser_group& holder)
     return found;
 }
 
+// Groups may have been closed meanwhile; the list has to show what is selected in them. Answers whether anything is.
+bool open_groups_of_selected(cruiser_group& holder)
+{
+    bool any = false;
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        if (!member.selected && is_container(member) && open_groups_of_selected(static_cast<cruiser_group&>(member)))
+            any = member.open = true;
+        any |= member.selected;
+    }
+    return any;
+}
+
 } // namespace
 
 ChosenLayers::ChosenLayers(canvas& document) : current(document.current_layer)
@@ -39,6 +51,7 @@ void ChosenLayers::Choose(canvas& document) const
         if (&object == current)
             next = &object;
     });
+    open_groups_of_selected(document);
     // The tool may refuse, but a layer that has left the document cannot stay current.
     bool is_chosen = false;
     show_within_memory([&] { is_chosen = set_current_layer(&document, next); });
@@ -48,6 +61,7 @@ void ChosenLayers::Choose(canvas& document) const
 
 void choose_next_layer(canvas& document)
 {
+    open_groups_of_selected(document);
     cruiser* const next = uppermost_selected(document);
     if (next != document.current_layer && !set_current_layer(&document, next))
         document.current_layer = next;

@@ -3,8 +3,11 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "tavolin/document/current_layer.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/undo/undo_commands.h"
 
 namespace
@@ -54,6 +57,32 @@ TEST_F(LayerPicking, KeepsTheCurrentLayerWhenSwitchedOff)
     set_auto_select_layer(false);
     set_current_layer(document.get(), lower);
     EXPECT_EQ(Picked(at(140, 140)), lower);
+}
+
+// Else the list would not show what is dragged and deleted.
+TEST_F(LayerPicking, TakesClosedGroupsAsOne)
+{
+    select_layer(document.get(), upper);
+    ASSERT_TRUE(group_selected_layers());
+    cruiser& group = *document->current_layer;
+    EXPECT_EQ(Picked(at(60, 60)), &group);
+    group.open = true;
+    EXPECT_EQ(Picked(at(60, 60)), upper);
+}
+
+TEST_F(LayerPicking, UndoShowsTheLayerThatItLeadsBackTo)
+{
+    select_layer(document.get(), upper);
+    ASSERT_TRUE(group_selected_layers());
+    cruiser& group = *document->current_layer;
+    open_group(*document, group, true);
+    select_layer(document.get(), upper);
+    move_selected_layers(30, -7);
+    open_group(*document, group, false);
+    select_layer(document.get(), &group);
+    undo_last(false);
+    EXPECT_EQ(document->current_layer, upper);
+    EXPECT_TRUE(group.open);
 }
 
 TEST_F(LayerPicking, SelectsWhatARectangleTouches)
