@@ -3,6 +3,7 @@
 #include "platform/renderer/density_tables.h"
 #include "platform/toolbox/events.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/variant_kinds.h"
@@ -212,6 +213,13 @@ bool diffuse_command(const ScriptCall& call)
 
 const ScriptCommands commands = {create_command, dry_command, wet_command, lift_command, diffuse_command};
 
+bool is_blank(const canvas& document)
+{
+    constexpr uint32_t colour_bits = 0x00FFFFFF;
+    Rect painted = document.Whole();
+    return !shrink_to_content(document.pixels, painted, colour_bits);
+}
+
 } // namespace
 
 layer* new_water_color_layer(canvas* document, const Rect* area)
@@ -247,6 +255,10 @@ bool create_water_color_layer(bool above_current)
 void lift_canvas_to_water_color_layer()
 {
     canvas* const document = current_document();
+    if (document && !is_script_playing() && is_blank(*document)) {
+        message_box_by_key("Nothing Painted");
+        return;
+    }
     if (!document || (!current_water_color_layer() && !create_water_color_layer(false)))
         return;
     water_color_layer& target = *current_water_color_layer();

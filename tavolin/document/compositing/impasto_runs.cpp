@@ -199,7 +199,8 @@ void composite_depth_run(canvas& document, const cruiser* stop, const document_r
 
 void add_relief(const picture& object, const document_run& run, uint32_t* composed)
 {
-    DepthRun depth(run, composed, {});
+    const run_substitute as_it_is;
+    DepthRun depth(run, composed, as_it_is);
     if (object.is_canvas)
         depth.AddDocument(object);
     else

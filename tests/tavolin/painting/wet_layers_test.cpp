@@ -364,6 +364,9 @@ TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
 TEST_F(WetLayers, LiftingTheCanvasIsOneStepThatUndoTakesBackWhole)
 {
     ASSERT_TRUE(create_water_color_layer(false));
+    const size_t steps = document->history.undo.size();
+    lift_canvas_to_water_color_layer();
+    EXPECT_EQ(document->history.undo.size(), steps) << "a blank canvas";
     const std::vector<uint32_t> red(600, 0x00FF0000);
     document->pixels->pb_put(20, 0, 600, red.data());
     lift_canvas_to_water_color_layer();
