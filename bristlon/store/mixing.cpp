@@ -1,6 +1,7 @@
 #include "bristlon/store/mixing.h"
 
 #include "bristlon/engine/state.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/well.h"
 #include "riplib/rip.h"
@@ -140,9 +141,7 @@ uint32_t mix_paints(uint32_t a, uint32_t b, float share)
 
 uint32_t smear_pixel(uint32_t pixel, uint32_t paint, int32_t amount, bool keeps_transparency)
 {
-    const auto moved = [&](int32_t from, int32_t to) {
-        return from + int32_t((int64_t(to - from) * amount + 0x8000) >> 16);
-    };
+    const auto moved = [&](int32_t from, int32_t to) { return from + fixed_mul_round(to - from, amount); };
     if (keeps_transparency) {
         amount = int32_t(int64_t(amount) * (255 - (paint >> 24)) / 255);
         return (pixel & 0xFF000000) | change_colors(pixel, paint, moved);

@@ -1,5 +1,6 @@
 #include "tavolin/colour/told_colours.h"
 
+#include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/recording_headers.h"
@@ -57,7 +58,7 @@ const PlaybackWatcher set_watcher([](PlaybackMode) {},
 // --- The mixer's paint: which of it there is, then the colours
 
 constexpr BodyScriptCommand mixer_record = {"mixer_paint", 358, 0};
-enum MixerParts : uint8_t { kStrip = 1, kReversed = 2, kGrid = 4, kDirtyBrush = 8 };
+enum MixerParts : uint16_t { kStrip = 1, kReversed = 2, kGrid = 4, kDirtyBrush = 8 };
 
 template <class Paint, class Use>
 void for_each_told_colour(Paint& paint, const Use& use)
@@ -71,28 +72,23 @@ void for_each_told_colour(Paint& paint, const Use& use)
 
 std::vector<uint8_t> bytes_of(const MixerPaint& paint)
 {
-    std::vector<uint8_t> bytes = {0, uint8_t(paint.has_strip * kStrip | paint.reversed * kReversed |
-                                             paint.has_grid * kGrid | paint.dirty_brush * kDirtyBrush)};
-    for_each_told_colour(paint, [&bytes](uint32_t colour) {
-        for (const int shift : {24, 16, 8, 0})
-            bytes.push_back(uint8_t(colour >> shift));
-    });
-    return bytes;
+    big_endian_writer record;
+    record.Add(uint16_t(paint.has_strip * kStrip | paint.reversed * kReversed | paint.has_grid * kGrid |
+                        paint.dirty_brush * kDirtyBrush));
+    for_each_told_colour(paint, [&record](uint32_t colour) { record.Add(colour); });
+    return record.bytes();
 }
 
 MixerPaint paint_of(const std::vector<uint8_t>& bytes)
 {
-    const uint8_t parts = bytes.size() < 2 ? 0 : bytes[1];
+    big_endian_reader record(bytes);
+    const auto parts = record.Get<uint16_t>();
     MixerPaint paint;
     paint.has_strip = parts & kStrip;
     paint.reversed = parts & kReversed;
     paint.has_grid = parts & kGrid;
     paint.dirty_brush = parts & kDirtyBrush;
-    size_t at = 2;
-    for_each_told_colour(paint, [&](uint32_t& colour) {
-        for (int i = 0; i < 4 && at < bytes.size(); ++i)
-            colour = colour << 8 | bytes[at++];
-    });
+    for_each_told_colour(paint, [&record](uint32_t& colour) { colour = record.Get<uint32_t>(); });
     return paint;
 }
 

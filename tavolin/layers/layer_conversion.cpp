@@ -69,6 +69,7 @@ layer* image_of_pixels(layer& object)
 // As it shows where it is.
 layer* image_in_place(canvas& document, cruiser& object)
 {
+    const ShownItem shown(object, !shows_something(object));
     layer* const made = image_of_drawing(document, object);
     cruiser* const items[] = {&object};
     if (made)

@@ -149,13 +149,13 @@ int AttrLibrary::FollowPath() const
 
 int AttrLibrary::StandAtPath()
 {
-    struct stat status = {};
-    if (turns_ > 0 || read_only_ || fstat(file_, &status) != 0)
+    if (turns_ > 0 || read_only_)
         return file_;
     const std::string name = to_path(path_).string();
     if (access(name.c_str(), F_OK) != 0)
         return_to_path(file_, name);
     FollowPath();
+    struct stat status = {};
     is_deleted_ = fstat(file_, &status) == 0 && status.st_nlink == 0;
     return file_;
 }

@@ -123,10 +123,7 @@ bool is_as_in_library(Gradation gradation)
     std::optional<Gradation> stored = load_gradation(gradients().name);
     if (!stored || (stored->of_current_colours && gradation.of_current_colours))
         return stored.has_value();
-    stored->type = gradation.type;
-    stored->order = gradation.order;
-    stored->angle = gradation.angle;
-    stored->spirality = gradation.spirality;
+    stored->TakeLayout(gradation);
     return write_gradation(*stored) == write_gradation(gradation);
 }
 

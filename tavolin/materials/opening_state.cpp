@@ -39,12 +39,10 @@ void record_brush()
     record_current_variant();
 }
 
-void record_paper()
+void record_whole_paper()
 {
-    record_paper_selection();
-    for (const PaperControl control : {PaperControl::Inverted, PaperControl::Directional, PaperControl::Scale,
-                                       PaperControl::Brightness, PaperControl::Contrast})
-        record_paper_control(control);
+    record_paper();
+    record_paper_control(PaperControl::Directional);
     record_paper_place(); // movies move it
 }
 
@@ -71,8 +69,9 @@ void record_nozzle()
 using Recorder = void (*)();
 
 // What brushes paint with.
-constexpr Recorder materials[] = {record_brush,          record_paper,  record_current_gradation, record_current_weave,
-                                  record_cloned_picture, record_nozzle, record_layer_options};
+constexpr Recorder materials[] = {record_brush,         record_whole_paper,    record_current_gradation,
+                                  record_current_weave, record_cloned_picture, record_nozzle,
+                                  record_layer_options};
 constexpr Recorder others[] = {record_path_library_change, record_portfolio_change, record_current_tool};
 
 void record_all(std::span<const Recorder> parts)

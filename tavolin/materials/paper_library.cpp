@@ -176,15 +176,6 @@ void apply_grain_state(const GrainState& state)
     SetObjectsState(objects::paper_inverted, state.inverted, true);
 }
 
-// With how the painter changed it at an earlier time.
-void record_paper()
-{
-    record_paper_selection();
-    for (const PaperControl control :
-         {PaperControl::Inverted, PaperControl::Scale, PaperControl::Brightness, PaperControl::Contrast})
-        record_paper_control(control);
-}
-
 // Without a name: the library does not have it.
 bool use_paper(const PaperTexture& texture, const std::string& name)
 {

@@ -281,6 +281,14 @@ void record_paper_control(PaperControl control)
         record_control_long(uint16_t(control), value);
 }
 
+void record_paper()
+{
+    record_paper_selection();
+    for (const PaperControl control :
+         {PaperControl::Inverted, PaperControl::Scale, PaperControl::Brightness, PaperControl::Contrast})
+        record_paper_control(control);
+}
+
 void record_paper_place()
 {
     const PaperRecord& paper = get_current_paper();

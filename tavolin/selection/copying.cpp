@@ -22,11 +22,11 @@
 #include "tavolin/selection/lifting.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/text/text_commands.h"
+#include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include "riplib/picture_database.h"
-#include "tavolin/undo/undo_stack_entry.h"
-#include "tavolin/undo/undo_steps.h"
 
 #include <vector>
 
@@ -170,12 +170,15 @@ bool cut_pixels_or_layer(canvas& document)
         return false;
     if (!fill_clipboard(document))
         return false;
-    if (has_pixels)
+    if (has_pixels) {
         cut_pixels(document, cut_opcode);
-    else
-        remove_layer(&document, current, true);
-    if (undo_stack_entry* const step = newest_undo_entry(&document); step && !document.undo_suspended)
-        step->name_id = int16_t(cut_opcode);
+        return true;
+    }
+    DocumentChange change(document);
+    prepare_undo_layers(int16_t(cut_opcode), &document);
+    remove_layer(&document, current, false);
+    change.IsDrawn();
+    change.Finish();
     return true;
 }
 

@@ -10,16 +10,6 @@
 namespace
 {
 
-cruiser* uppermost_selected(cruiser_group& holder)
-{
-    cruiser* found = nullptr;
-    for_each_layer_and_group_in(holder, [&found](cruiser& object) {
-        if (object.selected)
-            found = &object;
-    });
-    return found;
-}
-
 // Groups may have been closed meanwhile; the list has to show what is selected in them. Answers whether anything is.
 bool open_groups_of_selected(cruiser_group& holder)
 {
@@ -62,7 +52,11 @@ void ChosenLayers::Choose(canvas& document) const
 void choose_next_layer(canvas& document)
 {
     open_groups_of_selected(document);
-    cruiser* const next = uppermost_selected(document);
+    cruiser* next = nullptr;
+    for_each_layer_and_group_in(document, [&next](cruiser& object) {
+        if (object.selected)
+            next = &object;
+    });
     if (next != document.current_layer && !set_current_layer(&document, next))
         document.current_layer = next;
 }

@@ -19,31 +19,17 @@
 namespace Tools
 {
 
-namespace
+const KeptWhilePlaying<CSubstitutedBrushTool::HeldByPainter, CSubstitutedBrushTool::GiveBack>
+    CSubstitutedBrushTool::painters;
+
+std::optional<CSubstitutedBrushTool::HeldBrush> CSubstitutedBrushTool::HeldByPainter()
 {
-
-// What recordings change about the brush of the tool that the painter holds is given back.
-struct HeldBrush {
-    ToolBrush which;
-    BrushVariant variant;
-};
-std::optional<HeldBrush> painters_brush;
-
-} // namespace
-
-const PlaybackWatcher CSubstitutedBrushTool::watcher(ScriptsBegin, ScriptsEnded);
-
-void CSubstitutedBrushTool::ScriptsBegin(PlaybackMode)
-{
-    painters_brush.reset();
-    if (in_use)
-        painters_brush = {*in_use->m_loaded, in_use->m_variant};
+    return in_use ? std::optional(HeldBrush{*in_use->m_loaded, in_use->m_variant}) : std::nullopt;
 }
 
-void CSubstitutedBrushTool::ScriptsEnded(bool was_recording)
+void CSubstitutedBrushTool::GiveBack(const std::optional<HeldBrush>& held)
 {
-    const std::optional<HeldBrush> held = std::exchange(painters_brush, {});
-    if (!was_recording || !held)
+    if (!held)
         return;
     store_tool_brush(held->which, held->variant);
     if (in_use && in_use->m_loaded == held->which) {

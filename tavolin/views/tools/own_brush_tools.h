@@ -33,9 +33,14 @@ protected:
     bool IsInUse() const { return m_loaded.has_value(); }
 
 private:
-    static void ScriptsBegin(PlaybackMode mode);
-    static void ScriptsEnded(bool was_recording);
-    static const PlaybackWatcher watcher;
+    // What recordings change about the brush of the tool that the painter holds is given back.
+    struct HeldBrush {
+        ToolBrush which;
+        BrushVariant variant;
+    };
+    static std::optional<HeldBrush> HeldByPainter();
+    static void GiveBack(const std::optional<HeldBrush>& held);
+    static const KeptWhilePlaying<HeldByPainter, GiveBack> painters;
     static inline CSubstitutedBrushTool* in_use = nullptr;
 
     BrushVariant m_variant;
