@@ -344,7 +344,8 @@ inline const ShippedBrush liquid_inks[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkCamelHair;
          pour(b);
-         b.bristle_fraction = 0.45f; // so that the sides are drawn by hairs, too
+         b.bristle_fraction = 0.3f; // few and uneven hairs: ink breaks up where the hand is quick
+         b.bristle_random_volume = 1;
          b.volume = 0.45f;
          swell(b, 0.1f);
      }},
