@@ -8,6 +8,7 @@
 #include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <optional>
 
@@ -44,11 +45,19 @@ Rect drawing_area(const canvas& document)
     return area;
 }
 
+// Enlarged edges reach farther than window points do, so they are cut off around the window. All run right or down.
 OutlineBits outline_in_window(const canvas& document, const Rect& area)
 {
     OutlineBits bits(area);
-    for (const marquee_segment& segment : document.marquee->outline)
-        bits.Line(document.PictureFixedToWindowPoint(segment.start), document.PictureFixedToWindowPoint(segment.end));
+    const Rect around = widened_rect(document.WindowToPictureRect(area), 1);
+    for (const marquee_segment& segment : document.marquee->outline) {
+        const TNxPoint start = {std::max(segment.start.x, around.left * 65536),
+                                std::max(segment.start.y, around.top * 65536)};
+        const TNxPoint end = {std::min(segment.end.x, around.right * 65536),
+                              std::min(segment.end.y, around.bottom * 65536)};
+        if (start.x <= end.x && start.y <= end.y)
+            bits.Line(document.PictureFixedToWindowPoint(start), document.PictureFixedToWindowPoint(end));
+    }
     return bits;
 }
 
@@ -143,10 +152,10 @@ Rect OutlineBits::BoundsInCell(int left, int top, int bottom)
 void OutlineBits::Line(Point from, Point to)
 {
     const int across = to.h - from.h, down = to.v - from.v;
-    const int steps = std::max(std::abs(across), std::abs(down));
+    const int steps = std::max({std::abs(across), std::abs(down), 1});
+    const auto part = [steps](int length, int i) { return int(std::lround(double(length) * i / steps)); };
     for (int i = 0; i <= steps; ++i)
-        Set(from.h + (steps ? (across * i * 2 + steps) / (2 * steps) : 0),
-            from.v + (steps ? (down * i * 2 + steps) / (2 * steps) : 0));
+        Set(from.h + part(across, i), from.v + part(down, i));
 }
 
 void draw_selection_marquee(DocumentView* view, bool advance)

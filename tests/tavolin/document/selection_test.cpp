@@ -5,6 +5,7 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/marquee_bitmap.h"
 #include "tavolin/selection/selection_shapes.h"
 
 namespace
@@ -43,6 +44,17 @@ TEST_F(Selections, LongHorizontalEdgesAreOneSegment)
     select(10, 100, std::vector<uint8_t>(200));
     recompute_selection_marquee(nullptr);
     EXPECT_LE(document->marquee->outline.size(), 8u);
+}
+
+TEST_F(Selections, OutlinesReachBothEndsInTurnedViews)
+{
+    constexpr Point from = {16, 16};
+    for (const Point to : {Point{16, 20}, {16, 12}, {20, 16}, {12, 16}, {13, 11}}) {
+        OutlineBits bits({0, 0, 32, 32});
+        bits.Line(from, to);
+        for (const Point end : {from, to})
+            EXPECT_TRUE(bits.Row(end.v)[end.h / 8] & 0x80 >> end.h % 8) << to.v << " " << to.h;
+    }
 }
 
 TEST_F(Selections, WeaklySelectedPixelsHaveBoundsButNoOutline)
