@@ -18,6 +18,7 @@
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_script.h"
+#include "tavolin/materials/paper_settings.h"
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/pattern_script.h"
 #include "tavolin/materials/weave_library.h"
@@ -147,6 +148,7 @@ void keep_painters_state(PlaybackMode)
     state.fill = fill_source();
     state.tool = current_tool_kind();
     state.paper = get_current_paper().not_listed;
+    keep_grain_states();
     state.had_nozzle = current_nozzle_picture();
     state.nozzle_place = current_nozzle_place();
     state.nozzle = unlisted_nozzle();
@@ -209,6 +211,7 @@ void bring_back_painters_state(bool was_recording)
     if (state.paper)
         select_paper(*state.paper); // its settings follow
     play_script_now(session_reopen(*kept), PlaybackMode::Look);
+    bring_back_grain_states();            // of the other papers
     bring_back_pattern_settings(pattern); // where it is cloned from, it was loaded once more
     if (current_brush() == state.brush)
         current_variant() = state.variant;

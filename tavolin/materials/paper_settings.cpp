@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -45,6 +46,12 @@ GrainStates read_states()
 }
 
 std::optional<GrainStates>& loaded_states()
+{
+    static std::optional<GrainStates> states;
+    return states;
+}
+
+std::optional<GrainStates>& kept_states()
 {
     static std::optional<GrainStates> states;
     return states;
@@ -129,4 +136,17 @@ void save_grain_states()
 void forget_grain_states()
 {
     loaded_states().reset();
+    kept_states().reset();
+}
+
+void keep_grain_states()
+{
+    remember_grain_state();
+    kept_states() = loaded_states();
+}
+
+void bring_back_grain_states()
+{
+    if (kept_states())
+        loaded_states() = std::exchange(kept_states(), {});
 }

@@ -18,3 +18,7 @@ void rename_grain_state(const std::string& before, const std::string& now); // e
 
 void save_grain_states();   // while the library is open
 void forget_grain_states(); // another library follows
+
+// Recordings choose papers, too, and set them.
+void keep_grain_states();
+void bring_back_grain_states(); // unless another library followed

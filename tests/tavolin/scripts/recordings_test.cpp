@@ -2,6 +2,8 @@
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/recordings.h"
 
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
@@ -11,6 +13,9 @@
 #include "tavolin/colour/colour_set.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
+#include "tavolin/materials/paper_grain.h"
+#include "tavolin/materials/paper_library.h"
+#include "tavolin/materials/paper_settings.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/sample_painting.h"
 #include "tavolin/painting/variant_swap.h"
@@ -325,6 +330,29 @@ TEST_F(Recordings, LeaveThePaintersMaterialsAsTheyWere)
     ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[2]), false));
     ASSERT_TRUE(play_script_now(session_reopen(*commands), PlaybackMode::Script));
     EXPECT_EQ(current_brush(), NameOf(Brushes()[1]));
+}
+
+// Papers that a recording chose on its way keep the painter's settings.
+TEST_F(Recordings, LeaveOtherPapersAsThePainterSetThem)
+{
+    CreateResFileW(to_wide(contents.top / "program" / "Resources" / "11.2" / "Papers.papers"));
+    ASSERT_TRUE(open_last_paper_library());
+    for (const char* const name : {"Smooth", "Rough"})
+        ASSERT_TRUE(add_paper_to_library({8, 8, false, std::vector<uint8_t>(64, 100)}, name, false));
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[0]), false));
+    ASSERT_TRUE(select_paper("Smooth"));
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    session_finish(*recording);
+
+    set_paper_contrast(0x20000);
+    ASSERT_TRUE(select_paper("Rough"));
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(get_current_paper().name, "Rough");
+    ASSERT_TRUE(select_paper("Smooth"));
+    EXPECT_EQ(get_current_paper().contrast, 0x20000);
+    forget_grain_states();
+    get_current_paper() = {};
 }
 
 // The last line may go without its end, and a bad one is told by its number.
