@@ -10,7 +10,6 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
-#include "tavolin/document/modified.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/mip.h"
 #include "tavolin/document/rects.h"
@@ -22,6 +21,7 @@
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/pattern_script.h"
 #include "tavolin/materials/scaled_layer.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -126,7 +126,7 @@ void lay_tiles(picture& tile, WrapKind type, Fixed offset)
 {
     set_wrap_shift(tile, type, offset);
     if (tile.is_canvas)
-        mark_document_modified(&static_cast<canvas&>(tile), true);
+        note_document_changed(static_cast<canvas&>(tile));
     else
         pattern().offset = offset;
 }
