@@ -142,7 +142,7 @@ void forget_grain_states()
 void keep_grain_states()
 {
     remember_grain_state();
-    kept_states() = loaded_states();
+    kept_states() = states();
 }
 
 void bring_back_grain_states()
