@@ -31,6 +31,7 @@
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/current_document.h"
+#include "tests/end_to_end/between_events.h"
 
 #include "bristlon/host/picture_database.h"
 #include "riplib/picture_database.h"
@@ -189,21 +190,10 @@ private:
         std::fprintf(stderr, "%d %s\n", steps, text);
     }
 
-    // Runs it as the event loop would: not while it waits.
-    template <class Work>
-    void Do(Work&& work)
-    {
-        EventRecord nothing = {};
-        GetMouse(&nothing.where);
-        LocalToGlobal(&nothing.where);
-        MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
-        work();
-    }
-
     void Command(const CommandTableRow& row)
     {
         Say("command %s", row.key);
-        Do([&] { ExecuteCommandByKey(row.key); });
+        between_events([&] { ExecuteCommandByKey(row.key); });
         if (row.key == std::string_view("MenuEdit|Fade")) // changes what its step leads to
             Forget();
     }
@@ -232,13 +222,13 @@ private:
             if (!files.empty() && Chance(70)) {
                 const std::wstring file = files[size_t(Below(int(files.size())))];
                 Say("open");
-                Do([&] { open_document_by_path(file); });
+                between_events([&] { open_document_by_path(file); });
             } else {
                 Say("new");
                 NewDocument wanted;
                 wanted.width = 100 + Below(500);
                 wanted.height = 100 + Below(400);
-                Do([&] { open_new_document(wanted); });
+                between_events([&] { open_new_document(wanted); });
             }
             return;
         }
@@ -251,7 +241,7 @@ private:
             if (!has_tool(kind))
                 return;
             Say("tool %d", int(kind));
-            Do([&] { new_tool(kind); });
+            between_events([&] { new_tool(kind); });
         } else if (choice < 70) {
             WithModifier([&] {
                 const POINT from = InPicture(*document), to = InPicture(*document);
@@ -299,7 +289,7 @@ private:
         if (categories.empty())
             return;
         const std::string category = categories[size_t(Below(int(categories.size())))].name;
-        Do([&] {
+        between_events([&] {
             select_brush_variant(category);
             const auto variants = current_brush_variants();
             if (!variants.empty())

@@ -26,6 +26,7 @@
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/views/current_document.h"
+#include "tests/end_to_end/between_events.h"
 #include "tests/end_to_end/replay/comparison.h"
 #include "tests/end_to_end/replay/own_materials.h"
 #include "tests/end_to_end/replay/random_steps.h"
@@ -55,16 +56,6 @@ public:
     }
 
 private:
-    template <class Work>
-    void Do(Work&& work)
-    {
-        EventRecord nothing = {};
-        GetMouse(&nothing.where);
-        LocalToGlobal(&nothing.where);
-        MainDispatcher::Instance().DispatchEvent(nothing, nullptr);
-        work();
-    }
-
     // Dialogs are accepted as they come.
     void GoOn()
     {
@@ -94,15 +85,16 @@ private:
             screen.MoveMouse(3 + starting % 5, 300);
         } else if (phase == 0) {
             ++phase;
-            Do([this] { Begin(); });
+            between_events([this] { Begin(); });
         } else if (phase == 1 && steps.Left() > 0 && current_document()) {
             TellNewSteps();
-            Do([this] { steps.Next(); });
+            between_events([this] { steps.Next(); });
         } else if (phase == 1) {
-            Do([this] { records ? new_tool(ToolKind::Brush) : Play(); }); // with it ends what has just begun
+            between_events(
+                [this] { records ? new_tool(ToolKind::Brush) : Play(); }); // with it ends what has just begun
             ++phase;
         } else {
-            Do([this] { End(); });
+            between_events([this] { End(); });
             std::_Exit(0); // nobody asks what to save
         }
         return true;
