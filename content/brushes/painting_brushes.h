@@ -21,11 +21,13 @@ inline const ShippedBrush oils[] = {
      [](BrushVariant& b) {
          bristles(b, 0.45f, 3);
          thicken_hairs(b);
-         b.opacity = 0.35f;
+         b.pen_type = GrainPenOpacity;
+         b.opacity = 0.22f; // more, and thin paint would hide the weave
          b.opacity_animator = by_pressure;
          b.advance = 0.04f;
          b.resat = 0.45f;
          b.bleed = 0.35f;
+         catch_grain(b, 0.9f);
          swell(b, 0.6f);
      }},
     {"Dry Brush", 18,
@@ -201,7 +203,7 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorAirbrush;
          b.opacity = 0.8f;
          lie_flat(b);
-         b.wetness = 6; // more, and its drops would not be round
+         b.wetness = 15; // more, and its drops would not be round
          b.flow = 3;
          drop_all_sizes(b, 5);
          b.use_feature_map = true; // or wet washes would begin to run when drops fall on them
@@ -211,7 +213,7 @@ inline const ShippedBrush watercolours[] = {
          b.dab_type = DabType::WaterColorAirbrush;
          b.opacity = 0.5f;
          lie_flat(b);
-         b.wetness = 8;
+         b.wetness = 15;
          b.flow = 20;
          drop_all_sizes(b, 2.2f);
          b.use_feature_map = true;
@@ -224,21 +226,23 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::WaterColor;
-         b.opacity = 0.18f; // less, and so faint a dab has no grain
+         b.opacity = 0.3f; // less, and so faint a dab has no grain
          b.opacity_animator = by_pressure;
          b.advance = 0.1f; // more, and both ends of a stroke by mouse are pale
+         pool(b);
          dry_with_rim(b);
          catch_grain(b, 1);
-         swell(b, 0.35f);
+         swell(b, 0.5f);
          b.radius_log = 1.02f;
      }},
     {"Fine Wash", 6,
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.16f;
+         b.opacity = 0.26f;
          b.opacity_animator = by_pressure;
          b.advance = 0.1f;
+         pool(b);
          dry_with_rim(b);
          catch_grain(b, 0.9f);
          swell(b, 0.15f);
@@ -246,12 +250,13 @@ inline const ShippedBrush digital_watercolours[] = {
      }},
     {"Wet in Wet", 20,
      [](BrushVariant& b) {
-         b.pen_type = DigitalWetDiffuseSubtractive;
+         b.pen_type = GrainDigitalWetSubtractive; // one that adds density would show each row
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.038f;
+         b.opacity = 0.18f;
          b.opacity_animator = by_pressure;
          b.advance = 0.06f; // more, and a large one shows rings
-         b.post_diffuse = 6;
+         b.post_diffuse = 12;
+         pool(b);
          dry_with_rim(b);
          catch_grain(b, 1);
          swell(b, 0.5f);
@@ -347,7 +352,8 @@ inline const ShippedBrush liquid_inks[] = {
          b.bristle_fraction = 0.3f; // few and uneven hairs: ink breaks up where the hand is quick
          b.bristle_random_volume = 1;
          b.volume = 0.45f;
-         swell(b, 0.1f);
+         run_dry_by_speed(b, 0.3f);
+         swell(b, 0);
      }},
     {"Ink Flat", 18,
      [](BrushVariant& b) {

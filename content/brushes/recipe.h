@@ -183,9 +183,9 @@ inline void lie_across(BrushVariant& brush)
     brush.angle_animator = ExpressionSource::Angle;
 }
 
-// A wash: an even colour with a clear edge. Its water levels out for as long as there is much of it, and stays where
-// the brush was; it flows two pixels at a time, so that broad washes even out before they dry. All washes flow alike:
-// the whole layer follows the last one.
+// A wash: a clear edge that dries a little darker, and a tone that moves within it. Its water levels out for as long as
+// there is much of it, and stays where the brush was; it flows two pixels at a time, so that broad washes even out
+// before they dry. All washes flow alike: the whole layer follows the last one.
 inline void lie_flat(BrushVariant& brush)
 {
     grow_hairs(brush);
@@ -193,17 +193,25 @@ inline void lie_flat(BrushVariant& brush)
     brush.wetness = 200;        // less, and the colour dries before it has reached the edge
     brush.dry_rate = 0.01f;     // or puddles would stay for a minute
     brush.evaporation_threshold = 1;
-    brush.diffusion_amount = 0.3f; // more, and seams show until it has levelled out
+    brush.diffusion_amount = 0.6f; // less, and rows laid side by side stay to be seen
     brush.diffuse_accurate = false;
     brush.capillary_factor = 0;
-    brush.pickup = 0.1f;        // the edge dries darker, and the tone grows even
-    brush.grain_soak_in = 0.5f; // pigment settles in the hollows of the paper
+    brush.pickup = 0;            // more, and the wash is covered with fine dots
+    brush.grain_soak_in = 0.55f; // pigment settles in the hollows of the paper
+    brush.v_jitter = 0.1f;       // no hair carries as much pigment as the next one
 }
 
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.
 inline void dry_with_rim(BrushVariant& brush)
 {
-    brush.wet_fringe = 0.5f; // more, and the wash is pale within an outline
+    brush.wet_fringe = 0.4f; // more, and the wash is pale within an outline
+}
+
+// Pigment gathers here and there, and the rim is never as even as a drawn line.
+inline void pool(BrushVariant& brush)
+{
+    brush.v_jitter = 0.07f;
+    brush.jitter = 0.06f;
 }
 
 // An airbrush goes on spraying while the hand rests.
@@ -246,4 +254,12 @@ inline void pour(BrushVariant& brush)
     brush.advance = 0.4f;
     brush.smoothness = 0.6f;
     brush.volume = 0.4f;
+}
+
+// The quicker the hand, the less ink each hair leaves, and the ground shows between them.
+inline void run_dry_by_speed(BrushVariant& brush, float least)
+{
+    brush.volume_animator = ExpressionSource::Velocity;
+    brush.behavior_flags |= BehaviorFlags::VolumeInvert;
+    brush.min_volume = least;
 }

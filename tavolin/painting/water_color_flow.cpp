@@ -144,6 +144,7 @@ struct StillRow {
 };
 
 using Pulls = std::array<std::array<float, RowBlocks::length>, std::size(ring)>;
+constexpr float barred = -1e30f;
 
 // How much a neighbour draws the water of each pixel of a run.
 [[FOR_WIDE_VECTORS]] void find_pulls(const StillRow& from, int column, const StillRow& to, int there, float capillary,
@@ -164,6 +165,7 @@ public:
     static constexpr int16_t nowhere = -1;
     struct Way {
         int16_t column, neighbour;
+        bool meets_dry_paper = false;
     };
     using Rows = std::vector<std::vector<Way>>;
 
@@ -247,11 +249,34 @@ private:
                            ways[end - 1].column - column + 1, pulls[k].data());
             }
             for (size_t i = first; i < end; ++i) {
-                ways[i].neighbour = Best(pulls, size_t(ways[i].column - column), chances.At(ChancesAfter(before++)));
-                if (place_.layer.flow.stays && LeavesTheStroke(still, v, ways[i]))
-                    ways[i].neighbour = nowhere;
+                const float* const chance = chances.At(ChancesAfter(before++));
+                const size_t at = size_t(ways[i].column - column);
+                ways[i].neighbour = Best(pulls, at, chance);
+                if (place_.layer.flow.stays)
+                    StayOnTheStroke(still, v, ways[i], pulls, at, chance);
             }
         }
+    }
+
+    // Water that may not take its best way takes the next one, or its place would hoard pigment.
+    void StayOnTheStroke(RowRing<StillRow>& still, int v, Way& way, Pulls& pulls, size_t at, const float* chance) const
+    {
+        while (LeavesTheStroke(still, v, way)) {
+            way.meets_dry_paper |= IsOnLayer(v, way);
+            pulls[size_t(way.neighbour)][at] = barred;
+            way.neighbour = Best(pulls, at, chance);
+            if (pulls[size_t(way.neighbour)][at] == barred) {
+                way.neighbour = nowhere;
+                return;
+            }
+        }
+    }
+
+    bool IsOnLayer(int v, const Way& way) const
+    {
+        const Neighbour& neighbour = place_.neighbours[size_t(way.neighbour)];
+        const int there_v = v + neighbour.v, there_h = place_.left + way.column + neighbour.h;
+        return there_v >= 0 && there_v < place_.layer.height && there_h >= 0 && there_h < place_.layer.width;
     }
 
     // A dry place counts as part of the stroke where most of what is around it is wet: so gaps between hairs close.
@@ -262,7 +287,7 @@ private:
         const int there_v = v + neighbour.v, there_h = way.column + neighbour.h;
         if (still.At(there_v).IsWet(there_h))
             return IsPartOfEdge(still, there_v, there_h, still.At(v).water[size_t(way.column)]);
-        constexpr int around = farthest_flow, most = 13; // of 24
+        constexpr int around = farthest_flow, most = 15; // of 24
         int wet = 0;
         for (int down = -around; down <= around; ++down) {
             const StillRow& row = still.At(there_v + down);
@@ -274,7 +299,7 @@ private:
 
     static bool IsPartOfEdge(RowRing<StillRow>& still, int v, int h, float water_inside)
     {
-        constexpr float covered = 0.7f;
+        constexpr float covered = 0.9f;
         const StillRow& row = still.At(v);
         if (row.water[size_t(h)] >= covered * water_inside)
             return false;
@@ -340,10 +365,12 @@ struct FlowingRow {
     std::vector<uint32_t> pigment_before, pigment, water_before, water; // water: floats
 };
 
-void move_water(FlowingRow& from, int i, FlowingRow& to, int there, float amount)
+void move_water(FlowingRow& from, int i, FlowingRow& to, int there, float amount, bool evenly)
 {
     const float water = std::bit_cast<float>(from.water_before[size_t(i)]);
-    const float flow = (water - std::bit_cast<float>(to.water_before[size_t(there)])) * amount;
+    // A dry gap between hairs draws from all around at once: no more than fills it.
+    const std::vector<uint32_t>& filled = evenly ? to.water : to.water_before;
+    const float flow = (water - std::bit_cast<float>(filled[size_t(there)])) * amount;
     if (!(flow > 0))
         return;
     if (const uint32_t pigment = from.pigment_before[size_t(i)]) {
@@ -368,15 +395,26 @@ void move_water(FlowingRow& from, int i, FlowingRow& to, int there, float amount
     add(to.water[size_t(there)], flow);
 }
 
+// A wash dries sooner along its edge. What flows after it brings more pigment there.
+void dry_edge(FlowingRow& row, int i)
+{
+    constexpr float lost_a_step = 0.013f;
+    const float lost = lost_a_step * std::bit_cast<float>(row.water_before[size_t(i)]);
+    uint32_t& water = row.water[size_t(i)];
+    water = std::bit_cast<uint32_t>(std::max(std::bit_cast<float>(water) - lost, 0.0f));
+}
+
 void move_all(const FlowPlace& place, FlowWays& ways, const RowBand& band, RowRing<FlowingRow>& rows)
 {
     for (int v = band.top; v < band.bottom; ++v)
         for (const FlowWays::Way& way : ways.Row(v)) {
+            if (way.meets_dry_paper)
+                dry_edge(rows.At(v), way.column);
             if (way.neighbour == FlowWays::nowhere)
                 continue;
             const Neighbour& neighbour = place.neighbours[size_t(way.neighbour)];
             move_water(rows.At(v), way.column, rows.At(v + neighbour.v), way.column + neighbour.h,
-                       place.layer.flow.diffusion_amount);
+                       place.layer.flow.diffusion_amount, place.layer.flow.stays);
         }
 }
 

@@ -304,7 +304,7 @@ TEST_F(WetLayers, StayWhereTheBrushWasIfItLaysEvenWashesAndThePaperDrawsNone)
     EXPECT_GT(spread(false, 0), 1);
 }
 
-TEST_F(WetLayers, KeepTheSoftEdgeOfAnEvenWash)
+TEST_F(WetLayers, DryWithASoftEdgeThatIsALittleDarkerAndWithoutSpecks)
 {
     BrushVariant brush = WaterColorBrush();
     brush.dab_type = DabType::WaterColorCamelHair;
@@ -313,22 +313,30 @@ TEST_F(WetLayers, KeepTheSoftEdgeOfAnEvenWash)
     brush.radius = 15;
     brush.wetness = 200;
     brush.opacity = 0.1f;
+    brush.dry_rate = 0.01f;
+    brush.evaporation_threshold = 1;
+    brush.diffusion_amount = 0.6f;
     Use(brush);
     ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
     Stroke({At(60, 100), At(150, 107), At(260, 115)});
     water_color_layer& painted = *WaterColor();
     for (Rect changed; painted.DiffuseStep(changed);)
         continue;
-    uint32_t edge = 0, inside = 0;
-    for (int16_t h = 100; h < 220; ++h) {
+    uint32_t edge = 0, rim = 0, inside = 0, darkest = 0, columns = 0;
+    for (int16_t h = 100; h < 220; ++h, ++columns) {
         painted.bounds = {60, h, 160, int16_t(h + 1)};
         const std::vector<uint32_t> column = Words(painted, painted.Deposit());
         const auto first = std::ranges::find_if(column, [](uint32_t word) { return word != 0; });
         ASSERT_GT(column.end() - first, 15);
         edge += PackedDensity(*first).red;
+        rim += PackedDensity(first[2]).red;
         inside += PackedDensity(first[12]).red;
+        darkest = std::max(darkest, PackedDensity(first[12]).red);
     }
     EXPECT_LT(edge, inside * 0.7);
+    EXPECT_GT(rim, inside * 1.1);
+    EXPECT_LT(rim, inside * 2);
+    EXPECT_LT(darkest * columns, inside * 1.5);
 }
 
 TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
