@@ -7,7 +7,7 @@
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/click_responder.h"
-#include "tavolin/base/binding/string_preference.h"
+#include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_substitution.h"
@@ -49,8 +49,9 @@ enum SelectionMessage : int16_t {
 };
 
 struct Selection {
-    BrushName brush;
-    BrushVariant as_loaded; // to tell whether anything was changed
+    OpenLibrary library{"brush_file", ContentName::DefaultBrushLibrary};
+    std::string category, variant; // empty: no brush of the library was chosen yet
+    BrushVariant as_loaded;        // to tell whether anything was changed
     CapturedDab dab_as_loaded;
     bool set_by_script = false;  // what a script left on the brush is not the painter's
     BrushVariant before_scripts; // the painter's hand
@@ -85,18 +86,12 @@ bool is_folder(const fs::path& path)
     return fs::is_directory(path, error);
 }
 
-DataBinding::StringPreference& last_library()
-{
-    return DataBinding::string_preference("brush_file");
-}
-
 void set_names(const BrushName& brush)
 {
-    if (brush.library != selection().brush.library)
-        selection().category_labels.Load(library_folder(brush.library, BrushRoot::Program));
-    selection().brush = brush;
-    if (!brush.library.empty())
-        last_library().Set(utf8_to_wide(brush.library));
+    selection().category_labels.Load(library_folder(brush.library, BrushRoot::Program));
+    selection().library.ChooseNamed(utf8_to_wide(brush.library));
+    selection().category = brush.category;
+    selection().variant = brush.variant;
 }
 
 void note_as_loaded()
@@ -184,7 +179,8 @@ bool load_brush(const BrushName& brush, PaintersHand hand = PaintersHand::Kept)
         keep_hand(variant, current_variant());
     if (BrushVariant definition; !is_script_playing() && read_default_variant_definition(brush, definition))
         round_variant_differences(variant, definition);
-    selection().brush = brush;
+    selection().category = brush.category;
+    selection().variant = brush.variant;
     selection().set_by_script = is_script_playing();
     current_variant() = variant;
     engine_state().captured_dab = {};
@@ -287,9 +283,9 @@ const DataBinding::ClickResponder variant_click("brush-selector-click", [](const
 
 } // namespace
 
-const BrushName& current_brush()
+BrushName current_brush()
 {
-    return selection().brush;
+    return {wide_to_utf8(selection().library.Name()), selection().category, selection().variant};
 }
 
 std::vector<BrushListItem> current_brush_categories()
@@ -342,7 +338,7 @@ bool open_brush_library(const std::string& name, bool report)
         return refuse(report, kNoCategory, missing);
     if (list_brush_variants(library, categories.front()).empty())
         return refuse(report, kNoVariant, {library, {}, categories.front()});
-    if (library == current_brush().library)
+    if (library == current_brush().library && !current_brush().variant.empty())
         return true;
     save_current_variant();
     set_names({library, {}, {}});
@@ -379,10 +375,11 @@ bool select_library_category_variant(const BrushName& brush, bool report)
 
 bool select_start_brush()
 {
-    selection().brush = {}; // of another workspace
-    const std::string last = wide_to_utf8(last_library().Get());
+    selection().category.clear(); // of another workspace
+    selection().variant.clear();
+    selection().library.UseChosenName();
     const std::string default_library = wide_to_utf8(ContentsManager::GetContentName(ContentName::DefaultBrushLibrary));
-    if ((last.empty() || !open_brush_library(last, false)) && !open_brush_library(default_library, true))
+    if (!open_brush_library(current_brush().library, false) && !open_brush_library(default_library, true))
         return false;
     const std::vector<std::string> categories = list_brush_categories(current_brush().library);
     const std::string last_category = read_last_category();

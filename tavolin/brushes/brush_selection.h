@@ -6,7 +6,7 @@
 
 // The painter works with one brush at a time: a variant of a category of a library.
 
-const BrushName& current_brush();
+BrushName current_brush();
 
 // What lists of brushes show. Labels are the names in the painter's language.
 struct BrushListItem {

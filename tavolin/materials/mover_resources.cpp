@@ -3,6 +3,7 @@
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/resource_records.h"
@@ -117,11 +118,7 @@ public:
     }
 
     std::wstring Name() const override { return m_file.name; }
-    bool MayAdd() const override
-    {
-        return may_change_library(m_file.path) &&
-               (m_kind != LibraryKind::Papers || !has_only_coloured_papers(m_file.number));
-    }
+    bool MayAdd() const override { return may_change_library(m_file.path); }
     bool MayChange(const MoverItem&) const override { return MayAdd(); }
     bool SharesFile(const MoverLibrary& other) const override
     {
@@ -149,6 +146,10 @@ public:
     bool Copy(const MoverLibrary& source, const MoverItem& copied) override
     {
         RenewResFile(m_file.number);
+        if (m_kind == LibraryKind::Papers && has_only_coloured_papers(m_file.number)) {
+            message_box_by_key("Only Coloured Papers");
+            return false;
+        }
         const std::string& name = copied.name;
         const std::optional<Item> item = static_cast<const ResourceMoverLibrary&>(source).Read(name);
         const ResFileScope scope(m_file.number);

@@ -42,7 +42,7 @@ constexpr OSType colour_paper = 'QWFP';
 constexpr OSType paper_icon = 'QWPI';   // with the id of its paper
 constexpr OSType changed_mark = 'MODI'; // papers were added to the library
 constexpr int16_t changed_mark_id = 1;
-constexpr char name_preference[] = "grain_file", chosen_preference[] = "current_paper";
+constexpr char chosen_preference[] = "current_paper";
 
 constexpr int16_t not_saved = 20, no_papers = 143; // messages
 
@@ -50,23 +50,25 @@ struct InPaperLibrary : ResFileScope {
     explicit InPaperLibrary(int16_t file = paper_library_refnum()) : ResFileScope(file) {}
 };
 
+DauberyContents& library()
+{
+    return GetContentsManager().Record(ContentName::PaperLibrary);
+}
+
 // It is always the painter's copy that is open: other libraries are copied into its place.
 class PaperLibrary : public ResourceLibrary
 {
 public:
-    PaperLibrary() : ResourceLibrary(LibraryKind::Papers, ContentName::PaperLibrary, name_preference) {}
-    std::string Name() const override { return wide_to_utf8(DataBinding::string_preference(name_preference).Get()); }
+    PaperLibrary() : ResourceLibrary(LibraryKind::Papers, ContentName::PaperLibrary, "grain_file") {}
+    std::wstring Path() const override { return library().GetPath(); }
+    void TakeName(const std::wstring& name) { m_library.ChooseNamed(name); }
+    void TakeLastName() { m_library.UseChosenName(); }
 };
 
-const PaperLibrary& paper_library()
+PaperLibrary& paper_library()
 {
-    static const PaperLibrary papers;
+    static PaperLibrary papers;
     return papers;
-}
-
-DauberyContents& library()
-{
-    return GetContentsManager().Record(ContentName::PaperLibrary);
 }
 
 std::vector<std::function<void()>>& listeners()
@@ -208,7 +210,7 @@ int16_t paper_library_refnum()
     return paper_library().File();
 }
 
-bool open_last_paper_library()
+static bool open_painters_copy()
 {
     if (paper_library_refnum() != -1 || library().Open() == 0)
         return true;
@@ -218,6 +220,12 @@ bool open_last_paper_library()
         return refuse(name);
     tell_file_problem(L"File could not be created", name); // at the first start
     return false;
+}
+
+bool open_last_paper_library()
+{
+    paper_library().TakeLastName();
+    return open_painters_copy();
 }
 
 static bool replace_papers(const std::wstring& path)
@@ -256,11 +264,11 @@ static bool replace_papers(const std::wstring& path)
     fs::rename(copy, installed, error);
     if (error) {
         fs::rename(replaced, installed, error);
-        open_last_paper_library();
+        open_painters_copy();
         return refuse(path);
     }
-    DataBinding::string_preference(name_preference).Set(to_wide(to_path(path).filename()));
-    if (!open_last_paper_library())
+    paper_library().TakeName(to_wide(to_path(path).filename()));
+    if (!open_painters_copy())
         return false;
     {
         const InPaperLibrary papers;

@@ -167,7 +167,7 @@ static bool renew_library(ContentName content)
 }
 
 ResourceLibrary::ResourceLibrary(LibraryKind kind, ContentName content, const char* preference)
-    : m_kind(kind), m_content(content), m_library(preference, content)
+    : m_library(preference, content), m_kind(kind), m_content(content)
 {
     libraries()[kind] = this;
 }
@@ -272,8 +272,7 @@ std::wstring ResourceLibrary::Path() const
 
 std::string ResourceLibrary::Name() const
 {
-    return wide_to_utf8(m_library.Path().empty() ? ContentsManager::GetContentName(m_content)
-                                                 : to_wide(to_path(m_library.Path()).filename()));
+    return wide_to_utf8(m_library.Name());
 }
 
 bool ResourceLibrary::OpenNamed(const std::string& file_name)

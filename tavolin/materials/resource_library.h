@@ -39,8 +39,8 @@ public:
     bool Use(const std::wstring& path);  // the same in silence, and only until the program ends
     bool OpenDefault();                  // as it is shipped; what the painter made stays in a library in his documents
 
-    std::wstring Path() const;
-    virtual std::string Name() const;             // of the file, as scripts tell it
+    virtual std::wstring Path() const;
+    std::string Name() const;                     // of the file, as scripts tell it
     bool OpenNamed(const std::string& file_name); // beside the present one, for scripts; true also for the present one
     std::vector<std::string> ItemNames() const;
     std::vector<uint8_t> Read(const std::string& item) const;                   // empty: there is none
@@ -54,6 +54,9 @@ public:
 
     int16_t File() const; // -1: none is open
 
+protected:
+    OpenLibrary m_library; // the usual one is the painter's copy
+
 private:
     OSType ItemType() const { return library_kind(m_kind).item; }
     bool OpenFile(const std::wstring& path);
@@ -63,6 +66,5 @@ private:
 
     const LibraryKind m_kind;
     const ContentName m_content;
-    OpenLibrary m_library; // the usual one is the painter's copy
     int16_t m_opened = -1;
 };

@@ -32,9 +32,24 @@ std::wstring OpenLibrary::UsualPath() const
                    : std::wstring();
 }
 
+std::wstring OpenLibrary::Name() const
+{
+    return to_wide(to_path(m_path.empty() ? UsualPath() : m_path).filename());
+}
+
+void OpenLibrary::ChooseNamed(const std::wstring& name)
+{
+    Choose(GetContentsManager().GetFolderPath(FolderKind::User) + name, [](const std::wstring&) { return true; });
+}
+
+void OpenLibrary::UseChosenName()
+{
+    UseChosen([](const std::wstring&) { return true; });
+}
+
 void OpenLibrary::PainterAdds() const
 {
-    if (m_was_exchanged && DataBinding::string_preference(m_preference).Get() != library_path_to_keep(m_path))
+    if (m_was_exchanged)
         Remember(m_path);
 }
 
@@ -47,7 +62,10 @@ void OpenLibrary::ForgetChoice()
 void OpenLibrary::Remember(const std::wstring& path) const
 {
     DataBinding::StringPreference& preference = DataBinding::string_preference(m_preference);
-    preference.Set(library_path_to_keep(path));
+    const std::wstring kept = library_path_to_keep(path);
+    if (preference.Get() == kept)
+        return;
+    preference.Set(kept);
     preference.GetDataSource().Write();
     DataBinding::DataSourceSerializer::ForFile({}).Write();
 }

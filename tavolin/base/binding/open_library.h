@@ -28,6 +28,7 @@ public:
     std::wstring UsualPath() const;
 
     const std::wstring& Path() const { return m_path; } // empty: the usual one is open
+    std::wstring Name() const;                          // of its file or folder; empty for a shipped one
 
     template <class Open>
     bool Use(const std::wstring& path, const Open& open)
@@ -48,6 +49,11 @@ public:
         Remember(m_path);
         return true;
     }
+
+    // Of papers and brushes only the name counts: those are copied into the place of the usual library, and these lie
+    // in folders that are found by it. Their path leads to the painter's folder, and to no file.
+    void ChooseNamed(const std::wstring& name);
+    void UseChosenName();
 
     void PainterAdds() const; // or changes an item
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/drawing/theme.h"
+
 #include <charconv>
 #include <string>
 
@@ -15,4 +17,9 @@ Number number_or(const std::string& text, Number otherwise)
 {
     read_number(text, otherwise);
     return otherwise;
+}
+
+inline int32_t scaled_number(const std::string& text, int32_t otherwise) // as large as the interface
+{
+    return theme::scaled(number_or(text, otherwise));
 }

@@ -39,11 +39,6 @@ void keep_favourites()
     favourite_brushes().WriteTrackerList();
 }
 
-int32_t scaled_number(const std::string& text, int32_t otherwise)
-{
-    return theme::scaled(number_or(text, otherwise));
-}
-
 } // namespace
 
 Brush_MRU::Brush_MRU(Object* parent) : WindowElement(parent) {}

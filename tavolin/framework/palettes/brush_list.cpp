@@ -24,11 +24,6 @@ namespace
 constexpr int list_id = 5;
 constexpr int usual_cell_height = 40;
 
-int32_t scaled_number(const std::string& text, int32_t otherwise)
-{
-    return theme::scaled(number_or(text, otherwise));
-}
-
 void draw_at_left(Graphics& graphics, const NativeBitmap& picture, const FRect& cell, float left)
 {
     const float height = cell.height - 2 * float(theme::scaled(3));

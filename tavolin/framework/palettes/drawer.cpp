@@ -54,7 +54,7 @@ void Drawer::LoadAttributes(AttributeMap& attributes)
     WindowElement::LoadAttributes(attributes);
     m_startsOpen = attributes["state"] == "open";
     m_animationTime = number_or(attributes["animation-time"], 0);
-    m_closedWidth = theme::scaled(number_or(attributes["closed-width"], usual_strip));
+    m_closedWidth = scaled_number(attributes["closed-width"], usual_strip);
 }
 
 int32_t Drawer::GetDefaultWidth()

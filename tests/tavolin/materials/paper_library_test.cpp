@@ -115,6 +115,9 @@ TEST_F(PaperLibrary, StaysInTheDocumentsWhenAnotherOneTakesItsPlace)
     for (int time = 0; time < 2; ++time) {
         ASSERT_TRUE(open_paper_library(to_wide(other)));
         EXPECT_EQ(paper_names(), (Names{"Smooth", "Rough"}));
+        GetContentsManager().CloseAll();
+        ASSERT_TRUE(open_last_paper_library());
+        EXPECT_EQ(get_paper_library_name(), "Other.papers") << "also at the next start";
     }
     ASSERT_TRUE(open_paper_library(to_wide(kept)));
     EXPECT_EQ(paper_names(), (Names{"Smooth", "Rough", "Mine"}));
@@ -127,9 +130,12 @@ TEST_F(PaperLibrary, HidesNoColouredPaperBehindAGreyOne)
     int16_t id = 1;
     ASSERT_TRUE(write_resource_bytes(paper_library_refnum(), write_paper_texture(in_colour(even_paper(100))), 'QWFP',
                                      id, "Red", false));
+    const fs::path other = top / "Other.papers";
+    fs::copy_file(to_path(GetContentsManager().GetFolderPath(FolderKind::User)) / "Papers.papers", other);
     for (const char* const grey : {"Smooth", "Rough"})
         ASSERT_TRUE(current_mover_library(LibraryKind::Papers)->Delete({grey}));
-    EXPECT_FALSE(current_mover_library(LibraryKind::Papers)->MayAdd());
+    EXPECT_FALSE(current_mover_library(LibraryKind::Papers)
+                     ->Copy(*open_mover_library(LibraryKind::Papers, to_wide(other)), {"Smooth"}));
     ASSERT_TRUE(add_paper_to_library(even_paper(50), "Mine", false));
     EXPECT_EQ(paper_names(), (std::vector<std::string>{"Red", "Mine"}));
 }
