@@ -4,7 +4,6 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -94,8 +93,11 @@ enum class Result { AsItIs, OneLayer };
 
 cruiser* new_image_of(canvas& document, cruiser& object, Result wanted)
 {
-    if (object.type == CruiserType::Shape && wanted == Result::AsItIs)
-        return shape_to_layers(static_cast<shape&>(object));
+    if (object.type == CruiserType::Shape) {
+        auto& drawn = static_cast<shape&>(object);
+        if (wanted == Result::AsItIs || !drawn.IsFilled() || !drawn.IsStroked())
+            return shape_to_layers(drawn);
+    }
     if (object.type == CruiserType::Text) {
         auto& text = static_cast<text_cruiser&>(object);
         return wanted == Result::AsItIs ? text_as_layers(*text.text) : image_of_text(document, text);
@@ -114,16 +116,6 @@ bool take_mask(const canvas& document, cruiser& from, cruiser& made)
     return std::ranges::all_of(members, [&](cruiser& member) { return take_mask(document, from, member); });
 }
 
-// Fill and stroke, or letters and shadow: where both are normal, a mask weakened them as one.
-void keep_lower_part_hidden(cruiser_group& both)
-{
-    auto &below = static_cast<layer&>(*both.members.next), &above = static_cast<layer&>(*both.members.prev);
-    if (!below.layer_mask || !is_normal_method(below.composite_method) || !is_normal_method(above.composite_method))
-        return;
-    byte_area cover = cover_of_layer(above);
-    hide_below(cover, below);
-}
-
 // Within the newest undo step. False: no memory, or there is nothing to see.
 bool convert(canvas& document, cruiser& object, Result wanted)
 {
@@ -131,11 +123,11 @@ bool convert(canvas& document, cruiser& object, Result wanted)
     if (!made)
         return false;
     made->name = object.name;
-    cruiser* const both = made->type == CruiserType::Group ? made.get() : nullptr;
+    auto* const both = made->type == CruiserType::Group ? static_cast<cruiser_group*>(made.get()) : nullptr;
     if (!replace_with_image(document, object, std::move(made)))
         return false;
     if (both)
-        keep_lower_part_hidden(static_cast<cruiser_group&>(*both));
+        hide_below(static_cast<layer&>(*both->members.prev), static_cast<layer&>(*both->members.next));
     return true;
 }
 

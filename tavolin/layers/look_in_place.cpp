@@ -7,6 +7,7 @@
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/shown_item.h"
@@ -38,21 +39,25 @@ bool is_close(uint32_t a, uint32_t b, int most)
     });
 }
 
-// Normal paint that makes the wanted colour of the one below it, and covers no less than before.
-uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage)
+// Normal paint that makes the wanted colour of the one below it, and covers no less than before. It is seen through a
+// mask, whose value is not 0.
+uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage, int mask)
 {
+    int seen = coverage * mask / 255;
     for (const int shift : channel_shifts) {
         const int from = channel_of(below, shift), way = channel_of(wanted, shift) - from;
         const int room = way > 0 ? 255 - from : from;
         if (way != 0)
-            coverage = std::max(coverage, (std::abs(way) * 255 + room - 1) / room);
+            seen = std::max(seen, (std::abs(way) * 255 + room - 1) / room);
     }
-    if (coverage == 0)
+    if (seen == 0)
         return 0xFF000000 | (below & 0xFFFFFF);
+    coverage = std::min((seen * 255 + mask - 1) / mask, 255);
+    seen = std::max(coverage * mask / 255, 1);
     uint32_t paint = uint32_t(255 - coverage) << 24;
     for (const int shift : channel_shifts) {
         const int from = channel_of(below, shift), way = channel_of(wanted, shift) - from;
-        const int colour = from + (way * 510 + (way < 0 ? -coverage : coverage)) / (2 * coverage);
+        const int colour = from + (way * 510 + (way < 0 ? -seen : seen)) / (2 * seen);
         paint |= uint32_t(std::clamp(colour, 0, 255)) << shift;
     }
     return paint;
@@ -134,6 +139,20 @@ bool collect_below(const cruiser_group& holder, std::span<cruiser* const> items,
     return true;
 }
 
+// Lends a layer the mask that it will have.
+class LentMask
+{
+public:
+    LentMask(layer& to, layer_mask_channel* mask) : to_(to) { to.layer_mask = mask; }
+    ~LentMask() { to_.layer_mask = nullptr; }
+    LentMask(const LentMask&) = delete;
+    LentMask& operator=(const LentMask&) = delete;
+
+private:
+    layer& to_;
+};
+
+// The mask of the new layer counts, too, when it has one.
 class LookInPlace
 {
 public:
@@ -146,7 +165,8 @@ public:
           below_(size_t(std::max(rect_width(area_), 0))),
           wanted_(below_),
           shown_(below_),
-          paint_(below_)
+          paint_(below_),
+          seen_through_(below_.size(), 255)
     {
         collect_below(document, items, lower_);
     }
@@ -159,10 +179,12 @@ public:
             for (int v = area_.top; v < area_.bottom; ++v) {
                 std::ranges::fill(below_, *neutral);
                 LayItems(v);
+                if (made_.layer_mask)
+                    LayMade(v);
                 ReadPaint(v);
                 for (size_t i = 0; i < paint_.size(); ++i)
-                    if (paint_[i] >> 24 != 255)
-                        paint_[i] = paint_between(*neutral, wanted_[i], int(255 - (paint_[i] >> 24)));
+                    if (paint_[i] >> 24 != 255 && !FitsMask(i))
+                        paint_[i] = PaintBetween(*neutral, i);
                 WritePaint(v);
             }
         for (int v = area_.top; v < area_.bottom; ++v) {
@@ -184,9 +206,9 @@ public:
             Look(v);
             ReadPaint(v);
             for (size_t i = 0; i < paint_.size(); ++i) {
-                if (is_close(shown_[i], wanted_[i], rounding))
+                if (is_close(shown_[i], wanted_[i], rounding) || FitsMask(i))
                     continue;
-                paint_[i] = paint_between(below_[i], wanted_[i], int(255 - (paint_[i] >> 24)));
+                paint_[i] = PaintBetween(below_[i], i);
                 first = first.value_or(below_[i]);
                 one_colour = one_colour && is_close(below_[i], *first, rounding);
             }
@@ -220,6 +242,17 @@ public:
     }
 
 private:
+    // Through a soft mask little of a colour is seen: it stays what it is without the mask, unless the look needs more.
+    bool FitsMask(size_t i) const
+    {
+        return made_.layer_mask && (seen_through_[i] == 0 || is_close(shown_[i], wanted_[i], rounding_of_several));
+    }
+
+    uint32_t PaintBetween(uint32_t below, size_t i) const
+    {
+        return paint_between(below, wanted_[i], int(255 - (paint_[i] >> 24)), seen_through_[i]);
+    }
+
     uint32_t HeightBetween(uint32_t below, uint32_t wanted, int coverage) const
     {
         constexpr int between_stored_and_composed = 0x78000;
@@ -248,6 +281,12 @@ private:
             Lay(*item, v, wanted_, {.own_mask = mask_ == OwnMask::Applied});
     }
 
+    void LayMade(int v)
+    {
+        shown_ = below_;
+        Lay(made_, v, shown_, {});
+    }
+
     void Look(int v)
     {
         std::ranges::fill(below_, 0xFFFFFFFF);
@@ -256,13 +295,15 @@ private:
         for (const cruiser* const item : lower_)
             Lay(*item, v, below_, {.members = false});
         LayItems(v);
-        shown_ = below_;
-        Lay(made_, v, shown_, {});
+        LayMade(v);
     }
 
     void ReadPaint(int v)
     {
         made_.pixels->pb_get(v - made_.origin_v, area_.left - made_.origin_h, int(paint_.size()), paint_.data());
+        if (made_.layer_mask)
+            read_layer_mask_block(*made_.layer_mask, {to_short(v), area_.left, to_short(v + 1), area_.right},
+                                  seen_through_.data());
     }
 
     void WritePaint(int v)
@@ -277,6 +318,7 @@ private:
     const Rect area_;
     std::vector<const cruiser*> lower_;
     std::vector<uint32_t> below_, wanted_, shown_, paint_;
+    std::vector<uint8_t> seen_through_; // what the mask lets pass of each pixel
 };
 
 bool keep_colours(LookInPlace& look, std::set<int> methods, const layer& made)
@@ -290,12 +332,31 @@ bool keep_colours(LookInPlace& look, std::set<int> methods, const layer& made)
     return is_one_colour || std::ranges::none_of(methods, looks_below);
 }
 
+// A mask weakens each part by itself where they have methods that look below: not the same as their common look.
+void keep_colours_behind_mask(canvas& document, std::span<cruiser* const> items, layer& made, LookInPlace& unmasked)
+{
+    layer_mask_channel* const mask = items.front()->layer_mask;
+    LookInPlace masked(document, items, made, OwnMask::Applied);
+    if (looks_below(made.composite_method)) {
+        const LentMask lent(made, mask);
+        if (masked.TakeMethod(made.composite_method))
+            return;
+    }
+    unmasked.TakeColoursFromBelow();
+    const LentMask lent(made, mask);
+    masked.TakeColoursFromBelow();
+}
+
 } // namespace
 
 bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask)
 {
+    const std::set<int> methods = methods_of(items);
     LookInPlace look(document, items, made, mask);
-    const bool fits_anywhere = keep_colours(look, methods_of(items), made);
+    const bool fits_anywhere = keep_colours(look, methods, made);
+    if (mask == OwnMask::LeftOut && items.front()->layer_mask && items.front()->layer_mask->mask_enabled &&
+        std::ranges::any_of(methods, looks_below))
+        keep_colours_behind_mask(document, items, made, look);
     if (database_ref_is_valid(made.depth_plane) && some_replace_relief(items))
         look.KeepRelief();
     return fits_anywhere;

@@ -1,6 +1,7 @@
 #include "tavolin/layers/part_masks.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
@@ -30,6 +31,14 @@ byte_area cover_of_layer(const layer& above)
         });
     }
     return cover;
+}
+
+void hide_below(layer& above, layer& below)
+{
+    if (!below.layer_mask || !is_normal_method(below.composite_method) || !is_normal_method(above.composite_method))
+        return;
+    byte_area cover = cover_of_layer(above);
+    hide_below(cover, below);
 }
 
 void change_masks(cruiser& item, const Rect& changed, const MaskChange& change)

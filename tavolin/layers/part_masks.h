@@ -13,6 +13,7 @@ struct layer;
 // Takes from the lower part what the upper one hides; `cover` tells how much of each pixel, from 0 to 255.
 void hide_below(byte_area& cover, cruiser& below);
 byte_area cover_of_layer(const layer& above);
+void hide_below(layer& above, layer& below); // for normal paint: other methods are weakened one by one
 
 // Of an item and its members: `change`(row, column, value) tells what each value within the area becomes.
 using MaskChange = std::function<uint8_t(int v, int h, int shown)>;

@@ -32,6 +32,16 @@ void text_set_string(text_block& text, const TNxStringUTF8& string)
     lay_text_out(text);
 }
 
+TNxPoint text_place(const text_block& text)
+{
+    return fixed_point(text.curve.Origin());
+}
+
+void place_text(text_block& text, TNxPoint place)
+{
+    move_text_to(text, as_text_point(place));
+}
+
 // The layer's bounds move with its letters.
 void offset_text(text_block& text, int dh, int dv)
 {

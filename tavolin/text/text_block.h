@@ -25,6 +25,8 @@ text_cruiser* duplicate_text_layer(const text_cruiser& original);
 // The text with its settings as documents store it. What the 8-bit text in it cannot hold stands beside it there.
 Handle write_text_record(const text_block& text);       // null when memory runs out
 bool read_text_record(text_block& text, Handle record); // false: unusable
+TNxPoint text_place(const text_block& text);            // where it begins, 16.16; the record tells whole pixels
+void place_text(text_block& text, TNxPoint place);
 TNxStringUTF8 text_get_string(const text_block& text);
 void text_set_string(text_block& text, const TNxStringUTF8& string);
 

@@ -59,6 +59,15 @@ bool has_visible_shadow(const text_block& text)
     return !text_is_empty(text) && has_shadow(text);
 }
 
+// Without its letters a text shows no shadow, either.
+text_effect shown_shadow(const text_style& style)
+{
+    text_effect shadow = style.shadow;
+    if (style.fill.opacity == 0)
+        shadow.opacity = 0;
+    return shadow;
+}
+
 // `write`(pixels, row length, area) gives them their coverage, and may give them other colours than the effect's.
 template <class Write>
 layer* new_layer_of(const text_block& text, const text_effect& effect, const text_rect& bounds, const Write& write)
@@ -141,7 +150,7 @@ layer* render_shadow(const text_block& text, layer* letters)
     text_rect area = text_shadow_bounds(text);
     if (inside)
         area.Add(text_fill_bounds(text));
-    layer* const made = render_part(text, TextPart::Shadow, text.style.shadow, area);
+    layer* const made = render_part(text, TextPart::Shadow, shown_shadow(text.style), area);
     if (made && inside && letters) {
         const ShadowInside part(text.style);
         made->opacity = fixed_opacity(part.Opacity());
@@ -266,7 +275,7 @@ owned_cruiser<cruiser> shapes_of(const text_block& text)
     };
     const TNxStringUTF8 name = name_of_result(text);
     const bool inside = style.shadow_method == TextShadow::Inside && has_letters(text);
-    text_effect shade = style.shadow;
+    text_effect shade = shown_shadow(style);
     if (inside) // the letters once more; masks leave the shaded part of them
         shade.opacity = ShadowInside(style).Opacity();
     const ShapeLook letters = {style.fill, {}};

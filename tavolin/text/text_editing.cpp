@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
@@ -54,15 +55,28 @@ void change_letters(text_cruiser& layer, size_t start, size_t end, const std::ws
 
 void replace_selection(text_cruiser& layer, const std::wstring& letters, TextOpcode step)
 {
+    constexpr uint32_t pause = 90; // ticks
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
     change_letters(layer, selection.First(), selection.Last(), letters, step);
-    EventRecord next;
-    const bool goes_on = OSEventAvail(keyDownMask | autoKeyMask, &next); // a message would swallow the keys that wait
-    if (!goes_on && layer.text->placement.TellMissingLetter())
-        show_alert_message(missing_letter_message);
+    if (running_playbacks() > 0)
+        tell_missing_letters(layer);
+    else
+        layer.text->message_due = TickCount() + pause;
 }
 
 } // namespace
+
+bool typing_has_paused(const text_cruiser& layer)
+{
+    return layer.text->message_due != 0 && TickCount() >= layer.text->message_due;
+}
+
+void tell_missing_letters(text_cruiser& layer)
+{
+    layer.text->message_due = 0;
+    if (layer.text->placement.TellMissingLetter())
+        show_alert_message(missing_letter_message);
+}
 
 void type_into_text(text_cruiser& layer, wchar_t code)
 {

@@ -18,4 +18,8 @@ void copy_text(const text_cruiser& layer);
 void paste_text(text_cruiser& layer);
 void select_all_text(text_cruiser& layer);
 
+// A message about letters that the font lacks would swallow the next keys: it waits until the painter stops typing.
+bool typing_has_paused(const text_cruiser& layer);
+void tell_missing_letters(text_cruiser& layer);
+
 void select_in_text(text_cruiser& layer, size_t start, size_t end); // shows it; not recorded

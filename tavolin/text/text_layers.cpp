@@ -9,6 +9,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/point_paths.h"
+#include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
@@ -87,8 +88,12 @@ void text_marks_changed(canvas* document)
     constexpr int16_t empty_text_alert = 309, remove_button = 1;
     refresh_text_marks(document);
     text_cruiser* const layer = current_text_layer(document);
-    if (!layer || shows_text_marks(*layer->text) || !text_is_empty(*layer->text) || running_playbacks() > 0)
+    if (!layer || shows_text_marks(*layer->text) || running_playbacks() > 0)
         return; // what the painter answered stands in the script
+    if (layer->text->message_due != 0)
+        tell_missing_letters(*layer);
+    if (!text_is_empty(*layer->text))
+        return;
     const bool removes = caution_alert(empty_text_alert) == remove_button;
     unselect_all_layers(document); // others may be selected with it
     if (removes)

@@ -72,7 +72,8 @@ struct text_block {
 
     // While it is edited
     bool caret_shown = true;
-    uint32_t next_blink = 0; // ticks
+    uint32_t next_blink = 0;  // ticks
+    uint32_t message_due = 0; // ticks; 0: nothing was typed since the last one
 
     // Kept as they were stored
     uint8_t setting_a = 0, setting_b = 0, flag_j = 1, flag_k = 0;

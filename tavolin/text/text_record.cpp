@@ -161,7 +161,7 @@ bool read_text_record(text_block& text, Handle stored)
     const double origin_v = record.Get<int16_t>(), origin_h = record.Get<int16_t>();
     for (float* const value : {&style.shadow.opacity, &style.shadow.blur, &style.shadow.motion_direction})
         *value = record.GetFloat();
-    style.shadow_y = record.Get<int16_t>(); // whole pixels; what follows the curve only has them more exactly
+    style.shadow_y = record.Get<int16_t>();
     style.shadow_x = record.Get<int16_t>();
     get_small_settings(record, version, kept, style);
     const std::string letters = get_bytes(record, text_length);
@@ -181,7 +181,11 @@ bool read_text_record(text_block& text, Handle stored)
     if (version >= 4) {
         style.fill.composite_method = record.Get<int16_t>();
         style.shadow.composite_method = record.Get<int16_t>();
-        record.Get<uint64_t>(); // the shadow's place
+        const float x = record.GetFloat(), y = record.GetFloat();
+        if (std::abs(x - style.shadow_x) <= 0.5f && std::abs(y - style.shadow_y) <= 0.5f) {
+            style.shadow_x = x; // the same place more exactly
+            style.shadow_y = y;
+        }
     }
     if (record.ended_early())
         return false;

@@ -408,12 +408,29 @@ private:
         TNxStringUTF8 text;
         if (read_text_resource(*record_, resource_type("utxt"), 0, text))
             text_set_string(*made->text, text);
+        PlaceText(*made);
+        made->name = L"";
         read_layer_parameters(*record_, *made);
         made->link_url = read_note_resources(*record_);
-        name_layer_from_text(*made);
+        if (made->name.Length() == 0)
+            name_layer_from_text(*made);
         const std::vector<uint8_t> level = record_->ReadResource(resource_type("TXGL"));
         Append(std::move(made), level.size() < 2 ? 1 : big_endian_reader(level).Get<int16_t>(), nullptr);
         return true;
+    }
+
+    // Older files tell no more than the corner of the layer.
+    void PlaceText(text_cruiser& made) const
+    {
+        const std::vector<uint8_t> stored = record_->ReadResource(resource_type("TXPL"));
+        big_endian_reader place(stored);
+        const int32_t x = place.Get<int32_t>(), y = place.Get<int32_t>();
+        if (!place.ended_early()) {
+            place_text(*made.text, {x, y});
+            return;
+        }
+        const record_header& header = record_->header();
+        offset_layer(&made, int16_t(header.left) - made.bounds.left, int16_t(header.top) - made.bounds.top);
     }
 
     // The layer's own picture and what it was made from follow. Without the plug-in it looks as it did.

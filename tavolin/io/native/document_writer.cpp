@@ -258,6 +258,10 @@ private:
         big_endian_writer nesting;
         nesting.Add(int16_t(level));
         writer.WriteResource(resource_type("TXGL"), 0, "", nesting.bytes());
+        big_endian_writer place;
+        place.Add(text_place(*object.text).x);
+        place.Add(text_place(*object.text).y);
+        writer.WriteResource(resource_type("TXPL"), 0, "", place.bytes());
         write_layer_parameters(writer, object, level, document_.current_layer == &object); // hidden or locked
         write_note_resources(writer, object.link_url);
         return true;

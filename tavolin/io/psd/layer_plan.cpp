@@ -4,9 +4,11 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/layers/part_masks.h"
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/text/text_conversion.h"
 
@@ -21,7 +23,7 @@ constexpr uint32_t longest_shadow_name = 62;
 class layer_planner
 {
 public:
-    explicit layer_planner(canvas& document) : fitted_(document)
+    explicit layer_planner(canvas& document) : fitted_(document), place_(document.bounds)
     {
         psd_record& background = Add(psd_record::kind::background, document);
         get_ind_string_utf8(background.name, 1, background_name);
@@ -102,7 +104,19 @@ private:
     psd_record& AddRendered(const cruiser& item, picture* made)
     {
         plan_.rendered.emplace_back(made);
-        return AddPixels(item, *made);
+        psd_record& record = AddPixels(item, *made);
+        if (made->layer_mask)
+            record.mask = made->layer_mask;
+        return record;
+    }
+
+    // The lower part has a mask of its own, so that it doesn't shine through the upper one.
+    void HideLowerPart(const cruiser& item, picture* below, picture* above)
+    {
+        if (!item.layer_mask || !below || !above)
+            return;
+        complete_ &= copy_layer_mask(const_cast<cruiser*>(&item), below, place_);
+        hide_below(static_cast<layer&>(*above), static_cast<layer&>(*below));
     }
 
     void AddShape(const shape& drawn)
@@ -111,6 +125,7 @@ private:
             return;
         picture *fill = nullptr, *stroke = nullptr;
         complete_ &= render_shape_pictures(drawn, fill, stroke);
+        HideLowerPart(drawn, fill, stroke);
         for (picture* const made : {fill, stroke})
             if (made)
                 AddRendered(drawn, made);
@@ -120,6 +135,8 @@ private:
     {
         text_images made;
         complete_ &= item.text && render_text_to_layers(*item.text, made);
+        HideLowerPart(item, made.shadow_below ? made.shadow : made.letters,
+                      made.shadow_below ? made.letters : made.shadow);
         if (made.shadow && made.shadow_below)
             AddShadow(item, made.shadow);
         if (made.letters)
@@ -138,6 +155,7 @@ private:
     }
 
     const FittedBounds fitted_;
+    const Rect place_; // of the document
     psd_layer_plan plan_;
     uint32_t next_id_ = 1;
     bool complete_ = true;

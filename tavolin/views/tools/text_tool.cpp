@@ -123,6 +123,8 @@ bool CTextTool::Animate(DbryEditArea& area)
     text_cruiser* const layer = current_text_layer(area.GetPicture());
     if (!layer || !shows_text_marks(*layer->text))
         return false;
+    if (typing_has_paused(*layer))
+        tell_missing_letters(*layer);
     blink_caret(*layer->text);
     return true;
 }

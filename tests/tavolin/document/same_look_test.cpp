@@ -1,6 +1,7 @@
 #include "tests/tavolin/document/every_layer.h"
 
 #include "platform/renderer/density_tables.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_readers.h"
@@ -295,6 +296,46 @@ TEST_F(SameLook, OfDrawingsThatBecomeOneLayer)
     }
 }
 
+// A soft mask weakens each of the two parts, and one layer has to look the same behind it.
+TEST_F(SameLook, OfMaskedDrawingsThatBecomeOneLayer)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    AddShape();
+    auto& drawn = static_cast<shape&>(*document->members.prev);
+    text_style& style = text.text->style;
+    style.fill.colour = drawn.fill_color = 0x40A0E0;
+    style.shadow.colour = drawn.stroke_color = 0xA03020;
+    style.shadow_x = style.shadow_y = 3;
+    drawn.stroke_width = 12 << 16;
+    drawn.fill_opacity = drawn.stroke_opacity = 0xFFFF;
+    for (cruiser* const item : {static_cast<cruiser*>(&text), static_cast<cruiser*>(&drawn)})
+        ASSERT_TRUE(create_layer_mask_covering(item, document->bounds, 130));
+    const auto parts = shape_flag::filled | shape_flag::stroked;
+    for (const auto& [below, above, shown] : std::vector<std::array<uint32_t, 3>>{{0, 0, parts},
+                                                                                  {0, 11, parts},
+                                                                                  {11, 0, parts},
+                                                                                  {11, 11, parts},
+                                                                                  {12, 13, parts},
+                                                                                  {9, 0, shape_flag::filled}}) {
+        SCOPED_TRACE(testing::Message() << below << ' ' << above);
+        style.fill.composite_method = int16_t(above);
+        style.shadow.composite_method = int16_t(below == dissolve_method ? 0 : below);
+        drawn.flags = shown | below << shape_flag::fill_method_shift | above << shape_flag::stroke_method_shift;
+        relayout_text_layers(*document);
+        refresh_shape(drawn);
+        for (cruiser* const item : {static_cast<cruiser*>(&text), static_cast<cruiser*>(&drawn)}) {
+            SCOPED_TRACE(int(item->type));
+            drop_masked_copy(*item);
+            const Look before = Window();
+            select_layer(document, item);
+            ASSERT_TRUE(commit_dynamic_layer(item));
+            EXPECT_TRUE(document->current_layer->layer_mask);
+            ExpectClose(Window(), before, 4);
+            undo_last(false);
+        }
+    }
+}
+
 TEST_F(SameLook, OfAShapeWithAMethodThatBecomesOneLayer)
 {
     AddShape();
@@ -305,6 +346,56 @@ TEST_F(SameLook, OfAShapeWithAMethodThatBecomesOneLayer)
     ASSERT_TRUE(commit_dynamic_layer(&drawn));
     EXPECT_EQ(static_cast<layer*>(document->current_layer)->composite_method, 11);
     ExpectClose(Window(), before, 3);
+}
+
+// Other programs show what was one drawing as two layers, each with its mask.
+TEST_F(SameLook, OfMaskedDrawingsInLayeredFiles)
+{
+    document->impasto_display = false;
+    while (document->members.prev != &document->members) {
+        auto* const item = static_cast<cruiser*>(document->members.prev);
+        list_remove(item);
+        release_cruiser(item);
+    }
+    AddText();
+    AddShape();
+    auto& text = static_cast<text_cruiser&>(*document->members.next);
+    auto& drawn = static_cast<shape&>(*document->members.prev);
+    drawn.flags |= shape_flag::filled | shape_flag::stroked;
+    drawn.stroke_width = 12 << 16;
+    drawn.fill_opacity = drawn.stroke_opacity = 0xFFFF;
+    refresh_shape(drawn);
+    for (cruiser* const item : {static_cast<cruiser*>(&text), static_cast<cruiser*>(&drawn)})
+        ASSERT_TRUE(create_layer_mask_covering(item, document->bounds, 130));
+    for (const TextShadow shadow : {TextShadow::Below, TextShadow::Inside}) {
+        text_style& style = text.text->style;
+        style.shadow_method = shadow;
+        style.shadow.colour = 0xA03020;
+        style.shadow_x = style.shadow_y = 2;
+        relayout_text_layers(*document);
+        drop_masked_copy(text);
+        std::stringstream file;
+        ASSERT_EQ(write_psd_document(file, *document, {}), 0);
+        const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(list_count(&read->members), 4);
+        ExpectClose(Rows(*read), Window(), 3);
+    }
+}
+
+// Letters without opacity take their shadow along, also as layers and shapes.
+TEST_F(SameLook, OfATextThatCannotBeSeen)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    text.text->style.fill.opacity = 0;
+    const Look before = Window();
+    select_layer(document, &text);
+    for (const auto become : {convert_text_to_layers, convert_text_to_shapes}) {
+        become();
+        EXPECT_NE(document->current_layer, &text);
+        ExpectClose(Window(), before, 0);
+        undo_last(false);
+    }
 }
 
 TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)

@@ -177,13 +177,14 @@ TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
         style.Justify(1);
         style.shadow_method = TextShadow::Below;
         style.shadow.blur = 3;
-        style.shadow_x = 7;
+        style.shadow_x = 7.4f;
         style.fill.colour = 0x2040C0;
         style.fill.opacity = 0.8f;
         style.curve_mode = CurveMode::Turning;
     });
     Text().curve.RotateCurve(0.2);
-    lay_text_out(Text());
+    move_text_to(Text(), Text().curve.Origin() + text_point{0.45, 0.6}); // as handles leave it
+    layer->name = L"Greeting";
     const auto before = Pixels();
     layer->flags |= cruiser_flag::locked;
     std::stringstream stream;

@@ -5,12 +5,14 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/document_input.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <filesystem>
@@ -88,6 +90,18 @@ TEST_F(TextsOnScreen, LettersThatOpenMenusAreNotTyped)
     event.modifiers = 0;
     EXPECT_TRUE(text_key_down(event));
     EXPECT_EQ(layer->text->placement.Text(), L"f");
+}
+
+TEST_F(TextsOnScreen, NoMessageComesBetweenTwoKeys)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    text_layer_insert(document, wchar_t(0xE123)); // which no font has
+    EXPECT_FALSE(typing_has_paused(*layer));
+    layer->text->message_due = TickCount();
+    document_idle_step();
+    EXPECT_FALSE(typing_has_paused(*layer)) << "it was not told";
+    EXPECT_FALSE(layer->text->placement.TellMissingLetter());
 }
 
 TEST_F(TextsOnScreen, AnEmptyTextGoesAlone)
