@@ -6,6 +6,7 @@
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/base/toolbox/drop_frame.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/compositing_passes.h"
@@ -71,22 +72,11 @@ canvas* document_in(const WindowRecord* window)
     return found == documents.end() ? nullptr : *found;
 }
 
-// Two pixels wide around the drop area; drawing it twice restores.
 void portfolio_drop_frame()
 {
     Rect area;
-    WindowRecord* window = image_portfolio_window(&area);
-    if (!window)
-        return;
-    GrafPort* port;
-    GetPort(&port);
-    MacSetPort(window);
-    PenNormal();
-    PenSize(2, 2);
-    PenMode(patXor);
-    MacFrameRect(&area);
-    PenNormal();
-    MacSetPort(port);
+    if (WindowRecord* const window = image_portfolio_window(&area))
+        invert_drop_frame(window, area);
 }
 
 // How large layers of these bounds are in the window that they come from, around the pointer in the other document's.

@@ -5,6 +5,7 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/drop_frame.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/drop_down_list.h"
@@ -125,4 +126,13 @@ bool selections_palette_contains(Point screen_point)
     WindowPtr below = nullptr;
     MacFindWindow(screen_point, &below);
     return below == open_palette->Window();
+}
+
+void draw_list_drop_frame()
+{
+    if (!open_palette)
+        return;
+    const RECT& place = open_palette->ListPlace();
+    invert_drop_frame(open_palette->Window(),
+                      {int16_t(place.top), int16_t(place.left), int16_t(place.bottom), int16_t(place.right)});
 }

@@ -14,6 +14,8 @@ public:
     int HeightFor(int width) const override;
     MenuHandle Menu() const override;
 
+    const RECT& ListPlace() const { return selector->Place(); }
+
 protected:
     void Layout(int width, int height) override;
 
@@ -25,3 +27,4 @@ private:
 void show_paths_as_thumbnails(bool thumbnails); // else with their names
 bool paths_are_thumbnails();
 bool selections_palette_contains(Point screen_point);
+void draw_list_drop_frame(); // while paths are held over it; drawing it twice restores

@@ -46,6 +46,11 @@ TNxPoint snapped_place(const DocMouseEvent& event)
     return event.picture->WindowToPictureFixed(snap_point_to_guides(event.picture, event.WindowPoint()));
 }
 
+Point screen_point(const DocMouseEvent& event)
+{
+    return {int16_t(event.globalPoint.y), int16_t(event.globalPoint.x)};
+}
+
 TNxRect rect_between(TNxPoint a, TNxPoint b)
 {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
@@ -233,10 +238,24 @@ bool PathDrag::Begin(const DocMouseEvent& event, bool with_handles)
     return IsActive();
 }
 
+// The list shows that it would take the paths, in place of their outline.
+void PathDrag::EnterLibrary(bool enters)
+{
+    if (enters == m_over_library)
+        return;
+    if (enters)
+        Draw(*m_area);
+    m_over_library = enters;
+    draw_list_drop_frame();
+    if (!enters)
+        Draw(*m_area);
+}
+
 void PathDrag::Move(const DocMouseEvent& event)
 {
     if (event.editArea != m_area)
         return;
+    EnterLibrary(m_kind == Kind::Paths && selections_palette_contains(screen_point(event)));
     const TNxPoint to = snapped_place(event);
     Draw(*m_area);
     switch (m_kind) {
@@ -265,11 +284,11 @@ void PathDrag::End(const DocMouseEvent& event)
 {
     if (!IsActive())
         return;
+    EnterLibrary(false);
     Draw(*m_area);
     DbryEditArea& area = *std::exchange(m_area, nullptr);
     canvas* const document = area.GetPicture();
-    const Point released = {int16_t(event.globalPoint.y), int16_t(event.globalPoint.x)};
-    if (m_kind == Kind::Paths && selections_palette_contains(released)) {
+    if (m_kind == Kind::Paths && selections_palette_contains(screen_point(event))) {
         save_paths_to_library();
     } else if (m_kind == Kind::Picking) {
         const Fixed least = 3 * document->InverseZoom();
@@ -295,8 +314,10 @@ void PathDrag::End(const DocMouseEvent& event)
 
 void PathDrag::Cancel()
 {
-    if (IsActive())
+    if (IsActive()) {
+        EnterLibrary(false);
         Draw(*m_area);
+    }
     m_area = nullptr;
 }
 
@@ -311,7 +332,7 @@ void PathDrag::ShowPlace() const
 
 void PathDrag::Draw(const DbryEditArea& area) const
 {
-    if (&area != m_area)
+    if (&area != m_area || m_over_library)
         return;
     static constexpr Pattern grey = {{0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55}};
     TNxPoint corners[] = {m_frame.TopLeft(), m_frame.TopRight(), m_frame.BottomRight(), m_frame.BottomLeft(),

@@ -47,11 +47,13 @@ private:
     Transform Skewed(TNxPoint to) const;
     PointChange Change() const;
     void ShowPlace() const;
+    void EnterLibrary(bool enters);
 
     DbryEditArea* m_area = nullptr; // while something is dragged
     Kind m_kind = Kind::Paths;
     int m_handle = 0;
     bool m_copies = false;
+    bool m_over_library = false;
     bool m_whole_pixels = false; // a rectangle stays one
     TNxPoint m_start;
     TNxRect m_frame; // as it was
