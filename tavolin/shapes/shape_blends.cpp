@@ -8,6 +8,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_selection.h"
@@ -62,6 +63,15 @@ bool are_alike_items(const cruiser& a, const cruiser& b)
     if (a.type == CruiserType::Shape)
         return are_alike(static_cast<const shape&>(a), static_cast<const shape&>(b));
     return a.type == CruiserType::Group && all_pairs(members_of(a), members_of(b), are_alike_items);
+}
+
+int depth_of(canvas& document, const cruiser& item)
+{
+    int depth = 0;
+    for (const cruiser* around = find_parent_group(document, &item); around && around != &document;
+         around = find_parent_group(document, around))
+        ++depth;
+    return depth;
 }
 
 // --- Matching outlines
@@ -409,14 +419,17 @@ public:
         SetItemNumber(kCount, settings.count);
         set_item_text_fixed(ItemHandle(kPerspective), settings.perspective, 2);
         ShowChoices();
-        SelectDialogItemText(Dialog(), kCount, 0, 32767);
+        SelectDialogItemText(Dialog(), kCount, 0, whole_text);
     }
 
     BlendSettings settings;
 
 private:
+    static constexpr int16_t whole_text = 32767;
     enum Item : int16_t {
+        kCountLabel = 3,
         kCount = 4,
+        kPerspectiveLabel = 5,
         kPerspective = 6,
         kFirstRamp = 7,
         kFirstColours = 11,
@@ -436,7 +449,9 @@ private:
 
     Request ItemHit(int16_t item, const EventRecord&) override
     {
-        if (item >= kFirstRamp && item < kFirstColours)
+        if (item == kCountLabel || item == kPerspectiveLabel)
+            SelectDialogItemText(Dialog(), int16_t(item + 1), 0, whole_text);
+        else if (item >= kFirstRamp && item < kFirstColours)
             settings.ramp = BlendRamp(item - kFirstRamp + 1);
         else if (item >= kFirstColours && item < kByLength)
             settings.colours = BlendColours(item - kFirstColours + 1);
@@ -465,11 +480,9 @@ private:
 bool can_blend_shapes(canvas& document)
 {
     const std::vector<cruiser*> rows = selected_layer_rows(document);
-    for (size_t i = 1; i < rows.size(); ++i)
-        if (find_parent_group(document, rows[i]) != find_parent_group(document, rows[0]) ||
-            !are_alike_items(*rows[0], *rows[i]))
-            return false;
-    return rows.size() > 1;
+    return rows.size() > 1 && std::ranges::all_of(rows, [&](const cruiser* row) {
+               return depth_of(document, *row) == depth_of(document, *rows[0]) && are_alike_items(*rows[0], *row);
+           });
 }
 
 void blend_selected(canvas& document, const BlendSettings& settings)
@@ -488,7 +501,7 @@ void blend_selected(canvas& document, const BlendSettings& settings)
             steps->name = TNxStringUTF8(name_of_blend());
             steps->selected = true;
             update_group_bounds(*steps);
-            edit.Add(*steps, *rows[i]->prev);
+            edit.Add(*steps, *place_outside_locks(document, *rows[i]).prev);
         }
     }
     const BlendRecord record(settings);

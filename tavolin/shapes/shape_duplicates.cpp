@@ -10,6 +10,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -186,7 +187,7 @@ void duplicate_shapes(canvas& document)
             if (!copy)
                 break;
             map_shapes(*copy, transform);
-            edit.Add(*copy, *original);
+            edit.Add(*copy, place_outside_locks(document, *original));
             copies.push_back(copy);
         }
         unselect_all_layers(&document); // and what groups hold
