@@ -10,6 +10,8 @@
 #include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_locks.h"
+#include "tavolin/undo/chosen_layers.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
 #include <fstream>
@@ -95,6 +97,8 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
         document->flags &= ~cruiser_flag::hidden;
     }
     choose_seen_layer(*document);
+    settle_chosen_layers(*document);
+    deselect_points_of_others(*document);
     spread_locks(*document);
     if (document->resolution < least_resolution)
         document->resolution = default_resolution;

@@ -296,11 +296,11 @@ void lock_layer(canvas& document, cruiser& object, bool locked)
 void open_group(canvas& document, cruiser& group, bool open)
 {
     group.open = open;
-    if (!open)
-        update_group_bounds(static_cast<cruiser_group&>(group));
-    else if (group.selected && any_layer_selected(static_cast<cruiser_group&>(group))) { // a point of theirs was chosen
-        group.selected = false;
-        update_current_layer_from_selection(document);
+    if (group.type == CruiserType::Group) {
+        if (open && group.selected)
+            narrow_selection_to_points(static_cast<cruiser_group&>(group));
+        else
+            update_group_bounds(static_cast<cruiser_group&>(group));
     }
     tell_document_changed(document);
 }

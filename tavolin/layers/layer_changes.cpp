@@ -18,6 +18,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -95,13 +96,9 @@ void select_layer(canvas* document, cruiser* wanted, bool extend)
         clear_current_layer(document, false);
     if (wanted && wanted->selected && extend) {
         wanted->selected = false;
-        if (is_container(*wanted) && !wanted->open) // nobody sees what is selected in it
-            for_each_layer_and_group_in(static_cast<cruiser_group&>(*wanted),
-                                        [](cruiser& member) { member.selected = false; });
         wanted = first_selected(*document);
         if (!wanted) {
             set_current_layer(document, nullptr);
-            deselect_points_of_others(*document);
             tell_document_changed(*document);
             return;
         }
@@ -111,10 +108,10 @@ void select_layer(canvas* document, cruiser* wanted, bool extend)
             unselect_all_layers(document);
         if (set_current_layer(document, wanted))
             take_masking(*document, *wanted);
+        show_chosen_layers(*document);
         if (wanted->type == CruiserType::Shape)
             clear_selection(document);
     }
-    deselect_points_of_others(*document);
     tell_document_changed(*document);
 }
 
@@ -138,7 +135,6 @@ void clear_current_layer(canvas* document, bool record)
         },
         false);
     unselect_all_layers(document);
-    deselect_points_of_others(*document);
     set_current_layer(document, nullptr);
     tell_document_changed(*document);
     if (record)

@@ -102,9 +102,8 @@ void open_current_layer(bool open)
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
-    document->current_layer->open = open;
     record_script_opcode_word(open_opcode, open);
-    tell_document_changed(*document);
+    open_group(*document, *document->current_layer, open);
 }
 
 // --- Script commands: two keywords share an opcode, and the record's value tells them apart.

@@ -108,31 +108,36 @@ void collect_hits(const canvas& document, const cruiser_group& holder, TNxPoint 
     }
 }
 
-bool touches(const Rect& bounds, const TNxRect& area)
+// A closed group by any layer in it.
+bool touches(const cruiser& object, const TNxRect& area)
 {
+    if (object.IsHidden())
+        return false;
+    if (object.type == CruiserType::Group)
+        return std::ranges::any_of(list_members<cruiser>(static_cast<const cruiser_group&>(object).members),
+                                   [&](const cruiser& member) { return touches(member, area); });
+    const Rect& bounds = object.bounds;
     return bounds.left * 65536 < area.right && area.left < bounds.right * 65536 && bounds.top * 65536 < area.bottom &&
            area.top < bounds.bottom * 65536;
 }
 
-void select_members_in_rect(canvas* document, cruiser_group& holder, const TNxRect& area, bool toggle)
+// Answers whether any is selected then.
+bool select_members_in_rect(canvas* document, cruiser_group& holder, const TNxRect& area, bool toggle)
 {
+    bool any = false;
     for (cruiser& member : list_members<cruiser>(holder.members)) {
         if (member.IsHidden() || member.flags & cruiser_flag::locked)
             continue;
-        if (member.type == CruiserType::Group) {
-            if (member.open)
-                select_members_in_rect(document, static_cast<cruiser_group&>(member), area, toggle);
-        } else if (touches(member.bounds, area)) {
+        if (member.type == CruiserType::Group && member.open) {
+            if (select_members_in_rect(document, static_cast<cruiser_group&>(member), area, toggle))
+                member.selected = false; // they were chosen last
+        } else if (touches(member, area)) {
             member.selected = !toggle || !member.selected;
             note_layer_changed(document, &member);
         }
+        any |= member.selected;
     }
-}
-
-cruiser* first_selected_layer(canvas& document)
-{
-    const std::vector<cruiser*>& selected = document.CollectSelectedLayers();
-    return selected.empty() ? nullptr : selected.front();
+    return any;
 }
 
 void draw_band(DocumentView* view, const TNxRect& band)
@@ -168,7 +173,8 @@ picked_layer layer_under_point(canvas& document, TNxPoint point)
 void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)
 {
     select_members_in_rect(document, *document, area, toggle);
-    set_current_layer(document, first_selected_layer(*document));
+    const std::vector<cruiser*> selected = selected_layer_rows(*document);
+    set_current_layer(document, selected.empty() ? nullptr : selected.front());
     tell_document_changed(*document);
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/string_commands.h"
@@ -458,6 +459,8 @@ void OutlineDrag::End()
         ShapeEdit edit(m_document, m_undo_name);
         for (OutlineState& before : m_before)
             edit.Changed(before.Layer(), std::move(before));
+        if (EndsSelection())
+            end_selection(m_document);
     }
     Record();
 }

@@ -34,6 +34,7 @@ protected:
     // From the outlines as they were after the press.
     virtual void Change(TNxPoint to) = 0;
     virtual void Record() const = 0;
+    virtual bool EndsSelection() const { return false; } // within the step
 
     canvas& m_document;
     const TNxPoint m_start;

@@ -101,11 +101,12 @@ public:
         } else {
             OutlineDrag::End();
         }
-        select_layer(&m_document, &m_path);
-        if (m_is_new)
+        if (m_is_new) {
+            select_layer(&m_document, &m_path);
             Record();
-        else
+        } else {
             select_layers_by_points(m_document); // the path may lie in a closed group
+        }
     }
 
     void Cancel() override
@@ -120,6 +121,8 @@ public:
     }
 
 private:
+    bool EndsSelection() const override { return true; }
+
     enum class Step { Add, Turn, Close };
 
     void Close()

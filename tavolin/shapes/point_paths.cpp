@@ -9,6 +9,7 @@
 #include "tavolin/scripts/string_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -350,6 +351,7 @@ bool apply_full_selection_path(canvas& document, const std::string& text)
         read_group(reader, document, document);
         reader.Expect('~');
     });
+    show_chosen_layers(document);
     update_current_layer_from_selection(document);
     return done;
 }
@@ -370,9 +372,9 @@ bool apply_layer_selection_path(canvas& document, const std::string& text, bool 
     });
     if (choice.current)
         set_current_layer(&document, choice.current);
-    if (done) {
+    show_chosen_layers(document);
+    if (done)
         tell_document_changed(document);
-    }
     return done;
 }
 

@@ -46,18 +46,20 @@ void set_selection(canvas& document, cruiser& object, uint32_t selection)
     }
 }
 
-// Answers whether a selected point was found. An open group shows itself which of its members are selected.
-bool select_by_points(cruiser_group& holder, bool& changed)
+// Answers whether a selected point was found. A closed group stands for the shapes in it.
+bool select_by_points(cruiser_group& holder, bool is_shown, bool& changed)
 {
     bool any = false;
     for (cruiser& member : list_members<cruiser>(holder.members)) {
-        const bool holds_any = is_container(member) && select_by_points(static_cast<cruiser_group&>(member), changed);
-        const bool wanted = member.type == CruiserType::Shape
-                                ? shape_has_selection(static_cast<shape&>(member))
-                                : holds_any && member.type == CruiserType::Group && !member.open;
+        const bool is_shape = member.type == CruiserType::Shape;
+        const bool is_closed = member.type == CruiserType::Group && !member.open;
+        const bool has_points = is_shape ? shape_has_selection(static_cast<shape&>(member))
+                                         : is_container(member) && select_by_points(static_cast<cruiser_group&>(member),
+                                                                                    is_shown && !is_closed, changed);
+        const bool wanted = has_points && is_shown && (is_shape || is_closed);
         changed |= member.selected != wanted;
         member.selected = wanted;
-        any |= wanted || holds_any;
+        any |= has_points;
     }
     return any;
 }
@@ -189,9 +191,20 @@ void shape_toggle_all_points(shape& layer, bool toggle)
 void select_layers_by_points(canvas& document)
 {
     bool changed = false;
-    select_by_points(document, changed);
+    select_by_points(document, true, changed);
     if (changed || !document.current_layer)
         update_current_layer_from_selection(document);
+}
+
+void narrow_selection_to_points(cruiser_group& group)
+{
+    bool any = false, all = true;
+    for_each_shape_in(group, [&](const shape& member) {
+        any |= shape_has_selection(member);
+        all &= shape_all_points_selected(member);
+    });
+    if (any && !all)
+        group.selected = !select_by_points(group, true, any);
 }
 
 void update_current_layer_from_selection(canvas& document)

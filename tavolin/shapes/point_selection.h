@@ -9,6 +9,7 @@
 
 struct canvas;
 struct cruiser;
+struct cruiser_group;
 struct shape;
 
 // Which points of a document's shapes are selected. It is kept with them, in documents too.
@@ -39,6 +40,8 @@ void shape_toggle_all_points(shape& layer, bool toggle);
 
 // Selects the layers that have a selected point, and only them.
 void select_layers_by_points(canvas& document);
+// When a selected group shows its members: those of which single points were chosen, if there are any, in its place.
+void narrow_selection_to_points(cruiser_group& group);
 void update_current_layer_from_selection(canvas& document); // after layers were selected one by one
 void record_point_selection(canvas& document);              // after the painter changed it
 

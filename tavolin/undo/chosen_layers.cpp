@@ -4,13 +4,15 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/undo/memory_shortage.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
 
-// Groups may have been closed meanwhile; the list has to show what is selected in them. Answers whether anything is.
+// Answers whether anything is selected.
 bool open_groups_of_selected(cruiser_group& holder)
 {
     bool any = false;
@@ -20,6 +22,48 @@ bool open_groups_of_selected(cruiser_group& holder)
         any |= member.selected;
     }
     return any;
+}
+
+void select(canvas& document, cruiser& object, bool selected)
+{
+    if (std::exchange(object.selected, selected) != selected)
+        update_plugin_layers_rect(&document, &object, nullptr, true, true);
+}
+
+// Answers whether any of the members, or what they hold, is selected.
+bool settle_members(canvas& document, cruiser_group& holder)
+{
+    bool any = false;
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        const bool holds_any = is_container(member) && settle_members(document, static_cast<cruiser_group&>(member));
+        if (holds_any && member.type == CruiserType::Group) {
+            auto& group = static_cast<cruiser_group&>(member);
+            const bool members_count =
+                group.open && (!group.selected || find_parent_group(group, document.current_layer));
+            if (!members_count)
+                for_each_layer_and_group_in(group, [&](cruiser& inner) { select(document, inner, false); });
+            select(document, group, !members_count);
+        }
+        any |= holds_any || member.selected;
+    }
+    return any;
+}
+
+cruiser* uppermost_selected(canvas& document)
+{
+    cruiser* found = nullptr;
+    for_each_layer_and_group_in(document, [&found](cruiser& object) {
+        if (object.selected)
+            found = &object;
+    });
+    return found;
+}
+
+cruiser* selected_around(canvas& document, cruiser* object)
+{
+    while (object && object != &document && !object->selected)
+        object = find_parent_group(document, object);
+    return object == &document ? nullptr : object;
 }
 
 } // namespace
@@ -41,7 +85,7 @@ void ChosenLayers::Choose(canvas& document) const
         if (&object == current)
             next = &object;
     });
-    open_groups_of_selected(document);
+    show_chosen_layers(document);
     // The tool may refuse, but a layer that has left the document cannot stay current.
     bool is_chosen = false;
     show_within_memory([&] { is_chosen = set_current_layer(&document, next); });
@@ -51,12 +95,25 @@ void ChosenLayers::Choose(canvas& document) const
 
 void choose_next_layer(canvas& document)
 {
-    open_groups_of_selected(document);
-    cruiser* next = nullptr;
-    for_each_layer_and_group_in(document, [&next](cruiser& object) {
-        if (object.selected)
-            next = &object;
-    });
+    show_chosen_layers(document);
+    cruiser* const next = uppermost_selected(document);
     if (next != document.current_layer && !set_current_layer(&document, next))
         document.current_layer = next;
+}
+
+void show_chosen_layers(canvas& document)
+{
+    open_groups_of_selected(document);
+}
+
+void settle_chosen_layers(canvas& document)
+{
+    if (!document.current_layer && document.selected)
+        unselect_all_layers(&document);
+    settle_members(document, document);
+    cruiser* next = selected_around(document, document.current_layer);
+    if (!next)
+        next = uppermost_selected(document);
+    if (next != document.current_layer)
+        set_current_layer(&document, next);
 }

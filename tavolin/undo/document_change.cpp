@@ -4,8 +4,10 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_looks.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layers_panel.h"
 #include "tavolin/upcalls/position_readouts.h"
@@ -53,6 +55,8 @@ void DocumentChange::Finish()
         return;
     --open_changes;
     finish_undo_step();
+    if (open_changes == 0)
+        settle_chosen_layers(m_document);
     m_document.clone_document_stale = true;
     note_document_changed(m_document);
     if (m_area)
@@ -109,6 +113,8 @@ void finish_painting()
 
 void tell_document_changed(canvas& document)
 {
+    settle_chosen_layers(document);
+    deselect_points_of_others(document);
     note_document_changed(document);
     if (&document == current_document())
         show_document_state();

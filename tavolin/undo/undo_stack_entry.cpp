@@ -92,7 +92,6 @@ void undo_stack_entry::ShowChange()
         if (auto* changed_layer = dynamic_cast<layer*>(target))
             layer_content_bounds(changed_layer, false);
     }
-    deselect_points_of_others(*document);
     update_plugin_layers_rect(document, target == document ? nullptr : target, &changed, false, false);
     invalidate_picture_rect(document, changes.empty() ? &changed : nullptr);
     if (!changes.empty() && document->view)

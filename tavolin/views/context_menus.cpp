@@ -13,10 +13,8 @@
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/interface/pop_up_menu.h"
-#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_picking.h"
-#include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_commands.h"
@@ -243,16 +241,6 @@ void run_tool_menu(const ToolMenuItems& items, const DocMouseEvent& event, Point
         ExecuteCommandByKey(items[chosen - 1].key);
 }
 
-// Until the Layers list shows the layer.
-void open_groups_around(canvas& document, cruiser& layer)
-{
-    for (cruiser* shown = &listed_item(document, layer); shown != &layer && !shown->open;
-         shown = &listed_item(document, layer)) {
-        open_group(document, *shown, true);
-        record_layer_list_attributes(document, *shown);
-    }
-}
-
 // The layers under the pointer, and the canvas.
 void run_layer_menu(const DocMouseEvent& event, Point screen_point)
 {
@@ -270,9 +258,7 @@ void run_layer_menu(const DocMouseEvent& event, Point screen_point)
     if (chosen > layers.size()) {
         clear_current_layer(document, true);
     } else if (chosen > 0) {
-        cruiser* const layer = layers[chosen - 1].layer;
-        open_groups_around(*document, *layer);
-        choose_layer(document, layer);
+        choose_layer(document, layers[chosen - 1].layer);
         record_chosen_layers(*document);
     }
 }

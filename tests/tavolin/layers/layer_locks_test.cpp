@@ -121,8 +121,7 @@ TEST_F(LockedLayers, KeepTheirMasks)
         return row;
     };
     clear_selection(document);
-    set_current_layer(document, &masked);
-    refresh_channels_palette();
+    select_layer(document, &masked);
     select_channel_item(document, find_channel_item(ChannelKind::LayerMask, 1));
     const std::vector<uint8_t> before = values();
     invert_current_mask();

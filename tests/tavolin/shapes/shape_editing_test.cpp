@@ -290,6 +290,26 @@ TEST_F(ShapeEditing, AHandleOnTheOtherSideLeavesTheLastSize)
     EXPECT_EQ(box.points[2].anchor, at(80, 20));
 }
 
+// The steps cannot come into a locked group.
+TEST_F(ShapeEditing, BlendsJoinShapesOfDifferentGroups)
+{
+    std::vector<cruiser*> groups;
+    for (const int left : {0, 100}) {
+        select_layer(document.get(), &Polygon({at(left, 0), at(left + 10, 0), at(left, 10)}));
+        ASSERT_TRUE(group_selected_layers());
+        groups.push_back(document->current_layer);
+        open_group(*document, *groups.back(), true);
+    }
+    lock_layer(*document, *groups[1], true);
+    select_layer(document.get(), Shapes()[0]);
+    select_layer(document.get(), Shapes()[1], true);
+    ASSERT_TRUE(can_blend_shapes(*document));
+    blend_selected(*document, {});
+    const cruiser& steps = *static_cast<cruiser*>(groups[0]->next);
+    EXPECT_EQ(list_count(&static_cast<const cruiser_group&>(steps).members), 10);
+    EXPECT_EQ(steps.next, groups[1]);
+}
+
 TEST_F(ShapeEditing, BlendsLieBetween)
 {
     shape& lower = Polygon({at(0, 0), at(10, 0), at(10, 10), at(0, 10)});
@@ -476,7 +496,7 @@ TEST_F(ShapeEditing, PointsSelectWhatTheListShows)
         group.open = open;
         Select(member, {1});
         select_layers_by_points(*document);
-        EXPECT_TRUE(member.selected);
+        EXPECT_EQ(member.selected, open);
         EXPECT_FALSE(other.selected);
         EXPECT_EQ(group.selected, !open);
         EXPECT_EQ(document->current_layer, open ? &member : &group);
@@ -585,6 +605,14 @@ TEST_F(ShapeEditing, DrawingEndsASelectionThatUndoBringsBack)
     undo_last(false);
     EXPECT_TRUE(picture_has_selection(&*document));
     EXPECT_TRUE(Shapes().empty());
+
+    begin_pen_drag(*document, at(50, 50))->End();
+    make_rectangle_selection(&*document, {10, 10, 40, 40}, SelectionMode::Replace);
+    begin_pen_drag(*document, at(60, 50))->End(); // goes on with the path
+    EXPECT_FALSE(picture_has_selection(&*document));
+    undo_last(false);
+    EXPECT_TRUE(picture_has_selection(&*document));
+    EXPECT_EQ(Shapes()[0]->points.size(), 1u);
 }
 
 TEST_F(ShapeEditing, LocksHoldWhateverChangesShapes)
