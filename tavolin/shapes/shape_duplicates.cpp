@@ -17,6 +17,7 @@
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/upcalls/interface_state.h"
 
+#include <algorithm>
 #include <numbers>
 #include <vector>
 
@@ -97,6 +98,13 @@ private:
         kSlant = 9,
     };
     static constexpr int16_t frames[] = {20, 22, 24};
+    struct Label {
+        int16_t item, field;
+    };
+    static constexpr Label labels[] = {
+        {10, kWidth}, {16, kWidth}, {11, kHeight}, {17, kHeight}, {12, kAngle},
+        {13, kAngle}, {14, kSlant}, {15, kSlant},  {18, kRight},  {19, kDown},
+    };
 
     struct Field {
         int16_t item;
@@ -126,6 +134,9 @@ private:
             m_constrains = !m_constrains;
             SetControlValue(kConstrain, m_constrains);
         }
+        const auto* const label = std::ranges::find(labels, item, &Label::item);
+        if (label != std::end(labels))
+            SelectDialogItemText(Dialog(), label->field, 0, 32767);
         KeepProportions(item == kHeight ? kHeight : kWidth);
         return Request::GoOn;
     }

@@ -16,6 +16,8 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -177,8 +179,29 @@ void reset_text_tool()
 namespace
 {
 
+// Menus of layouts begin with the last of two or three choices.
+template <int last, void (*choose)(int)>
+void set_from_last(const palette_obj& sender)
+{
+    choose(last - std::clamp(int(sender.GetShortValue()), 0, last));
+}
+
+void choose_alignment(int how)
+{
+    change_text_style([=](text_style& style) { style.Justify(how); });
+}
+
+constexpr auto set_align = set_from_last<2, choose_alignment>;
+constexpr auto set_part = set_from_last<1, [](int part) { set_text_settings_for(TextPart(part)); }>;
+constexpr auto set_shadow = set_from_last<2, [](int state) { set_text_shadow_state(TextShadow(state)); }>;
+
+const ObjectValues shown = {
+    {objects::text_align, holds_short, set_align},
+    {objects::text_settings_for, holds_short, set_part},
+    {objects::text_shadow_state, holds_short, set_shadow},
+};
 const ValueCommands values = {
-    {471, nullptr, set_in_palette<objects::text_align>},
+    {471, holds_short, set_align},
     {472, nullptr, set_in_palette<objects::text_blur>},
     {473, nullptr, set_in_palette<objects::text_blur_direction>},
     {474, nullptr, set_in_palette<objects::text_composite_method>},
@@ -188,8 +211,8 @@ const ValueCommands values = {
     {478, nullptr, set_in_palette<objects::text_leading>},
     {479, nullptr, set_in_palette<objects::text_opacity>},
     {480, nullptr, set_in_palette<objects::text_point_size>},
-    {481, nullptr, set_in_palette<objects::text_settings_for>},
-    {482, nullptr, set_in_palette<objects::text_shadow_state>},
+    {481, holds_short, set_part},
+    {482, holds_short, set_shadow},
     {483, nullptr, set_in_palette<objects::text_tracking>},
     {591, nullptr, set_in_palette<objects::text_directional_blur>},
     {707, nullptr, [](const palette_obj&) { reset_text_tool(); }},

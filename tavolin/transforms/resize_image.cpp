@@ -269,12 +269,15 @@ private:
 
 void scale_shape_outline(shape& object, const Resizing& resizing)
 {
-    for (shape_point& point : object.points)
-        for (TNxPoint* const place : {&point.anchor, &point.c1, &point.c2})
-            *place = resizing.Scaled(*place);
-    for (shape& child : list_members<shape>(object.children))
-        scale_shape_outline(child, resizing);
-    shape_compute_bounds(object);
+    undo_entry_save_shape_outline(object);
+    for_each_outline(object, [&](shape& outline) {
+        undo_entry_save_shape_attributes(&outline);
+        for (shape_point& point : outline.points)
+            for (TNxPoint* const place : {&point.anchor, &point.c1, &point.c2})
+                *place = resizing.Scaled(*place);
+        outline.stroke_width = resizing.Scaled(TNxPoint{outline.stroke_width, 0}).x;
+    });
+    refresh_shape(object);
 }
 
 bool resize_item(cruiser& item, double factor);
@@ -312,7 +315,6 @@ bool resize_item(cruiser& item, double factor)
         update_group_bounds(static_cast<cruiser_group&>(item));
         return true;
     case CruiserType::Shape:
-        undo_entry_save_shape_outline(static_cast<shape&>(item));
         scale_shape_outline(static_cast<shape&>(item), resizing);
         drop_masked_copy(item);
         return resize_mask_alone(item, resizing);

@@ -4,6 +4,8 @@
 
 #include "platform/toolbox/memory.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/interface/palette_object.h"
+#include "tavolin/interface/value_commands.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_copies.h"
@@ -351,6 +353,23 @@ TEST_F(TextLayers, BlurRowsAsTheyDoAreas)
 }
 
 } // namespace
+
+TEST_F(TextLayers, MenusOfLayoutsBeginWithTheLastChoice)
+{
+    struct Menu : palette_obj {
+        bool HasShortValue() const override { return true; }
+        int16_t GetShortValue() const override { return chosen; }
+        int16_t chosen = 0;
+    } menu;
+    constexpr int align = 471, shadow = 482;
+    find_value_command(align)->set(menu);
+    EXPECT_EQ(Text().style.justification, 2);
+    find_value_command(shadow)->set(menu);
+    EXPECT_EQ(Text().style.shadow_method, TextShadow::Inside);
+    menu.chosen = 2;
+    find_value_command(shadow)->set(menu);
+    EXPECT_EQ(Text().style.shadow_method, TextShadow::None);
+}
 
 TEST_F(TextLayers, KeepANameWithoutLetters)
 {

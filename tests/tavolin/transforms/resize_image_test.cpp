@@ -4,10 +4,13 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/shape.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/shapes/shape_creation.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_dialog.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include "riplib/picture_database.h"
@@ -58,6 +61,20 @@ TEST_F(ResizedImage, ScalesEverythingAndComesBack)
     redo_last();
     EXPECT_EQ(document->width, width / 2);
     EXPECT_EQ(object->bounds, (Rect{10, 50, 30, 80}));
+}
+
+TEST_F(ResizedImage, ScalesTheStrokesOfShapes)
+{
+    shape& drawn = new_shape_from_rect(*document, {100, 100, 200, 300}, ShapeKind::Rectangle);
+    drawn.flags |= shape_flag::stroked;
+    drawn.stroke_width = 20 << 16;
+    refresh_shape(drawn);
+    const Rect bounds = drawn.bounds;
+    ASSERT_TRUE(resize_document(*document, 0.5));
+    EXPECT_EQ(drawn.bounds, (Rect{45, 45, 105, 155}));
+    undo_last(false);
+    EXPECT_EQ(drawn.stroke_width, 20 << 16);
+    EXPECT_EQ(drawn.bounds, bounds);
 }
 
 TEST_F(ResizedImage, KeepsItsGuidesOnWhatTheyStandOn)
