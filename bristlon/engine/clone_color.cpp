@@ -5,7 +5,6 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/random.h"
 #include "bristlon/store/clone.h"
-#include "platform/toolbox/events.h"
 #include "platform/toolbox/fixed.h"
 
 namespace bristlon
@@ -44,16 +43,13 @@ void follow_stroke()
 
 void scatter_offset()
 {
-    static bool scattered = false;
-    static uint32_t last_time = 0;
     const int amount = variant().clone_jitter_amount;
     if (amount <= 0)
         return;
-    const uint32_t now = TickCount();
-    if (scattered && int64_t(now - last_time) <= variant().clone_jitter_time_threshold)
+    if (stroke.time && stroke.clone_jitter_at &&
+        int64_t(*stroke.time) - *stroke.clone_jitter_at <= variant().clone_jitter_time_threshold)
         return;
-    scattered = true;
-    last_time = now;
+    stroke.clone_jitter_at = stroke.time;
     const auto jitter = [=] { return (amount * random_u16() >> 16) - amount / 2; };
     const int across = jitter(), down = jitter();
     const bool from_base = *context.clone_points_needed <= 1;

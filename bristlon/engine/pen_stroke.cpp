@@ -15,7 +15,6 @@
 #include "bristlon/store/methods.h"
 #include "bristlon/store/mixing.h"
 #include "bristlon/wet/digital_wet.h"
-#include "platform/toolbox/events.h"
 #include "platform/toolbox/fixed.h"
 
 #include <algorithm>
@@ -221,12 +220,14 @@ void taper_resaturation(Fixed length)
                        : (whole - float(stroke.resat_distance) / 65536) / whole * variant().resat;
 }
 
-// A pen that rests lets the screen catch up.
-void rest()
+// A pen that rests lets the screen catch up, and wet paint creep. By the pen's own time, which recordings keep.
+void rest(const BrushSavePnt& pen)
 {
-    constexpr uint32_t patience = 5;
-    if (TickCount() - *context.last_flush_ticks > patience)
-        host.stroke_flush_display();
+    constexpr int32_t patience = 5;
+    if (pen.time - stroke.cursor.time <= patience)
+        return;
+    stroke.cursor.time = pen.time;
+    host.stroke_flush_display();
 }
 
 // What lies across the way looks back on a part of its own width.
@@ -292,6 +293,8 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     *params.direction = no_stroke_direction;
     stroke.angle = no_stroke_direction / 65536;
     stroke.pressure = point.pressure;
+    stroke.time = point.time;
+    stroke.clone_jitter_at.reset();
     prepare_brush_state();
     prepare_wet_layer();
     ready_buffers();
@@ -331,9 +334,10 @@ void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& para
                                bool option_key)
 {
     const BrushSavePnt point = touched_point(*pen, false);
+    stroke.time = point.time;
     const Fixed length = hypot_long(point.x - stroke.cursor.x, point.y - stroke.cursor.y);
     if (length == 0 && !variant().continuous_time_deposition)
-        return rest();
+        return rest(point);
     follow_direction(point, params);
     held.reset();
     if (waits_for_heading()) {
@@ -363,6 +367,7 @@ void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& para
 void Bristlon_brush_draw_end()
 {
     restart_tilt();
+    stroke.time.reset();
     if (stroke_hooks.draw_end)
         return stroke_hooks.draw_end();
     paint_held_point();

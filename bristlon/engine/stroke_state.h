@@ -3,6 +3,8 @@
 #include "bristlon/dabs/dab_transform.h"
 #include "bristlon/host/stroke.h"
 
+#include <optional>
+
 namespace bristlon
 {
 
@@ -18,6 +20,10 @@ struct StrokeState {
     Fixed resat_distance = 0;    // way since the start
     float resat = 1;             // how much new paint dabs get, which may run out
     DabMatrix dab_matrix{};      // forward transform of the dab in use
+
+    // Ticks of the pen, which recordings keep, not of the clock.
+    std::optional<int32_t> time;            // of the newest point; single dabs have none
+    std::optional<int32_t> clone_jitter_at; // the last one of this stroke
 
     // What a dynamic brush lays down in this stroke.
     bool paints_color = true;

@@ -9,6 +9,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/current_pattern.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -137,8 +138,11 @@ bool& tracing_paper_on()
 
 void forget_clone_source(const picture* released)
 {
-    if (clone_points().clone_source == released)
-        clone_points().clone_source = nullptr;
+    if (clone_points().clone_source != released)
+        return;
+    clone_points().clone_source = nullptr;
+    if (current_document() != released)
+        refresh_impasto_view();
 }
 
 void choose_clone_source(canvas& source)
@@ -162,6 +166,7 @@ void record_clone_source()
 
 void reset_clone_points()
 {
+    refresh_impasto_view();
     ClonePointState& points = clone_points();
     if (!points.clone_source) {
         points.destinations_pending = points.point_count;
@@ -266,6 +271,7 @@ void set_clone_source_at_click(const clone_click& click)
     set_cursor(clone_cursor);
     if (current_tool_kind() != ToolKind::RubberStamp)
         clone_points().clone_source = click.document;
+    refresh_impasto_view();
     add_clone_point(click.point); // scripts name the source before its first point
     clone_source_is_movie() = tracing_paper_on() = false;
     rebuild_window_menu();

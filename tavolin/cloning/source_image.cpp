@@ -50,7 +50,7 @@ void stop_cloning_from(const picture* source)
 {
     if (!source || clone_points().clone_source != source)
         return;
-    clone_points().clone_source = nullptr;
+    forget_clone_source(source);
     rebuild_window_menu();
 }
 

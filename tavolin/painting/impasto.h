@@ -21,6 +21,7 @@ bool ensure_impasto_map(canvas* document);
 void show_impasto(canvas& document, bool shown);
 void toggle_impasto_display(); // of the current document
 void record_impasto_toggle(bool shown);
+void refresh_impasto_view(); // of a relief that mirrors the clone source, after that changed
 
 // A layer that comes with relief, or a group with such a layer, is seen in the document's lights.
 void show_relief_of(canvas& document, const cruiser& added);

@@ -142,16 +142,17 @@ bool get_lighting(ScriptSession& session, Lighting& lighting)
     for (int16_t* const value : {&lighting.amount, &lighting.picture, &lighting.shine, &lighting.reflection})
         if (!session_get_short(session, *value))
             return false;
-    if (!get_float(session, exposure) || !session_get_short(session, count) || count < 1 ||
-        count > CEmap::light_capacity)
+    if (!get_float(session, exposure) || !session_get_short(session, count))
         return false;
     lighting.exposure = exposure;
-    lighting.lights.resize(size_t(count));
+    lighting.lights.resize(size_t(std::max<int16_t>(count, 0)));
     for (MapLight& light : lighting.lights)
         for (size_t i = 0; i < light_values.size(); ++i)
             if (!get_float(session, light.*light_values[i].field) ||
                 (i == 0 && !session_get_short(session, light.concentration)))
                 return false;
+    if (lighting.lights.size() > CEmap::light_capacity) // a map has no room for the others
+        lighting.lights.resize(CEmap::light_capacity);
     return true;
 }
 
@@ -185,7 +186,7 @@ bool parse_lighting(ScriptTextCursor& text, Lighting& lighting)
         !text.ReadShort("picture", lighting.picture, 0, full) || !text.ReadShort("shine", lighting.shine, 0, full) ||
         !text.ReadShort("refl", lighting.reflection, 0, full) ||
         !text.ReadDouble("exposure", lighting.exposure, 0, 2) ||
-        !text.ReadShort("nlights", count, 1, CEmap::light_capacity) || !text.ExpectEnd())
+        !text.ReadShort("nlights", count, 0, CEmap::light_capacity) || !text.ExpectEnd())
         return false;
     lighting.lights.resize(size_t(count));
     for (MapLight& light : lighting.lights) {
@@ -233,8 +234,10 @@ bool use_lighting(canvas& document, const Lighting& lighting)
     map.shine = lighting.shine;
     map.reflection = lighting.reflection;
     map.exposure = float(lighting.exposure);
-    map.light_count = int16_t(lighting.lights.size());
-    std::ranges::copy(lighting.lights, map.lights);
+    if (!lighting.lights.empty()) {
+        map.light_count = int16_t(lighting.lights.size());
+        std::ranges::copy(lighting.lights, map.lights);
+    }
     map.compute_map();
     render_document_liquid_ink_layers();
     DocumentChange(document).Finish();
@@ -294,6 +297,13 @@ void toggle_impasto_display()
         return;
     show_impasto(*document, !document->impasto_display);
     record_impasto_toggle(document->impasto_display);
+}
+
+void refresh_impasto_view()
+{
+    canvas* const document = current_document();
+    if (document && document->impasto_display && document->impasto_map && document->impasto_map->reflection > 0)
+        document->UpdateView();
 }
 
 void record_impasto_toggle(bool shown)

@@ -74,8 +74,10 @@ void paint_led_stroke(const std::vector<BrushSavePnt>& points)
     if (!prepare_paint_target())
         return;
     begin_path_stroke(in_paint_target(points.front()));
-    for (size_t i = 1; i < points.size(); ++i)
+    for (size_t i = 1; i < points.size(); ++i) {
         engine_next_point(record_stroke_point(with_stroke_data(in_paint_target(points[i]), false)), true);
+        stroke_flow_between_points();
+    }
     Bristlon_brush_draw_end();
     record_stroke_end();
     stroke_flush_display();

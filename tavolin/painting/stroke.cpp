@@ -200,6 +200,7 @@ void stroke_continue_to(BrushSavePnt document_point)
     if (stroke.capture_points)
         recorded_stroke().list.Append(point);
     engine_next_point(point, false);
+    stroke_flow_between_points();
 }
 
 void stroke_finish()

@@ -11,8 +11,8 @@
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/water_color_layer.h"
-#include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 
 namespace
 {
@@ -27,13 +27,30 @@ void render_liquid_ink(liquid_ink_layer& target, DirtyRect& area)
     target.RenderRect(&area.rect);
 }
 
-// Paint that flows looks different every time: it is rendered anew before it is shown.
-void render_flowing_paint(picture* target, DirtyRect& area)
+// Its pixels show what it holds.
+void render_wet_layer(picture* target, DirtyRect& area)
 {
-    if (target->type == CruiserType::WaterColor)
-        flow_water_color(target, area);
+    if (water_color_layer* const painted = as_water_color(target))
+        painted->RenderDensity(&area.rect, true);
     else if (target->type == CruiserType::LiquidInk)
         render_liquid_ink(static_cast<liquid_ink_layer&>(*target), area);
+}
+
+bool looks_at_canvas(const BrushVariant& brush)
+{
+    return brush.bleed != 0 || brush.resat != 1;
+}
+
+// All that hangs on it happens here, dab by dab: what waits for the next display would hang on the clock.
+void wet_water_color(water_color_layer& painted, const Rect& area)
+{
+    const BrushVariant& brush = current_variant();
+    painted.AddWetArea(area);
+    painted.last_paint_ticks = TickCount();
+    if (!painted.wet.is_dry && is_water_color_variant(brush)) // and not an eraser
+        painted.TakeWayOf(brush);
+    if (looks_at_canvas(brush))
+        painted.RenderDensity(&area, true);
 }
 
 void flush_pending()
@@ -43,7 +60,7 @@ void flush_pending()
     canvas* const document = stroke.stroke_document;
     const bool on_layer = target != document;
     if (on_layer) {
-        render_flowing_paint(target, stroke.pending_rect);
+        render_wet_layer(target, stroke.pending_rect);
         grow_layer_bounds(*target, stroke.pending_rect.rect);
     }
     Rect area = stroke.pending_rect.rect;
@@ -84,13 +101,28 @@ void stroke_dab_painted(const Rect* rect, bool, bool force)
         return;
     if (water_color_layer* const flowing = as_water_color(stroke.paint_picture);
         flowing && (current_variant().wet || is_water_color_variant(current_variant())))
-        flowing->AddWetArea(*rect);
+        wet_water_color(*flowing, *rect);
     stroke.stroke_rect.Add(*rect);
     stroke.pending_rect.Add(*rect);
     if (!stroke.flush_enabled || stroke.pending_rect.empty)
         return;
     if (force || TickCount() > stroke.last_flush_ticks + ticks_between_flushes)
         flush_pending();
+}
+
+void stroke_flow_between_points()
+{
+    StrokeState& stroke = stroke_state();
+    water_color_layer* const flowing = as_water_color(stroke.paint_picture);
+    if (!flowing || flowing->delay_step || stroke.stroke_rect.empty || is_script_playing() ||
+        TickCount() <= stroke.last_flow_ticks + ticks_between_flushes)
+        return;
+    Rect changed;
+    if (!flowing->DiffuseStep(changed))
+        return;
+    flowing->RenderStep(true);
+    stroke.pending_rect.Add(changed);
+    stroke.last_flow_ticks = TickCount();
 }
 
 void stroke_show_painted()

@@ -27,9 +27,10 @@ struct StrokeState {
     int16_t shared_undo_name = 0; // not 0: the first stroke makes a step of this name, the others add to it
 
     uint32_t last_flush_ticks = 0;
-    DirtyRect stroke_rect;  // all dabs of the stroke
-    DirtyRect pending_rect; // dabs not shown yet
-    DirtyRect flushed_rect; // shown during the stroke
+    uint32_t last_flow_ticks = 0; // of watercolour
+    DirtyRect stroke_rect;        // all dabs of the stroke
+    DirtyRect pending_rect;       // dabs not shown yet
+    DirtyRect flushed_rect;       // shown during the stroke
     bool flush_enabled = false;
     bool abort_requested = false; // Escape, or Control and the period key
 

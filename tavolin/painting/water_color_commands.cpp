@@ -6,7 +6,6 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layers.h"
@@ -312,24 +311,6 @@ void dry_water_color_layer()
     });
     target->wet = {};
     finish_change(change, *target, dry_record.opcode);
-}
-
-void flow_water_color(picture* target, DirtyRect& area)
-{
-    auto& painted = static_cast<water_color_layer&>(*target);
-    const Rect newly_painted = area.rect;
-    if (!painted.wet.is_dry) {
-        if (is_water_color_variant(current_variant())) // and not an eraser
-            painted.TakeWayOf(current_variant());
-        Rect changed;
-        if (painted.delay_step || is_script_playing()) // which brings the steps of its own
-            painted.last_paint_ticks = TickCount();
-        else if (painted.DiffuseStep(changed)) {
-            area.Add(changed);
-            painted.RenderStep(true);
-        }
-    }
-    painted.RenderDensity(&newly_painted, true);
 }
 
 IdleFlow flow_idle_water_color()

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 
-struct DirtyRect;
 struct canvas;
 struct layer;
 struct picture;
@@ -26,10 +25,6 @@ void dry_water_color_layer();
 // Lets the wet paint beside the pixels of the current image layer, or of the document, dry into them.
 void dry_digital_wet_now();
 void diffuse_digital_wet(); // lets it creep once more
-
-// One step of the flow of a watercolour layer, unless it waits for the end of the stroke, and its new look. The area
-// grows by what the paint reached.
-void flow_water_color(picture* target, DirtyRect& area);
 
 // While nobody paints, what the last stroke left wet flows on. A call takes a few milliseconds; it may leave a step
 // open, which the next one takes up.

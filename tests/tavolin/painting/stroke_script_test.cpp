@@ -1,3 +1,4 @@
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/auto_painting.h"
@@ -7,11 +8,13 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -281,7 +284,7 @@ TEST_F(ScriptedPainter, TellsThePlaybackModeFromAClickInIt)
     }
 }
 
-// Where the water goes is chance, how far it goes is not.
+// However fast the script plays: a wash whose hairs take up what they find sees the water where it was.
 TEST_F(ScriptedPainter, PlaysAWashStepByStepAsItFlowed)
 {
     BrushVariant wash = PlainBrush();
@@ -292,26 +295,65 @@ TEST_F(ScriptedPainter, PlaysAWashStepByStepAsItFlowed)
     wash.dry_rate = 0.1f;
     wash.diffusion_amount = 0.3f;
     wash.opacity = 0.5f;
+    BrushVariant hairs = wash;
+    hairs.dab_type = DabType::WaterColorCamelHair;
+    hairs.radius = 20;
+    hairs.bleed = hairs.resat = 0.5f;
+    for (const BrushVariant& brush : {wash, hairs}) {
+        UndoAll();
+        Use(brush);
+        StartRecording();
+        for (const float dry_rate : {0.1f, 0.5f}) {
+            set_brush_control(144, to_fixed(dry_rate));
+            commit_brush_control(144);
+            ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+            stroke_begin_at(At(60, 100));
+            for (int i = 1; i < 30; ++i) {
+                if (i % 7 == 0)
+                    stroke_state().last_flow_ticks = 0; // time passes
+                stroke_continue_to(At(60 + 6 * i, 100 + i));
+            }
+            stroke_finish();
+            for (int i = 0; i < 5; ++i)
+                flow_idle_water_color();
+        }
+        const auto wet_layer = [&] { return Pixels(static_cast<const layer&>(*document->current_layer)); };
+        const std::vector<uint32_t> painted = wet_layer();
+        std::unique_ptr<ScriptSession> script = TakeScript();
+        UndoAll();
+        ASSERT_FALSE(document->current_layer);
+        play_script_now(std::move(script), PlaybackMode::Script);
+        ASSERT_TRUE(document->current_layer);
+        EXPECT_EQ(wet_layer(), painted);
+    }
+}
+
+TEST_F(ScriptedPainter, PlaysPaintThatCreptWhileThePenRested)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    wash.post_diffuse = 3;
     Use(wash);
-    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
-    stroke_begin_at(At(60, 100));
-    for (int i = 1; i < 30; ++i) {
-        stroke_continue_to(At(60 + 6 * i, 100 + i));
-        if (i % 7 == 0)
-            stroke_flush_display();
+    std::vector<BrushSavePnt> points;
+    for (int i = 0; i < 40; ++i) {
+        points.push_back(At(60 + 6 * (i < 20 ? i : std::max(i - 10, 20)), 100));
+        points.back().time = i;
+    }
+    stroke_begin_at(points.front());
+    for (size_t i = 1; i < points.size(); ++i) {
+        stroke_state().last_flush_ticks = 0; // time passes
+        stroke_continue_to(points[i]);
     }
     stroke_finish();
-    for (int i = 0; i < 5; ++i)
-        flow_idle_water_color();
-    const auto wet_pixels = [&] {
-        return std::ranges::count_if(Pixels(static_cast<const layer&>(*document->current_layer)),
-                                     [](uint32_t pixel) { return pixel != 0xFFFFFFFF; });
+    const auto wet_paint = [&] {
+        std::vector<uint32_t> cells(size_t(document->width) * size_t(document->height));
+        for (int v = 0; v < document->height; ++v)
+            document->digital_wet_plane->pb_get(v, 0, document->width, &cells[size_t(v) * size_t(document->width)]);
+        return cells;
     };
-    const auto painted = double(wet_pixels());
+    const std::vector<uint32_t> painted = wet_paint();
     std::unique_ptr<ScriptSession> script = TakeScript();
     UndoAll();
-    ASSERT_FALSE(document->current_layer);
     play_script_now(std::move(script), PlaybackMode::Script);
-    ASSERT_TRUE(document->current_layer);
-    EXPECT_NEAR(double(wet_pixels()), painted, painted / 50);
+    EXPECT_EQ(wet_paint(), painted);
 }
