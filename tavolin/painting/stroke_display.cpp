@@ -90,7 +90,7 @@ void begin_stroke_display()
     stroke.pending_rect = {};
     stroke.flushed_rect = {};
     stroke.stroke_rect = {};
-    stroke.last_flush_ticks = TickCount();
+    stroke.last_flush_ticks = stroke.last_flow_ticks = TickCount();
     stroke.abort_requested = false;
 }
 
