@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/photo_painting.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/vector_output.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -82,7 +83,8 @@ bool has_plain_layers_only(canvas& document)
         if (plain) {
             const auto& pixels = static_cast<const layer&>(object);
             plain = !is_reference_layer(pixels) && !database_ref_is_valid(pixels.depth_plane) &&
-                    psd_keeps_method(pixels.composite_method);
+                    psd_keeps_method(pixels.composite_method) &&
+                    (pixels.composite_method != dye_method || pixels.opacity == 0xFFFF);
         }
     });
     return plain;

@@ -69,11 +69,11 @@ layer* image_of_pixels(layer& object)
 layer* image_in_place(canvas& document, cruiser& object)
 {
     const ShownItem shown(object, !shows_something(object));
-    layer* const made = image_of_drawing(document, object);
+    owned_cruiser<layer> made(image_of_drawing(document, object));
     cruiser* const items[] = {&object};
     if (made)
         keep_look_in_place(document, items, *made, OwnMask::LeftOut);
-    return made;
+    return made.release();
 }
 
 layer* image_of_text(canvas& document, text_cruiser& object)

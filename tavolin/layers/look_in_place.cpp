@@ -2,6 +2,7 @@
 
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/compositing/layer_combine.h"
@@ -176,17 +177,7 @@ public:
     {
         made_.composite_method = int16_t(method);
         if (const std::optional<uint32_t> neutral = neutral_colour(method))
-            for (int v = area_.top; v < area_.bottom; ++v) {
-                std::ranges::fill(below_, *neutral);
-                LayItems(v);
-                if (made_.layer_mask)
-                    LayMade(v);
-                ReadPaint(v);
-                for (size_t i = 0; i < paint_.size(); ++i)
-                    if (paint_[i] >> 24 != 255 && !FitsMask(i))
-                        paint_[i] = PaintBetween(*neutral, i);
-                WritePaint(v);
-            }
+            OfWholeLayer().TakeLookOn(*neutral, {});
         for (int v = area_.top; v < area_.bottom; ++v) {
             Look(v);
             if (!std::ranges::equal(shown_, wanted_,
@@ -214,6 +205,9 @@ public:
             }
             WritePaint(v);
         }
+        // Nothing lies below what is beside the picture: it will look the same when it is moved in.
+        if (area_ != made_.bounds)
+            OfWholeLayer().TakeLookOn(first.value_or(document_.paper_color) & 0xFFFFFF, area_);
         return one_colour;
     }
 
@@ -251,6 +245,34 @@ private:
     uint32_t PaintBetween(uint32_t below, size_t i) const
     {
         return paint_between(below, wanted_[i], int(255 - (paint_[i] >> 24)), seen_through_[i]);
+    }
+
+    LookInPlace OfWholeLayer() const
+    {
+        LookInPlace whole = *this;
+        whole.area_ = made_.bounds;
+        for (std::vector<uint32_t>* const row : {&whole.below_, &whole.wanted_, &whole.shown_, &whole.paint_})
+            row->resize(size_t(rect_width(whole.area_)));
+        whole.seen_through_.resize(whole.paint_.size(), 255);
+        return whole;
+    }
+
+    // The paint beside `done` looks as the items do on one colour.
+    void TakeLookOn(uint32_t ground, const Rect& done)
+    {
+        std::ranges::fill(below_, ground);
+        for (int v = area_.top; v < area_.bottom; ++v) {
+            LayItems(v);
+            LayMade(v);
+            ReadPaint(v);
+            for (size_t i = 0; i < paint_.size(); ++i) {
+                const int h = area_.left + int(i);
+                const bool is_done = v >= done.top && v < done.bottom && h >= done.left && h < done.right;
+                if (!is_done && !is_close(shown_[i], wanted_[i], rounding) && !FitsMask(i))
+                    paint_[i] = PaintBetween(ground, i);
+            }
+            WritePaint(v);
+        }
     }
 
     uint32_t HeightBetween(uint32_t below, uint32_t wanted, int coverage) const
@@ -315,7 +337,7 @@ private:
     const std::span<cruiser* const> items_;
     layer& made_;
     const OwnMask mask_;
-    const Rect area_;
+    Rect area_;
     std::vector<const cruiser*> lower_;
     std::vector<uint32_t> below_, wanted_, shown_, paint_;
     std::vector<uint8_t> seen_through_; // what the mask lets pass of each pixel
@@ -351,6 +373,7 @@ void keep_colours_behind_mask(canvas& document, std::span<cruiser* const> items,
 
 bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask)
 {
+    const busy_cursor busy;
     const std::set<int> methods = methods_of(items);
     LookInPlace look(document, items, made, mask);
     const bool fits_anywhere = keep_colours(look, methods, made);
@@ -360,4 +383,14 @@ bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer
     if (database_ref_is_valid(made.depth_plane) && some_replace_relief(items))
         look.KeepRelief();
     return fits_anywhere;
+}
+
+void take_colours_from_below(canvas& document, cruiser& item, layer& made)
+{
+    cruiser* const items[] = {&item};
+    LookInPlace(document, items, made, OwnMask::LeftOut).TakeColoursFromBelow();
+    if (!item.layer_mask || !item.layer_mask->mask_enabled)
+        return;
+    const LentMask lent(made, item.layer_mask);
+    LookInPlace(document, items, made, OwnMask::Applied).TakeColoursFromBelow();
 }

@@ -162,10 +162,10 @@ void lay_dye_on_dye(uint32_t* below, const uint32_t* dye, int count, uint16_t op
     }
 }
 
-void take_look_on_paper(uint32_t* dye, int count)
+void take_look_on_paper(uint32_t* dye, int count, uint16_t opacity)
 {
     std::vector<uint32_t> look(size_t(count), 0xFFFFFFFF);
-    colour_combine_setup(dye_method, 0xFFFF, false);
+    colour_combine_setup(dye_method, opacity, false);
     lay_dye_on_clear(look.data(), dye, count);
     std::ranges::copy(look, dye);
 }

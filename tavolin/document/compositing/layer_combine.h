@@ -52,7 +52,7 @@ void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count);
 void lay_dye_on_dye(uint32_t* below, const uint32_t* dye, int count, uint16_t opacity);
 
 // A run of dye as other programs, which know no density, can show it.
-void take_look_on_paper(uint32_t* dye, int count);
+void take_look_on_paper(uint32_t* dye, int count, uint16_t opacity = 0xFFFF);
 
 // One pixel, laid over `destination`, which is that pixel of the document.
 void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source, Point at = {});

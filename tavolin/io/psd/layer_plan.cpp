@@ -8,9 +8,14 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/io/psd/methods.h"
+#include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_flattening.h"
+#include "tavolin/layers/look_in_place.h"
 #include "tavolin/layers/part_masks.h"
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/text/text_conversion.h"
+#include "tavolin/text/text_object.h"
 
 #include <algorithm>
 
@@ -20,18 +25,37 @@ namespace
 constexpr int16_t background_name = 413, shadow_name = 259;
 constexpr uint32_t longest_shadow_name = 62;
 
+std::vector<int> methods_of(const cruiser& item)
+{
+    std::vector<int> methods;
+    if (item.type == CruiserType::Shape) {
+        const auto& drawn = static_cast<const shape&>(item);
+        if (drawn.IsFilled())
+            methods.push_back(drawn.FillMethod());
+        if (drawn.IsStroked())
+            methods.push_back(drawn.StrokeMethod());
+    } else if (item.type != CruiserType::Text) {
+        methods.push_back(static_cast<const layer&>(item).composite_method);
+    } else if (const text_block* const text = static_cast<const text_cruiser&>(item).text) {
+        methods.push_back(text->style.fill.composite_method);
+        if (has_shadow(*text))
+            methods.push_back(text->style.shadow.composite_method);
+    }
+    return methods;
+}
+
 class layer_planner
 {
 public:
-    explicit layer_planner(canvas& document) : fitted_(document), place_(document.bounds)
+    explicit layer_planner(canvas& document) : document_(document), fitted_(document)
     {
         psd_record& background = Add(psd_record::kind::background, document);
         get_ind_string_utf8(background.name, 1, background_name);
         background.pixels = &document;
         background.area = document.bounds;
-        for (const cruiser& item : list_members<cruiser>(document.members))
+        for (cruiser& item : list_members<cruiser>(document.members))
             if (item.type == CruiserType::Group)
-                AddGroup(static_cast<const cruiser_group&>(item));
+                AddGroup(static_cast<cruiser_group&>(item));
             else
                 AddItem(item);
     }
@@ -42,6 +66,7 @@ private:
     psd_record& Add(psd_record::kind what, const cruiser& item)
     {
         psd_record& record = plan_.records.emplace_back(psd_record{what, next_id_++, item.name, item.IsHidden()});
+        record.item = &item;
         return record;
     }
 
@@ -54,7 +79,7 @@ private:
     }
 
     // The record at the end has the lower number.
-    void AddGroup(const cruiser_group& group)
+    void AddGroup(cruiser_group& group)
     {
         const uint32_t id = next_id_++;
         const bool hidden = HidesAll(group);
@@ -68,18 +93,20 @@ private:
     }
 
     // Groups inside a group give only their members.
-    void AddMembers(const cruiser_group& group)
+    void AddMembers(cruiser_group& group)
     {
-        for (const cruiser& item : list_members<cruiser>(group.members))
+        for (cruiser& item : list_members<cruiser>(group.members))
             if (item.type == CruiserType::Group)
-                AddMembers(static_cast<const cruiser_group&>(item));
+                AddMembers(static_cast<cruiser_group&>(item));
             else
                 AddItem(item);
     }
 
-    void AddItem(const cruiser& item)
+    void AddItem(cruiser& item)
     {
-        if (item.type == CruiserType::Shape)
+        if (!std::ranges::all_of(methods_of(item), psd_keeps_method) && !is_empty_rect(bounds_of_all(item)))
+            AddNormalPaint(item);
+        else if (item.type == CruiserType::Shape)
             AddShape(static_cast<const shape&>(item));
         else if (item.type == CruiserType::Text)
             AddText(static_cast<const text_cruiser&>(item));
@@ -115,8 +142,19 @@ private:
     {
         if (!item.layer_mask || !below || !above)
             return;
-        complete_ &= copy_layer_mask(const_cast<cruiser*>(&item), below, place_);
+        complete_ &= copy_layer_mask(const_cast<cruiser*>(&item), below, document_.bounds);
         hide_below(static_cast<layer&>(*above), static_cast<layer&>(*below));
+    }
+
+    // That looks as the item does where it is.
+    void AddNormalPaint(cruiser& item)
+    {
+        owned_cruiser<layer> made(image_of_drawing(document_, item));
+        complete_ &= made != nullptr;
+        if (!made)
+            return;
+        take_colours_from_below(document_, item, *made);
+        AddRendered(item, made.release());
     }
 
     void AddShape(const shape& drawn)
@@ -154,8 +192,8 @@ private:
         name += suffix;
     }
 
+    canvas& document_;
     const FittedBounds fitted_;
-    const Rect place_; // of the document
     psd_layer_plan plan_;
     uint32_t next_id_ = 1;
     bool complete_ = true;

@@ -21,6 +21,7 @@ struct psd_record {
     const picture* pixels = nullptr; // of the document or a layer
     const layer_mask_channel* mask = nullptr;
     Rect area = {};
+    const cruiser* item = nullptr; // of the document, whose look this is or is a part of
 };
 
 struct psd_layer_plan {

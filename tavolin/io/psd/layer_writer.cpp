@@ -3,13 +3,14 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/document/wet_paint.h"
 #include "tavolin/io/psd/channel_data.h"
 #include "tavolin/io/psd/layer_plan.h"
 #include "tavolin/io/psd/methods.h"
@@ -141,8 +142,16 @@ uint32_t method_key(const psd_record& record)
 {
     if (record.what != kind::layer)
         return 'norm';
+    return psd_key_of_method(static_cast<const layer&>(*record.pixels).composite_method);
+}
+
+// Half as much dye is less than half as pale: its pixels have the opacity in them.
+uint8_t opacity_of(const psd_record& record)
+{
+    if (record.what != kind::layer)
+        return 255;
     const auto& from = static_cast<const layer&>(*record.pixels);
-    return psd_key_of_method(from.composite_method, from.type == CruiserType::WaterColor || has_wet_paint(from));
+    return from.composite_method == dye_method ? 255 : uint8_t(from.opacity / 257);
 }
 
 uint8_t flags_of(const psd_record& record)
@@ -166,7 +175,7 @@ void add_record(big_endian_writer& out, const psd_record& record, const std::vec
     }
     out.Add(uint32_t('8BIM'));
     out.Add(method_key(record));
-    out.Add(uint8_t(record.what == kind::layer ? static_cast<const layer&>(*record.pixels).opacity / 257 : 255));
+    out.Add(opacity_of(record));
     out.Add(uint8_t(0)); // not clipped to the layer below
     out.Add(flags_of(record));
     out.Add(uint8_t(0));
@@ -203,6 +212,7 @@ public:
 private:
     void AddPixels(const psd_record& record, std::vector<psd_channel_data>& channels)
     {
+        relief_ = ReliefOf(record);
         pixels_.resize(size_t(rect_width(record.area)));
         values_.resize(pixels_.size());
         reset_impasto_row_cache();
@@ -223,6 +233,26 @@ private:
         channel.Add(values_);
     }
 
+    // Paint that covers what is below also hides the light on it, and has to bring its own: that of all relief up to
+    // there, as the whole picture shows it. Other methods leave it, and add only the relief of the layer.
+    enum class Relief { OfLayer, OfStack };
+
+    Relief ReliefOf(const psd_record& record)
+    {
+        const bool covers = record.what == kind::layer && !record.hidden &&
+                            is_normal_method(static_cast<const layer&>(*record.pixels).composite_method);
+        if (!covers || !shows_relief(document_))
+            return Relief::OfLayer;
+        cruiser_iterator walk(document_.members, false, true);
+        bool is_above = false;
+        while ((above_ = walk.next()))
+            if (above_ == record.item)
+                is_above = true;
+            else if (is_above && find_parent_group(document_, above_) != record.item) // no floater on it
+                break;
+        return Relief::OfStack;
+    }
+
     // As it shows, with the floaters on it.
     void ReadRow(const psd_record& record, int v)
     {
@@ -233,7 +263,11 @@ private:
         if (v >= inside.top && v < inside.bottom && inside.left < inside.right) {
             uint32_t* const start = &pixels_[size_t(inside.left - left)];
             const int count = rect_width(inside);
-            composite_layer_row_shaded(&document_, &from, v - from.origin_v, inside.left - from.origin_h, count, start);
+            const int row = v - from.origin_v, column = inside.left - from.origin_h;
+            if (relief_ == Relief::OfLayer)
+                composite_layer_row_shaded(&document_, &from, row, column, count, start);
+            else
+                read_layer_row(&from, row, column, count, start);
             if (record.what == kind::layer)
                 NormaliseTransparency(static_cast<const layer&>(from), start, count);
         }
@@ -243,8 +277,13 @@ private:
             if (!floater.IsHidden())
                 composite_item_row(&document_, floater, v, left, width, pixels_.data(),
                                    {.keep_transparency = true, .into_dye = is_dye});
+        if (relief_ == Relief::OfStack) {
+            apply_relief(document_, above_, {v, left, width}, pixels_.data(), ReliefForm::KeepTransparency);
+            std::ranges::replace_if(
+                pixels_, [](uint32_t pixel) { return pixel >> 24 == 0xFF; }, 0xFFFFFFFF);
+        }
         if (is_dye)
-            take_look_on_paper(pixels_.data(), int(pixels_.size()));
+            take_look_on_paper(pixels_.data(), int(pixels_.size()), static_cast<const layer&>(from).opacity);
     }
 
     static void NormaliseTransparency(const layer& from, uint32_t* pixels, int count)
@@ -269,7 +308,9 @@ private:
     canvas& document_;
     const std::function<void()>& advance_;
     const ListHead no_members_;
-    std::vector<uint32_t> pixels_, paper_;
+    std::vector<uint32_t> pixels_;
+    Relief relief_ = Relief::OfLayer;
+    const cruiser* above_ = nullptr; // the first item whose relief does not count; none: all does
     std::vector<uint8_t> values_;
 };
 

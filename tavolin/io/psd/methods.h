@@ -6,8 +6,9 @@
 // Composite methods by the four characters that PSD files have for them.
 std::optional<int16_t> method_of_psd_key(uint32_t key);
 
-// 0: the files have no such method. Watercolor layers darken in a way of their own.
-uint32_t psd_key_of_method(int method, bool is_water_color);
+// 0: the files have no such method.
+uint32_t psd_key_of_method(int method);
 
-// Whether a layer comes back with it, or with one that does the same. Dye becomes paint that looks as it did on white.
+// Whether a layer comes back with it, or with one that does the same. Dye becomes paint that looks as it did on white
+// and is multiplied, which is what dye does.
 bool psd_keeps_method(int method);

@@ -66,6 +66,17 @@ protected:
             target.depth_plane->pb_put(v - target.origin_v, area.left - target.origin_h, int(row.size()), row.data());
     }
 
+    void FillWithColours() const
+    {
+        std::vector<uint32_t> row(size_t(document->width));
+        for (int v = 0; v < document->height; ++v) {
+            for (size_t h = 0; h < row.size(); ++h)
+                row[h] =
+                    uint32_t(h * 255 / row.size()) << 16 | uint32_t(v * 255 / document->height) << 8 | (v ^ h) % 256;
+            document->pixels->pb_put(v, 0, document->width, row.data());
+        }
+    }
+
     Look Window() const
     {
         ShownPixels view(*document);
@@ -508,12 +519,7 @@ TEST_F(SameLook, AsOneLayer)
         if (as_water_color(&item))
             item.flags |= cruiser_flag::hidden;
     });
-    std::vector<uint32_t> row(size_t(document->width));
-    for (int v = 0; v < document->height; ++v) {
-        for (size_t h = 0; h < row.size(); ++h)
-            row[h] = uint32_t(h * 255 / row.size()) << 16 | uint32_t(v * 255 / document->height) << 8 | (v ^ h) % 256;
-        document->pixels->pb_put(v, 0, document->width, row.data());
-    }
+    FillWithColours();
     const Look before = Window();
     for (cruiser& item : list_members<cruiser>(document->members))
         item.selected = true;
@@ -549,5 +555,72 @@ TEST_F(SameLook, AsOneLayerWithTheirMethod)
         undo_last(false);
         for (cruiser* const item : painted)
             item->flags |= cruiser_flag::hidden;
+    }
+}
+
+// Methods that the files don't have become paint with the same look, and what covers thick paint shows its light.
+TEST_F(SameLook, OfLayersInPsdFiles)
+{
+    for_each_layer_in(*document, [](cruiser& item) { item.flags |= cruiser_flag::hidden; });
+    FillWithColours();
+    const auto expect_same = [&](int most) {
+        std::stringstream file;
+        ASSERT_EQ(write_psd_document(file, *document, {}), 0);
+        const Look window = Window();
+        const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
+        ASSERT_TRUE(read);
+        ExpectClose(Rows(*read), window, most);
+    };
+    layer* const cover = new_layer_for_rect(document, {50, 60, 200, 400}, 0x0040A0C0);
+    cover->masking_on = true;
+    cover->opacity = 0xFFFF;
+    list_append(&document->members, cover);
+    expect_same(1);
+    document->impasto_display = false;
+    for (const int16_t method : {1, 2, 3, 5, 6, 25}) {
+        SCOPED_TRACE(method);
+        layer* const made = AddLayer();
+        Stroke({At(100, 60, 0.5f), At(400, 200)});
+        made->masking_on = true;
+        made->composite_method = method;
+        made->opacity = 0xA000;
+        expect_same(3);
+        made->flags |= cruiser_flag::hidden;
+    }
+}
+
+// What lay outside the picture, too, when it is moved in.
+TEST_F(SameLook, OfCollapsedPaintBesideThePicture)
+{
+    for_each_layer_in(*document, [](cruiser& item) { item.flags |= cruiser_flag::hidden; });
+    document->impasto_display = false;
+    fill_picture_rect(document, document->Whole(), 0x00FFFFFF, true, false);
+    for (const int16_t method : {3, 13, 19}) {
+        SCOPED_TRACE(method);
+        std::vector<cruiser*> painted;
+        for (const int16_t left : {-150, -120}) {
+            const Rect area = {int16_t(150 + left), left, int16_t(300 + left), int16_t(left + 300)};
+            layer* const made = new_layer_for_rect(document, area, 0x40E08020 + uint32_t(left) * 99);
+            made->masking_on = true;
+            made->opacity = 0xFFFF;
+            made->composite_method = method;
+            list_append(&document->members, made);
+            painted.push_back(made);
+        }
+        const auto move_all = [&](int by) {
+            for (cruiser* const item : painted)
+                offset_layer(item, by, 0);
+        };
+        move_all(150);
+        const Look inside = Window();
+        move_all(-150);
+        unselect_all_layers(document);
+        select_layer(document, painted[0]);
+        select_layer(document, painted[1], true);
+        ASSERT_TRUE(collapse_layers());
+        painted = {document->current_layer};
+        move_all(150);
+        ExpectClose(Window(), inside, 3);
+        document->current_layer->flags |= cruiser_flag::hidden;
     }
 }
