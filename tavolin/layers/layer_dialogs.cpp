@@ -44,6 +44,8 @@ struct WantedAttributes {
     {
     }
 
+    bool operator==(const WantedAttributes&) const = default;
+
     std::wstring name, link;
     uint32_t link_area; // where the link counts in image maps
     int16_t top, left;
@@ -104,15 +106,24 @@ protected:
     // A longer name may come from another program's file, and stay.
     bool Accept() override
     {
-        const std::wstring name = Text(kName);
+        const std::wstring name = Changed(kName, m_wanted.name);
         if (name != m_wanted.name && !check_name_length(name))
             return false;
         if (!get_item_short(ItemHandle(kTop), &m_wanted.top, INT16_MIN, INT16_MAX) ||
             !get_item_short(ItemHandle(kLeft), &m_wanted.left, INT16_MIN, INT16_MAX))
             return false;
         m_wanted.name = name;
-        m_wanted.link = Text(kLink);
+        m_wanted.link = Changed(kLink, m_wanted.link);
         return !name.empty();
+    }
+
+    // Fields show the start of long texts, which stay as they are unless something else is typed.
+    std::wstring Changed(int16_t item, const std::wstring& before) const
+    {
+        uint8_t shown[256];
+        wstring_to_pstring(before, shown);
+        const std::wstring text = Text(item);
+        return text == pstring_to_wstring(shown) ? before : text;
     }
 
     WantedAttributes m_wanted;
@@ -214,6 +225,7 @@ public:
     }
 
     liquid_ink_layer::Surface Surface() const { return {float(m_threshold) / one, float(m_relief) / one}; }
+    bool HasNewSurface() const { return Surface() != m_shown; }
 
 private:
     static constexpr int16_t threshold_item = 7, relief_item = 8, titles = 2, threshold_title = 171, relief_title = 172;
@@ -236,6 +248,7 @@ private:
                                     m_threshold, slider_text_2dp, Title(threshold_title)};
     DialogSlider m_relief_slider{Dialog(), relief_item,     {0, 10 * one, one / 10},
                                  m_relief, slider_text_1dp, Title(relief_title)};
+    const liquid_ink_layer::Surface m_shown = Surface(); // a little off the layer's own
 };
 
 // The flags also tell what makes no steps, as whether a layer is hidden.
@@ -286,13 +299,15 @@ void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, 
 
 void apply_attributes(canvas& document, cruiser& object, const WantedAttributes& wanted)
 {
+    if (wanted == WantedAttributes(object))
+        return;
+    const int dh = wanted.left - object.bounds.left, dv = wanted.top - object.bounds.top;
     DocumentChange change(document);
     const bool has_step = prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);
     if (has_step)
         undo_entry_add_change(std::make_unique<LinkChange>(object));
     object.link_url = wanted.link;
     object.flags = (object.flags & ~link_area_flags) | wanted.link_area;
-    const int dh = wanted.left - object.bounds.left, dv = wanted.top - object.bounds.top;
     rename_and_move(change, document, object, {wanted.name, dh, dv}, has_step);
 }
 
@@ -322,7 +337,7 @@ bool edit_liquid_ink_attributes(canvas& document, liquid_ink_layer& ink)
     if (!dialog.IsOpen() || !dialog.RunModal())
         return false;
     apply_attributes(document, ink, dialog.Wanted());
-    if (dialog.Surface() != ink.surface && !refuse_locked_layer(document, &ink)) {
+    if (dialog.HasNewSurface() && !refuse_locked_layer(document, &ink)) {
         set_ink_surface(document, ink, dialog.Surface());
         record_liquid_ink_options(ink);
     }

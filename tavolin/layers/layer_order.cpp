@@ -54,6 +54,14 @@ ListLink* place_for(cruiser_group& holder, cruiser& moved, LayerStep step)
     return head;
 }
 
+// None when it stands there already.
+ListLink* new_place_of(canvas& document, cruiser& moved, LayerStep step)
+{
+    cruiser_group* const holder = find_parent_group(document, &moved);
+    ListLink* const place = holder ? place_for(*holder, moved, step) : &moved;
+    return place == &moved || place == moved.prev ? nullptr : place;
+}
+
 bool is_far(LayerStep step)
 {
     return step == LayerStep::ToTop || step == LayerStep::ToBottom;
@@ -157,13 +165,15 @@ const ScriptCommands commands = {order_command<0>, order_command<1>, order_comma
 
 } // namespace
 
+bool can_move_layer(canvas& document, cruiser& moved, LayerStep step)
+{
+    return new_place_of(document, moved, step) != nullptr;
+}
+
 void move_layer(canvas& document, cruiser& moved, LayerStep step)
 {
-    cruiser_group* const holder = find_parent_group(document, &moved);
-    if (!holder)
-        return;
-    ListLink* const place = place_for(*holder, moved, step);
-    if (place == &moved || place == moved.prev)
+    ListLink* const place = new_place_of(document, moved, step);
+    if (!place)
         return;
     DocumentChange change(document);
     prepare_undo_kind(&document, UndoKind::LayerOrder, int16_t(is_far(step) ? far_opcode : near_opcode), false);

@@ -37,6 +37,24 @@ bool invert_command(const ScriptCall& call)
     return run_bare_script_command(call, invert_record, invert_command, invert_selection);
 }
 
+bool stands(const canvas& document, const saved_selection& removed)
+{
+    if (!document.selection_active || document.selection_is_rect != removed.is_rect ||
+        document.selection_is_mask != removed.is_mask || document.selection_from_paths != removed.from_paths ||
+        document.mask_bounds != removed.mask_bounds || !database_ref_is_valid(removed.mask))
+        return false;
+    const Rect& area = removed.area;
+    const int count = rect_width(area);
+    std::vector<uint32_t> pixels(rect_width(area)), kept(rect_width(area));
+    for (int v = area.top; v < area.bottom; ++v) {
+        document.pixels->pb_get(v, area.left, count, pixels.data());
+        removed.mask->pb_get(v - area.top, 0, count, kept.data());
+        if (!std::ranges::equal(pixels, kept, [](uint32_t a, uint32_t b) { return a >> 24 == b >> 24; }))
+            return false;
+    }
+    return true;
+}
+
 const ScriptCommands commands = {deselect_command, reselect_command, invert_command};
 
 } // namespace
@@ -81,10 +99,16 @@ void record_deselection()
     record_script_opcode(deselect_record.opcode);
 }
 
+bool can_reselect(const canvas& document)
+{
+    return selection_can_return(document) &&
+           !(document.removed_selection && stands(document, *document.removed_selection));
+}
+
 void reselect()
 {
     canvas* const document = current_document();
-    if (!document || !selection_can_return(*document))
+    if (!document || !can_reselect(*document))
         return;
     DocumentChange change(*document);
     prepare_undo_selection(document, int16_t(reselect_record.opcode));

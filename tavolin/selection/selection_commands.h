@@ -1,10 +1,13 @@
 #pragma once
 
+struct canvas;
+
 // The Select menu, on the current document. Each command makes one undo step, and scripts know it.
 
 void select_all();
-void select_visible_area(); // what the window shows of the picture; not of a turned one
-void deselect();            // the selection can come back
-void record_deselection();  // after it was ended by a step of another kind
+void select_visible_area();                // what the window shows of the picture; not of a turned one
+void deselect();                           // the selection can come back
+void record_deselection();                 // after it was ended by a step of another kind
+bool can_reselect(const canvas& document); // false: nothing was removed, or it stands again
 void reselect();
 void invert_selection();

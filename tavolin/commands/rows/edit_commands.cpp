@@ -39,6 +39,11 @@ void only_with_copied_pixels(CommandState& state)
 constexpr CommandLook transforming =
     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike);
 
+void adjust_reselect(CommandState& state)
+{
+    state.enabled = state.enabled && can_reselect(*current_document());
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuEdit|Clear", 55, run<clear_selection_contents>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kReferenceLayer,
@@ -67,7 +72,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuSelect|Invert", 169, run<invert_selection>, when(kHasSelection)},
     {"MenuSelect|Load_Selection", 183, run<load_selection_dialog>, when(kDocumentOpen, kSelectionCanLoad)},
     {"MenuSelect|None", 103, run<deselect>, when(kHasSelection)},
-    {"MenuSelect|Reselect", 271, run<reselect>, when(kDocumentOpen, kSelectionCanReturn)},
+    {"MenuSelect|Reselect", 271, run<reselect>, when(kDocumentOpen, kSelectionCanReturn).adjusted(adjust_reselect)},
     {"MenuSelect|Save_Selection", 290, run<save_selection_dialog>, when(kDocumentOpen, kHasSelection)},
     {"MenuSelect|Select_Group_Content", 845, run<select_layer_content_command>,
      when(kSelectedLayersUnlocked, kHasCurrentLayer, kGroupSelected, !kTransformTool)},

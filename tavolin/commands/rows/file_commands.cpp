@@ -68,7 +68,7 @@ constexpr CommandTableRow rows[] = {
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
     {"MenuFile|Capture_Dab", 46, run<capture_dab>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
-    {"MenuFile|Clear", no_number, run<clear_command>, when(!kTransformTool)},
+    {"MenuFile|Clear", no_number, run<clear_command>, when(kDocumentOpen, !kTransformTool)},
     {"MenuFile|Clone", 61, run<clone_menu_command>, when(kDocumentOpen)},
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},
     {"MenuFile|Copy_Variant", 83, run<copy_variant_command>},

@@ -45,6 +45,13 @@ void check_channel_thumbnails(CommandState& state)
     state.checked = channel_thumbnail_setting() == setting;
 }
 
+template <LayerStep step>
+void adjust_order(CommandState& state)
+{
+    canvas* const document = current_document();
+    state.enabled = state.enabled && can_move_layer(*document, *document->current_layer, step);
+}
+
 constexpr CommandTableRow rows[] = {
     {"MenuLayers|Apply_Layer_Mask", 687, run<apply_layer_mask>, when(!kNoLayerMask)},
     {"MenuLayers|Collapse", 66, run<collapse_layers>,
@@ -88,13 +95,13 @@ constexpr CommandTableRow rows[] = {
     {"MenuLayers|Medium_Thumbnail_Mask", 696, run<set_channel_thumbnail_setting, ThumbnailSetting::Medium>,
      always.adjusted(check_channel_thumbnails<ThumbnailSetting::Medium>)},
     {"MenuLayers|Move_Down_One_Layer", 204, run<move_current_layer, LayerStep::DownOne>,
-     when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+     when(kSelectedLayersUnlocked, kHasCurrentLayer).adjusted(adjust_order<LayerStep::DownOne>)},
     {"MenuLayers|Move_Up_One_Layer", 205, run<move_current_layer, LayerStep::UpOne>,
-     when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+     when(kSelectedLayersUnlocked, kHasCurrentLayer).adjusted(adjust_order<LayerStep::UpOne>)},
     {"MenuLayers|Move_to_Bottom", 206, run<move_current_layer, LayerStep::ToBottom>,
-     when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+     when(kSelectedLayersUnlocked, kHasCurrentLayer).adjusted(adjust_order<LayerStep::ToBottom>)},
     {"MenuLayers|Move_to_Top", 207, run<move_current_layer, LayerStep::ToTop>,
-     when(kSelectedLayersUnlocked, kHasCurrentLayer)},
+     when(kSelectedLayersUnlocked, kHasCurrentLayer).adjusted(adjust_order<LayerStep::ToTop>)},
     {"MenuLayers|New_Layer", 216, run<new_layer_command, false, true, clear_pixel>, when(kDocumentOpen)},
     {"MenuLayers|New_Liquid_Ink_Layer", 217, run<new_liquid_ink_layer, true>, when(kDocumentOpen)},
     {"MenuLayers|New_Watercolor_Layer", 616, run<create_water_color_layer, true>, when(kDocumentOpen)},

@@ -42,6 +42,11 @@ constexpr CommandAction frame_or_point = run<[] {
         step_point_of_tool(point);
 }>;
 
+void adjust_change_of_document(CommandState& state)
+{
+    state.enabled = open_documents().size() > 1;
+}
+
 void make_nozzle_command()
 {
     if (!make_nozzle_from_layers())
@@ -84,7 +89,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Move_Selection_Left", no_number, arrow_key<-10, 0>, when(kDocumentOpen)},
     {"MenuOther|Move_Selection_Right", no_number, arrow_key<10, 0>, when(kDocumentOpen)},
     {"MenuOther|Move_Selection_Up", no_number, arrow_key<0, -10>, when(kDocumentOpen)},
-    {"MenuOther|Next_Document", no_number, run<select_next_document, false>},
+    {"MenuOther|Next_Document", no_number, run<select_next_document, false>,
+     always.adjusted(adjust_change_of_document)},
     {"MenuOther|Next_FrameNode", no_number, frame_or_point<PointStep::Next, [] { movie_next_frame(true); }>,
      when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Down", no_number, arrow_key<0, 1>, when(kDocumentOpen)},
@@ -92,7 +98,8 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Nudge_Selection_Right", no_number, arrow_key<1, 0>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Up", no_number, arrow_key<0, -1>, when(kDocumentOpen)},
     {"MenuOther|Play_Movie", no_number, run<movie_play>, when(kDocumentOpen, kDocumentIsMovie)},
-    {"MenuOther|Previous_Document", no_number, run<select_next_document, true>},
+    {"MenuOther|Previous_Document", no_number, run<select_next_document, true>,
+     always.adjusted(adjust_change_of_document)},
     {"MenuOther|Previous_FrameNode", no_number, frame_or_point<PointStep::Previous, movie_previous_frame>,
      when(kDocumentOpen)},
     {"MenuOther|Save_Look", 218, run<save_look_command>, when(kDocumentOpen)},

@@ -53,4 +53,19 @@ TEST_F(LayerDialogs, WaitForANumberAndMayBeCancelled)
     EXPECT_TRUE(document->history.undo.empty());
 }
 
+// The fields have no room for all of it.
+TEST_F(LayerDialogs, LeaveWhatWasNotChanged)
+{
+    object->name = L"Layer 1";
+    object->link_url = std::wstring(300, L'a');
+    screen.TypeKey(VK_RETURN);
+    ASSERT_TRUE(edit_layer_attributes(*document, *object));
+    EXPECT_TRUE(document->history.undo.empty());
+    Fill({L"Sky"});
+    screen.TypeKey(VK_RETURN);
+    ASSERT_TRUE(edit_layer_attributes(*document, *object));
+    EXPECT_EQ(object->name.GetWide(), std::wstring(L"Sky"));
+    EXPECT_EQ(object->link_url.Length(), 300);
+}
+
 } // namespace

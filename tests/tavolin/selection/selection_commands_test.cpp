@@ -94,6 +94,10 @@ TEST_F(SelectionCommands, ARemovedSelectionReturnsAlone)
     EXPECT_TRUE(picture_has_selection(document.get()));
     EXPECT_EQ(document->op_rect, (Rect{10, 20, 60, 120}));
     EXPECT_EQ(MaskAt(205, 205), 255u);
+
+    const size_t steps = document->history.undo.size();
+    reselect();
+    EXPECT_EQ(document->history.undo.size(), steps) << "it stands already";
 }
 
 TEST_F(SelectionCommands, AnEndedSelectionReturnsBeforeAnOlderOne)
@@ -136,8 +140,12 @@ TEST_F(SelectionCommands, ARemovedSelectionTurnsWithTheCanvas)
 TEST_F(SelectionCommands, ASelectionReturnsWhenNothingWasLeftOfIt)
 {
     const std::function<void()> changes[] = {
-        [this] { make_rectangle_selection(document.get(), {0, 0, 300, 300}, SelectionMode::Subtract); },
-        [this] { make_rectangle_selection(document.get(), {200, 200, 300, 300}, SelectionMode::Intersect); },
+        [this] {
+            make_rectangle_selection(document.get(), {0, 0, 300, 300}, SelectionMode::Subtract);
+        },
+        [this] {
+            make_rectangle_selection(document.get(), {200, 200, 300, 300}, SelectionMode::Intersect);
+        },
         clear_current_mask};
     for (const auto& change : changes) {
         select_shape(document.get(), Path().Ellipse({20, 10, 100, 50}), SelectionMode::Replace);
