@@ -354,6 +354,12 @@ bool keep_colours(LookInPlace& look, std::set<int> methods, const layer& made)
     return is_one_colour || std::ranges::none_of(methods, looks_below);
 }
 
+bool is_masked_drawing(const cruiser& item)
+{
+    return (item.type == CruiserType::Shape || item.type == CruiserType::Text) && item.layer_mask &&
+           item.layer_mask->mask_enabled;
+}
+
 // A mask weakens each part by itself where they have methods that look below: not the same as their common look.
 void keep_colours_behind_mask(canvas& document, std::span<cruiser* const> items, layer& made, LookInPlace& unmasked)
 {
@@ -377,7 +383,7 @@ bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer
     const std::set<int> methods = methods_of(items);
     LookInPlace look(document, items, made, mask);
     const bool fits_anywhere = keep_colours(look, methods, made);
-    if (mask == OwnMask::LeftOut && items.front()->layer_mask && items.front()->layer_mask->mask_enabled &&
+    if (mask == OwnMask::LeftOut && is_masked_drawing(*items.front()) && made.composite_method != dye_method &&
         std::ranges::any_of(methods, looks_below))
         keep_colours_behind_mask(document, items, made, look);
     if (database_ref_is_valid(made.depth_plane) && some_replace_relief(items))

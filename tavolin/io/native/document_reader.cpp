@@ -419,18 +419,14 @@ private:
         return true;
     }
 
-    // Older files tell no more than the corner of the layer.
+    // Older files tell whole pixels only, in the text's own record.
     void PlaceText(text_cruiser& made) const
     {
         const std::vector<uint8_t> stored = record_->ReadResource(resource_type("TXPL"));
         big_endian_reader place(stored);
         const int32_t x = place.Get<int32_t>(), y = place.Get<int32_t>();
-        if (!place.ended_early()) {
+        if (!place.ended_early())
             place_text(*made.text, {x, y});
-            return;
-        }
-        const record_header& header = record_->header();
-        offset_layer(&made, int16_t(header.left) - made.bounds.left, int16_t(header.top) - made.bounds.top);
     }
 
     // The layer's own picture and what it was made from follow. Without the plug-in it looks as it did.
