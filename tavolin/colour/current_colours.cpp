@@ -44,6 +44,8 @@ void hand_to_brush(const PaintColour& colour)
 
 void record_color_command(const PaintColour& colour)
 {
+    if (ColourLoan::IsOn()) // it goes back
+        return;
     const uint16_t is_main = &colour == &current_colors().main;
     record_script_header({color_opcode, is_main, 12});
     record_script_long(int32_t(colour.rgb));

@@ -3,6 +3,7 @@
 #include "platform/drawing/theme.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/pictures.h"
+#include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
@@ -11,7 +12,9 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/colour/colour_choice.h"
+#include "tavolin/colour/lent_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/interface/palette_item.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_preferences.h"
@@ -20,6 +23,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 
 namespace
 {
@@ -115,6 +119,12 @@ public:
         AddSlider(4, kFlatness, {0, 100 * one, one}, slider_text_whole, ShapeAttribute::Flatness);
         ShowSwitches();
         ShowName();
+        m_edits_stroke = !IsCommonlyOn(ShapeAttribute::Filled, look.filled) &&
+                         IsCommonlyOn(ShapeAttribute::Stroked, look.stroked) &&
+                         IsCommonlyOn(ShapeAttribute::StrokeWidth, look.stroke_width > 0);
+        m_colours.emplace(look.stroke_colour, look.fill_colour,
+                          [this](bool is_main, uint32_t colour) { TakeColour(is_main, colour); });
+        select_main_color(m_edits_stroke);
     }
 
     const ShapeLook& Look() const { return m_common.look; }
@@ -128,10 +138,12 @@ private:
         m_sliders[index]->changed = [this, which] { TakeSliders(which); };
     }
 
+    bool IsCommonlyOn(ShapeAttribute which, bool on) const { return on && m_common.Agrees(which); }
+
     void ShowSwitches()
     {
-        SetControlValue(kStroked, m_common.Agrees(ShapeAttribute::Stroked) && m_common.look.stroked);
-        SetControlValue(kFilled, m_common.Agrees(ShapeAttribute::Filled) && m_common.look.filled);
+        SetControlValue(kStroked, IsCommonlyOn(ShapeAttribute::Stroked, m_common.look.stroked));
+        SetControlValue(kFilled, IsCommonlyOn(ShapeAttribute::Filled, m_common.look.filled));
     }
 
     void ShowName()
@@ -181,12 +193,42 @@ private:
         Change(which);
     }
 
+    // The Colors palette goes on with it.
+    void EditColour(bool of_stroke, const EventRecord& event)
+    {
+        const bool twice = is_double_click(std::exchange(m_last_click, event), event) && of_stroke == m_edits_stroke;
+        m_edits_stroke = of_stroke;
+        select_main_color(of_stroke);
+        ShowColours();
+        if (twice && of_stroke)
+            ChooseColour(m_common.look.stroke_colour, stroke_prompt, ShapeAttribute::StrokeColour);
+        else if (twice)
+            ChooseColour(m_common.look.fill_colour, fill_prompt, ShapeAttribute::FillColour);
+    }
+
+    // That the painter chose in the palette: main ones are for strokes.
+    void TakeColour(bool is_main, uint32_t colour)
+    {
+        m_edits_stroke = is_main;
+        (is_main ? m_common.look.stroke_colour : m_common.look.fill_colour) = colour;
+        Change(is_main ? ShapeAttribute::StrokeColour : ShapeAttribute::FillColour);
+        ShowColours();
+    }
+
+    void ShowColours()
+    {
+        const CurrentPort port(Dialog());
+        DrawItem(kStrokeColour);
+        DrawItem(kFillColour);
+    }
+
     void ChooseColour(uint32_t& colour, int16_t prompt, ShapeAttribute which)
     {
         uint8_t text[256];
         get_ind_string(text, texts, prompt);
         if (!pick_color_dialog(colour, colour, text))
             return;
+        m_colours->Show(m_common.look.stroke_colour, m_common.look.fill_colour);
         Change(which);
         DrawDialog(Dialog());
     }
@@ -220,9 +262,9 @@ private:
         if (const PictureItem* const picture = picture_item(item))
             DrawChoice(*picture, place);
         else if (item == kStrokeColour)
-            DrawColour(place, m_common.look.stroke_colour, m_common.Agrees(ShapeAttribute::StrokeColour));
+            DrawColour(place, m_common.look.stroke_colour, ShapeAttribute::StrokeColour, m_edits_stroke);
         else if (item == kFillColour)
-            DrawColour(place, m_common.look.fill_colour, m_common.Agrees(ShapeAttribute::FillColour));
+            DrawColour(place, m_common.look.fill_colour, ShapeAttribute::FillColour, !m_edits_stroke);
         rgb_fore_color(0);
         PenNormal();
     }
@@ -238,9 +280,13 @@ private:
         FrameRect(&place);
     }
 
-    static void DrawColour(Rect place, uint32_t colour, bool is_common)
+    void DrawColour(Rect place, uint32_t colour, ShapeAttribute which, bool is_edited) const
     {
-        rgb_fore_color(theme::border & 0xFFFFFF);
+        const bool is_common = m_common.Agrees(which);
+        rgb_fore_color((is_edited ? theme::accent : theme::border) & 0xFFFFFF);
+        FrameRect(&place);
+        MacInsetRect(&place, 1, 1);
+        rgb_fore_color((is_edited ? theme::accent : theme::face) & 0xFFFFFF);
         FrameRect(&place);
         MacInsetRect(&place, 1, 1);
         rgb_fore_color(is_common ? colour : theme::field & 0xFFFFFF);
@@ -267,10 +313,8 @@ private:
             }
         if (const PictureItem* const picture = picture_item(item))
             ChoosePicture(*picture);
-        else if (item == kStrokeColour)
-            ChooseColour(look.stroke_colour, stroke_prompt, ShapeAttribute::StrokeColour);
-        else if (item == kFillColour)
-            ChooseColour(look.fill_colour, fill_prompt, ShapeAttribute::FillColour);
+        else if (item == kStrokeColour || item == kFillColour)
+            EditColour(item == kStrokeColour, event);
         else if (item == kStroked)
             Toggle(look.stroked, ShapeAttribute::Stroked);
         else if (item == kFilled)
@@ -313,6 +357,9 @@ private:
     ShapeAttributeSet m_changed;
     std::array<Fixed, 5> m_values = {};
     std::array<std::unique_ptr<DialogSlider>, 5> m_sliders;
+    bool m_edits_stroke = false; // else the fill, in the palette
+    EventRecord m_last_click = {};
+    std::optional<LentColours> m_colours;
 };
 
 void change_selected_shapes(canvas& document, const CommonLook& common)

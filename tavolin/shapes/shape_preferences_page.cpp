@@ -6,8 +6,12 @@
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/dialogs/preference_page.h"
 #include "tavolin/colour/colour_choice.h"
+#include "tavolin/colour/lent_colours.h"
+#include "tavolin/interface/palette_item.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 namespace
 {
@@ -66,18 +70,42 @@ private:
         const RECT frame = {place.left, place.top, place.right, place.bottom};
         PortGraphics graphics(*Dialog());
         graphics.FillRect(frame, 0xFF000000 | m_preferences.*swatch->colour);
-        graphics.FrameRect(frame, theme::border);
+        graphics.FrameRect(frame, swatch == m_edited ? theme::accent : theme::border);
     }
 
-    Request PageItemHit(int16_t item, const EventRecord&) override
+    Request PageItemHit(int16_t item, const EventRecord& event) override
     {
         if (std::ranges::find(switches, item, &Switch::item) != std::end(switches))
             SetControlValue(item, !GetControlValue(item));
         const auto* const swatch = std::ranges::find(swatches, item, &Swatch::item);
-        if (swatch != std::end(swatches) &&
-            pick_color_dialog(m_preferences.*swatch->colour, m_preferences.*swatch->colour))
-            DrawItem(item);
+        if (swatch != std::end(swatches))
+            EditColour(*swatch, event);
         return Request::GoOn;
+    }
+
+    // The Colors palette goes on with it.
+    void EditColour(const Swatch& swatch, const EventRecord& event)
+    {
+        uint32_t& colour = m_preferences.*swatch.colour;
+        const bool twice = is_double_click(std::exchange(m_last_click, event), event) && m_edited == &swatch;
+        m_edited = &swatch;
+        if (twice)
+            pick_color_dialog(colour, colour);
+        for (const Swatch& each : swatches)
+            DrawItem(each.item);
+        if (!m_colours)
+            m_colours.emplace(colour, current_colors().additional.rgb,
+                              [this](bool is_main, uint32_t chosen) { TakeColour(is_main, chosen); });
+        m_colours->Show(colour, current_colors().additional.rgb);
+        select_main_color(true);
+    }
+
+    void TakeColour(bool is_main, uint32_t colour)
+    {
+        if (!is_main)
+            return;
+        m_preferences.*m_edited->colour = colour;
+        DrawItem(m_edited->item);
     }
 
     bool FilterKey(uint8_t, const EventRecord& event) override { return m_fields.HandleArrowKey(kDistance, event); }
@@ -95,6 +123,9 @@ private:
 
     ShapePreferences& m_preferences;
     EditControlHelper m_fields;
+    const Swatch* m_edited = nullptr;
+    EventRecord m_last_click = {};
+    std::optional<LentColours> m_colours;
 };
 
 } // namespace

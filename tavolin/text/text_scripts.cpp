@@ -25,7 +25,7 @@
 namespace
 {
 
-constexpr int longest_range = 1024;
+constexpr int longest_range = CTextPlacement::most_letters;
 constexpr int32_t longest_paste = 2047;
 constexpr int16_t out_of_memory = 11, bad_shape = 549;
 

@@ -127,6 +127,12 @@ TEST_F(TextScripts, KeepAlignmentAndPastedLetters)
     align(0);
 }
 
+TEST_F(TextScripts, TellPlacesInLongTexts)
+{
+    const std::string line = "text_char start 2000 end 2003 ch 65";
+    EXPECT_EQ(Print(*Parse(line + "\n")).substr(0, line.size()), line);
+}
+
 TEST_F(TextScripts, RefuseCurvesThatAreNotWhole)
 {
     add_text_layer(*document, {50 << 16, 100 << 16});

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "tavolin/colour/colour_return.h"
+#include "tavolin/colour/current_colours.h"
+
+// The Colors palette works for a dialog that is open: it shows the dialog's colours, and tells it of those that the
+// painter chooses there. His own come back afterwards; nothing else follows what he chose meanwhile.
+class LentColours
+{
+public:
+    using Chosen = std::function<void(bool is_main, uint32_t rgb)>;
+    LentColours(uint32_t main, uint32_t additional, Chosen chosen);
+    ~LentColours();
+    LentColours(const LentColours&) = delete;
+    LentColours& operator=(const LentColours&) = delete;
+
+    void Show(uint32_t main, uint32_t additional); // as if the painter had not chosen them
+
+private:
+    void Tell();
+
+    const ColourLoan m_loan;
+    const PaintColour m_painters_main, m_painters_additional;
+    const bool m_main_was_selected;
+    const Chosen m_chosen;
+    uint32_t m_main = 0, m_additional = 0; // that were shown last
+    bool m_shows = false;
+    int m_listener = 0;
+};
