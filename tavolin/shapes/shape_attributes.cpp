@@ -221,7 +221,8 @@ private:
         if (tool_changes_default_look()) {
             give_look(default_shape(), m_look, which);
             refresh_shape_attribute_controls();
-        } else if (document && !ColourReturn::IsOn() && !unlocked_selected_shapes(*document).empty()) {
+        } else if (document && !ColourReturn::IsOn() && !menu_bar_is_modal() && // a dialog works on the document
+                   !unlocked_selected_shapes(*document).empty()) {
             if (m_changed.none())
                 begin_look_change(*document);
             m_changed |= which;

@@ -336,9 +336,9 @@ std::vector<PropertyItem> make_text_items()
 {
     static const int listener = listen_to_colors([] {
         static uint32_t seen = 0;
+        const uint32_t before = std::exchange(seen, main_color_choices());
         if (menu_bar_is_modal())
             return; // a dialog works on the document
-        const uint32_t before = std::exchange(seen, main_color_choices());
         if (seen != before)
             apply_color_to_text(current_colors().tracking);
         else if (!current_colors().tracking)
