@@ -168,7 +168,7 @@ inline const ShippedBrush markers[] = {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
          b.opacity = 0.74f; // more, and what it crosses turns black
-         b.grain = 0.2f;
+         soak_in(b, 0.35f);
          b.advance = 0.08f;
      }},
     {"Chisel Marker", 11,
@@ -176,7 +176,7 @@ inline const ShippedBrush markers[] = {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
          b.opacity = 0.67f;
-         b.grain = 0.3f;
+         soak_in(b, 0.4f);
          b.advance = 0.06f;
          flatten(b, 0.35f, 50);
      }},
@@ -185,7 +185,7 @@ inline const ShippedBrush markers[] = {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
          b.opacity = 0.45f;
-         b.grain = 0.1f;
+         soak_in(b, 0.25f);
          b.advance = 0.08f;
          flatten(b, 0.3f, 90);
      }},
@@ -194,7 +194,7 @@ inline const ShippedBrush markers[] = {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
          b.opacity = 0.55f;
-         b.grain = 0.1f;
+         soak_in(b, 0.35f);
          b.advance = 0.06f;
          swell(b, 0.7f);
      }},

@@ -22,12 +22,12 @@ inline const ShippedBrush oils[] = {
          bristles(b, 0.45f, 3);
          thicken_hairs(b);
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.22f; // more, and thin paint would hide the weave
+         b.opacity = 0.37f; // more, and thin paint would hide the weave
          b.opacity_animator = by_pressure;
          b.advance = 0.04f;
          b.resat = 0.45f;
          b.bleed = 0.35f;
-         catch_grain(b, 0.9f);
+         catch_grain(b, 0.83f);
          swell(b, 0.6f);
      }},
     {"Dry Brush", 18,
@@ -121,7 +121,7 @@ inline const ShippedBrush acrylics[] = {
          grow_hairs(b);
          b.resat = 0.85f;
          b.bleed = 0.15f;
-         b.v_jitter = 0.04f;
+         dry_matte(b);
          swell(b, 0.2f);
      }},
     {"Opaque Flat", 16,
@@ -132,7 +132,7 @@ inline const ShippedBrush acrylics[] = {
          lie_across(b);
          b.resat = 0.85f;
          b.bleed = 0.15f;
-         b.v_jitter = 0.06f;
+         dry_matte(b);
      }},
     {"Scumble", 20,
      [](BrushVariant& b) {
@@ -349,10 +349,12 @@ inline const ShippedBrush liquid_inks[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::LiquidInkCamelHair;
          pour(b);
-         b.bristle_fraction = 0.3f; // few and uneven hairs: ink breaks up where the hand is quick
-         b.bristle_random_volume = 1;
+         b.min_feature_map = 1.7f; // a small brush leaves a whole line,
+         b.max_feature_map = 32;   // a large one breaks up where the hand is quick
+         b.bristle_fraction = 0.45f;
+         b.bristle_random_volume = 0.95f;
          b.volume = 0.45f;
-         run_dry_by_speed(b, 0.3f);
+         run_dry_by_speed(b, 0.2f);
          swell(b, 0);
      }},
     {"Ink Flat", 18,

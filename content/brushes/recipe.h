@@ -256,10 +256,24 @@ inline void pour(BrushVariant& brush)
     brush.volume = 0.4f;
 }
 
+// Hairs show in colours, but not in a black or grey area.
+inline void dry_matte(BrushVariant& brush)
+{
+    brush.s_jitter = 0.1f;
+    brush.v_jitter = 0.012f;
+}
+
 // The quicker the hand, the less ink each hair leaves, and the ground shows between them.
 inline void run_dry_by_speed(BrushVariant& brush, float least)
 {
     brush.volume_animator = ExpressionSource::Velocity;
-    brush.behavior_flags |= BehaviorFlags::VolumeInvert;
     brush.min_volume = least;
+    brush.random_volume = 0; // or the streaks would be dotted
+}
+
+// Ink of felt pens sinks into the paper, here a little more, there a little less.
+inline void soak_in(BrushVariant& brush, float grain)
+{
+    brush.grain = grain;
+    brush.v_jitter = 0.03f;
 }
