@@ -36,6 +36,11 @@ bool smooths_depth(DabType type)
     }
 }
 
+int32_t little_of(int32_t amount)
+{
+    return amount * 3 / 10;
+}
+
 } // namespace
 
 uint32_t deposit_pixel(uint32_t color, uint32_t pixel, int32_t amount, bool paints_transparency,
@@ -94,6 +99,25 @@ uint32_t add_wet_density(uint32_t color, int32_t amount, uint32_t cell, const Br
 float add_wetness(float water, float wetness, int32_t amount)
 {
     return water + wetness * float(std::clamp(amount, 0, full_amount)) / 65536;
+}
+
+uint32_t add_wash_density(uint32_t color, int32_t amount, uint32_t cell, float enough, const BrushStateRec& state)
+{
+    uint32_t full = 0; // the densities that have enough
+    const auto look = [&](int shift, int32_t channel) {
+        if (float(cell >> shift & 0x3FF) > enough * float(state.absorption_table[channel]))
+            full |= 0x3FFu << shift;
+    };
+    look(20, red_of(color));
+    look(10, green_of(color));
+    look(0, blue_of(color));
+    const uint32_t more = add_wet_density(color, amount, cell, state);
+    return full ? (more & ~full) | (add_wet_density(color, little_of(amount), cell, state) & full) : more;
+}
+
+float add_wash_water(float water, float wetness, int32_t amount, float enough)
+{
+    return add_wetness(water, wetness, water > enough * wetness ? little_of(amount) : amount);
 }
 
 } // namespace bristlon

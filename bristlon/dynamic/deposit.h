@@ -53,4 +53,9 @@ uint32_t deposit_depth(uint32_t level, uint32_t depth, int32_t amount, const Bru
 uint32_t add_wet_density(uint32_t color, int32_t amount, uint32_t cell, const BrushStateRec& state);
 float add_wetness(float water, float wetness, int32_t amount);
 
+// The same for a wash of which a place takes only so much (in full amounts): from there on it gets little more. Another
+// colour still finds its place.
+uint32_t add_wash_density(uint32_t color, int32_t amount, uint32_t cell, float enough, const BrushStateRec& state);
+float add_wash_water(float water, float wetness, int32_t amount, float enough);
+
 } // namespace bristlon

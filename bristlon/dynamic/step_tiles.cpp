@@ -91,6 +91,7 @@ PaintedTile::PaintedTile(const CBrush& brush, const tileinfo& info)
         cells_ = cells_of(2);
         companions_ = cells_of(1);
         wetness_ = variant().wetness * water_by_size(variant());
+        enough_ = paint_of_one_pass(variant());
         break;
     case Kind::LiquidInk:
         cells_ = cells_of(1);
@@ -139,8 +140,11 @@ void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
         break;
     case Kind::WaterColor: {
         uint32_t& water = companions_[Place(h, v)];
-        cell = add_wet_density(value, amount, cell, *state_);
-        water = std::bit_cast<uint32_t>(add_wetness(std::bit_cast<float>(water), wetness_, amount));
+        const float before = std::bit_cast<float>(water);
+        cell = enough_ > 0 ? add_wash_density(value, amount, cell, enough_, *state_)
+                           : add_wet_density(value, amount, cell, *state_);
+        water = std::bit_cast<uint32_t>(enough_ > 0 ? add_wash_water(before, wetness_, amount, enough_)
+                                                    : add_wetness(before, wetness_, amount));
         break;
     }
     case Kind::Depth:

@@ -66,6 +66,7 @@ private:
     uint32_t* cells_ = nullptr;
     uint32_t* companions_ = nullptr; // the water of watercolour, the amounts of ink
     float wetness_ = 0;              // of the brush, for watercolour
+    float enough_ = 0;               // of an even wash, or 0
     bool smears_layer_ = false;      // the brush's colours have a transparency
     const BrushStateRec* state_;
     SelectionKind own_selection_ = SelectionKind::None; // in the cells' top bytes

@@ -31,4 +31,10 @@ double even_wash_weight(double distance)
     return std::min(in_the_middle / std::sqrt(1 - distance * distance), most);
 }
 
+float paint_of_one_pass(const BrushVariant& brush)
+{
+    constexpr float passing_hairs = 7;
+    return lays_even_wash(brush) ? passing_hairs * brush.opacity : 0;
+}
+
 } // namespace bristlon

@@ -18,4 +18,8 @@ bool lays_even_wash(const BrushVariant& brush);
 // sides of a stroke: with more in each, the sides get as much as the middle.
 double even_wash_weight(double distance);
 
+// The paint that one stroke of such a brush leaves in a place, in full amounts: 1 is its colour once. Where as much is
+// in the water, the brush leaves little more, or rows laid over each other would be dark bands. 0: it never stops.
+float paint_of_one_pass(const BrushVariant& brush);
+
 } // namespace bristlon

@@ -47,6 +47,21 @@ protected:
         return brush;
     }
 
+    static BrushVariant EvenWash()
+    {
+        BrushVariant brush = WaterColorBrush();
+        brush.dab_type = DabType::WaterColorCamelHair;
+        brush.use_feature_map = true;
+        brush.min_feature_map = brush.max_feature_map = 2;
+        brush.radius = 15;
+        brush.wetness = 200;
+        brush.opacity = 0.1f;
+        brush.dry_rate = 0.01f;
+        brush.evaporation_threshold = 1;
+        brush.diffusion_amount = 0.6f;
+        return brush;
+    }
+
     static BrushVariant InkBrush()
     {
         BrushVariant brush = PlainBrush();
@@ -306,17 +321,7 @@ TEST_F(WetLayers, StayWhereTheBrushWasIfItLaysEvenWashesAndThePaperDrawsNone)
 
 TEST_F(WetLayers, DryWithASoftEdgeThatIsALittleDarkerAndWithoutSpecks)
 {
-    BrushVariant brush = WaterColorBrush();
-    brush.dab_type = DabType::WaterColorCamelHair;
-    brush.use_feature_map = true;
-    brush.min_feature_map = brush.max_feature_map = 2;
-    brush.radius = 15;
-    brush.wetness = 200;
-    brush.opacity = 0.1f;
-    brush.dry_rate = 0.01f;
-    brush.evaporation_threshold = 1;
-    brush.diffusion_amount = 0.6f;
-    Use(brush);
+    Use(EvenWash());
     ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
     Stroke({At(60, 100), At(150, 107), At(260, 115)});
     water_color_layer& painted = *WaterColor();
@@ -337,6 +342,26 @@ TEST_F(WetLayers, DryWithASoftEdgeThatIsALittleDarkerAndWithoutSpecks)
     EXPECT_GT(rim, inside * 1.1);
     EXPECT_LT(rim, inside * 2);
     EXPECT_LT(darkest * columns, inside * 1.5);
+}
+
+TEST_F(WetLayers, TakeLittleMoreWhereAWashIsStillWet)
+{
+    Use(EvenWash());
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+    const auto pigment = [this](int16_t left) {
+        water_color_layer& painted = *WaterColor();
+        painted.bounds = {90, left, 110, int16_t(left + 60)};
+        return RedPigment(painted);
+    };
+    Stroke({At(60, 100), At(150, 100), At(360, 100)});
+    const int64_t once = pigment(260);
+    Stroke({At(240, 100), At(300, 100), At(360, 100)});
+    EXPECT_GT(pigment(260), once * 1.1);
+    EXPECT_LT(pigment(260), once * 1.6);
+    dry_water_color_layer();
+    const int64_t dried = pigment(260);
+    Stroke({At(240, 100), At(300, 100), At(360, 100)});
+    EXPECT_GT(pigment(260), dried + once * 0.9);
 }
 
 TEST_F(WetLayers, ComeBackFromFilesAsTheyWere)
