@@ -233,8 +233,14 @@ void DbryEditArea::ScrollPixels(const Rect& area, int dx, int dy)
 
 void DbryEditArea::ScrollBySteps(int steps_h, int steps_v)
 {
+    constexpr int farthest = 32000; // that ScrollBy goes at once
     const int step = m_document.view_state.scroll_divisor;
-    ScrollBy(-steps_h * step, -steps_v * step, true);
+    for (int dx = -steps_h * step, dy = -steps_v * step; dx != 0 || dy != 0;) {
+        const int part_h = std::clamp(dx, -farthest, farthest), part_v = std::clamp(dy, -farthest, farthest);
+        ScrollBy(part_h, part_v, true);
+        dx -= part_h;
+        dy -= part_v;
+    }
 }
 
 Fixed DbryEditArea::NextZoomStep(bool zoom_in) const

@@ -2,6 +2,7 @@
 #include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "tavolin/document/documents.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -144,6 +145,18 @@ TEST_F(DocumentInWindow, FollowsTheHand)
     EXPECT_EQ(OnScreen(300, 150).x, before.x + 60);
     EXPECT_EQ(OnScreen(300, 150).y, before.y - 40);
     new_tool(ToolKind::Brush);
+}
+
+TEST_F(DocumentInWindow, ScrollBarsReachTheEndOfTheLargestPicture)
+{
+    open_document_window(new_document(100, 16000, "", 0xFFFFFF, false));
+    set_view_scale(16 * 0x10000, Area());
+    const document_view_state& view = current_document()->view_state;
+    for (const int direction : {-1, 1}) {
+        Area().ScrollBySteps(direction * 32767, 0);
+        EXPECT_EQ(direction < 0 ? view.scroll_rect.right : view.scroll_rect.left,
+                  direction < 0 ? view.scroll_range.right : 0);
+    }
 }
 
 TEST_F(DocumentInWindow, MarksFarLongerThanTheWindowStayStraight)
