@@ -1,7 +1,9 @@
 #include "tavolin/document/marquee.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee_bitmap.h"
@@ -12,32 +14,34 @@
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
-#include <span>
+#include <optional>
+#include <vector>
 
 namespace
 {
 
 constexpr uint16_t marquee_opcode = 29;
 constexpr int window_margin = 6;
-constexpr int32_t half_pixel = 0x8000;
 
-struct TracedMarquee {
-    std::vector<marquee_segment> outline;
-    Rect bounds = {}; // of all pixels that are selected at all
-};
+Point moved_point(Point point, int dh, int dv)
+{
+    return {int16_t(point.v + dv), int16_t(point.h + dh)};
+}
+
+using OutlinePart = std::vector<marquee_segment>;
 
 // Traces the edge of what is selected, pixels below half counting as outside. The outline runs between pixels, half a
 // pixel at a time where it turns.
 class MarqueeTracer
 {
 public:
-    MarqueeTracer(const canvas& document, const Rect& area, TracedMarquee& traced)
-        : pixels_(document.pixels), area_(area), outline_(traced.outline), bounds_(traced.bounds)
+    MarqueeTracer(const canvas& document, const Rect& area, OutlinePart& outline)
+        : pixels_(document.pixels), area_(area), outline_(outline)
     {
     }
 
-    // What lies above these rows, down to the last of them.
-    void Trace(int first, int end)
+    // What lies above these rows, down to the last of them. Gives the bounds of what is selected at all.
+    Rect Trace(int first, int end)
     {
         // One unselected column stands at either side.
         std::vector<uint8_t> above(size_t(rect_width(area_) + 2)), here(above.size());
@@ -52,6 +56,7 @@ public:
             TraceRow(v, above, here);
             above.swap(here);
         }
+        return bounds_;
     }
 
 private:
@@ -79,15 +84,15 @@ private:
         for (size_t i = 0; i + 1 < here.size(); ++i) {
             const int corners = above[i] * 8 + above[i + 1] * 4 + here[i] * 2 + here[i + 1];
             if (corners != 0 && corners != 15)
-                AddCorner({int32_t(area_.left + int(i)) * 65536, v * 65536}, corners);
+                AddCorner({int16_t(2 * v), int16_t(2 * (area_.left + int(i)))}, corners);
         }
     }
 
     // The four pixels around a point: top left 8, top right 4, bottom left 2, bottom right 1.
-    void AddCorner(TNxPoint centre, int corners)
+    void AddCorner(Point centre, int corners)
     {
-        const TNxPoint top = {centre.x, centre.y - half_pixel}, bottom = {centre.x, centre.y + half_pixel};
-        const TNxPoint left = {centre.x - half_pixel, centre.y}, right = {centre.x + half_pixel, centre.y};
+        const Point top = moved_point(centre, 0, -1), bottom = moved_point(centre, 0, 1),
+                    left = moved_point(centre, -1, 0), right = moved_point(centre, 1, 0);
         switch (std::min(corners, 15 - corners)) {
         case 1:
             Add(centre, right);
@@ -119,11 +124,11 @@ private:
     }
 
     // Long edges become one segment.
-    void Add(TNxPoint from, TNxPoint to)
+    void Add(Point from, Point to)
     {
-        if (!outline_.empty() && from.y == to.y) {
+        if (!outline_.empty() && from.v == to.v) {
             marquee_segment& last = outline_.back();
-            if (last.start.y == last.end.y && last.end == from) {
+            if (last.start.v == last.end.v && last.end == from) {
                 last.end = to;
                 return;
             }
@@ -133,26 +138,48 @@ private:
 
     const picture_database& pixels_;
     const Rect area_;
-    std::vector<marquee_segment>& outline_;
-    Rect& bounds_;
+    OutlinePart& outline_;
+    Rect bounds_ = {};
     std::vector<uint32_t> row_;
 };
 
-// The old outline gives its memory.
-TracedMarquee trace_marquee(const canvas& document, const Rect& area, std::vector<marquee_segment> old)
+// Updates the outline, and gives the bounds of what is selected.
+Rect trace_marquee(canvas& document, const Rect& area)
 {
-    const RowBands bands(area.top, area.bottom + 1, rect_width(area));
-    std::vector<TracedMarquee> parts(bands.Count());
-    old.clear();
-    parts.front().outline = std::move(old);
-    bands.ForEach(
-        [&](size_t band, int first, int end) { MarqueeTracer(document, area, parts[band]).Trace(first, end); });
-    TracedMarquee whole = std::move(parts.front());
-    for (const TracedMarquee& part : std::span(parts).subspan(1)) {
-        whole.outline.insert(whole.outline.end(), part.outline.begin(), part.outline.end());
-        whole.bounds = united_areas(whole.bounds, part.bounds);
+    constexpr int64_t pixels_worth_a_dialog = 50'000'000;
+    constexpr int rows_between_steps = 2048;
+    constexpr size_t little = 1000; // segments
+    constexpr int16_t messages = 1, tracing = 295;
+    std::optional<ProgressScope> progress;
+    if (int64_t(rect_width(area)) * rect_height(area) > pixels_worth_a_dialog)
+        progress.emplace(indexed_text(messages, tracing));
+    selection_marquee& marquee = *document.marquee;
+    marquee.traced = false;
+    Rect found = {};
+    size_t traced = 0;
+    const int end = area.bottom + 1; // below the last row an outline may end
+    for (int top = area.top, next = top; top < end; top = next) {
+        next = std::min(top + rows_between_steps, end);
+        const RowBands bands(top, next, rect_width(area));
+        marquee.outline.resize(std::max(marquee.outline.size(), traced + bands.Count()));
+        std::vector<Rect> bounds(bands.Count());
+        bands.ForEach([&](size_t band, int first, int last) {
+            OutlinePart& outline = marquee.outline[traced + band];
+            outline.clear(); // its memory serves again
+            bounds[band] = MarqueeTracer(document, area, outline).Trace(first, last);
+            if (outline.capacity() > 2 * outline.size() + little)
+                outline.shrink_to_fit();
+        });
+        traced += bands.Count();
+        for (const Rect& each : bounds)
+            found = united_areas(found, each);
+        if (progress)
+            progress_update(float(next - area.top) / float(end - area.top), false);
     }
-    return whole;
+    marquee.outline.resize(traced);
+    marquee.traced = true;
+    invalidate_marquee_bitmap();
+    return found;
 }
 
 bool marquee_command(const ScriptCall& call)
@@ -195,26 +222,18 @@ void recompute_selection_marquee(const Rect* changed)
         document->mask_bounds = united_rects(document->mask_bounds, *changed);
 
     const Rect traced = common_rect(changed ? document->mask_bounds : whole, whole);
-    TracedMarquee found =
-        trace_marquee(*document, is_empty_rect(traced) ? Rect{} : traced, std::move(document->marquee->outline));
+    const Rect found = trace_marquee(*document, is_empty_rect(traced) ? Rect{} : traced);
     if (!changed)
-        document->mask_bounds = found.bounds;
+        document->mask_bounds = found;
     if (!is_empty_rect(document->mask_bounds)) {
         document->selection_from_paths = false;
         document->selection_is_mask = true;
     }
-    document->marquee->outline = std::move(found.outline);
-    document->marquee->traced = true;
-    invalidate_marquee_bitmap();
 }
 
 void trace_marquee_outline(canvas& document)
 {
-    TracedMarquee found = trace_marquee(document, document.Whole(), std::move(document.marquee->outline));
-    document.mask_bounds = found.bounds;
-    document.marquee->outline = std::move(found.outline);
-    document.marquee->traced = true;
-    invalidate_marquee_bitmap();
+    document.mask_bounds = trace_marquee(document, document.Whole());
 }
 
 void set_marquee_visible(DocumentView* view, bool show)
@@ -241,11 +260,17 @@ void set_marquee_visible_recorded(DocumentView* view, bool show)
     record_script_opcode_word(marquee_opcode, !show);
 }
 
+void release_marquee(canvas* document)
+{
+    *document->marquee = {};
+    invalidate_marquee_bitmap();
+}
+
 void offset_marquee(canvas* document, int dh, int dv)
 {
-    for (marquee_segment& segment : document->marquee->outline)
-        for (TNxPoint* point : {&segment.start, &segment.end})
-            *point = {point->x + dh * 65536, point->y + dv * 65536};
+    for (OutlinePart& part : document->marquee->outline)
+        for (marquee_segment& segment : part)
+            segment = {moved_point(segment.start, 2 * dh, 2 * dv), moved_point(segment.end, 2 * dh, 2 * dv)};
     invalidate_marquee_bitmap();
 }
 

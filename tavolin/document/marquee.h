@@ -13,12 +13,14 @@ struct canvas;
 // view changes, and only masked and copied while it stands still.
 
 struct marquee_segment {
-    TNxPoint start, end; // 16.16 picture coordinates
+    Point start, end; // half pixels of the picture
+
+    friend bool operator==(const marquee_segment&, const marquee_segment&) = default;
 };
 
 struct selection_marquee {
     bool traced = false;
-    std::vector<marquee_segment> outline;
+    std::vector<std::vector<marquee_segment>> outline; // by rows; grainy selections have many millions
 };
 
 // After the mask changed inside a rectangle, or anywhere: traces the current document's outline again and updates
@@ -35,5 +37,6 @@ void set_marquee_visible_recorded(DocumentView* view, bool show);
 void draw_selection_marquee(DocumentView* view, bool advance);
 
 void invalidate_marquee_bitmap();
-void offset_marquee(canvas* document, int dh, int dv);
+void offset_marquee(canvas* document, int dh, int dv); // by pixels of the picture
+void release_marquee(canvas* document);                // nothing is selected; it is traced again before it is shown
 std::wstring marquee_menu_text();

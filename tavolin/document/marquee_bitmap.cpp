@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <optional>
 
 namespace
@@ -46,19 +47,33 @@ Rect drawing_area(const canvas& document)
 }
 
 // Enlarged edges reach farther than window points do, so they are cut off around the window. All run right or down.
+void draw_segment(OutlineBits& bits, const canvas& document, const Rect& around, const marquee_segment& segment)
+{
+    constexpr int32_t half_pixel = 0x8000;
+    const TNxPoint start = {std::max(segment.start.h * half_pixel, around.left * 65536),
+                            std::max(segment.start.v * half_pixel, around.top * 65536)};
+    const TNxPoint end = {std::min(segment.end.h * half_pixel, around.right * 65536),
+                          std::min(segment.end.v * half_pixel, around.bottom * 65536)};
+    if (start.x <= end.x && start.y <= end.y)
+        bits.Line(document.PictureFixedToWindowPoint(start), document.PictureFixedToWindowPoint(end));
+}
+
+// Threads share large outlines out, each with bits of its own.
 OutlineBits outline_in_window(const canvas& document, const Rect& area)
 {
-    OutlineBits bits(area);
+    constexpr size_t parts_worth_a_thread = 10, most_threads = 16;
+    const auto& outline = document.marquee->outline;
     const Rect around = widened_rect(document.WindowToPictureRect(area), 1);
-    for (const marquee_segment& segment : document.marquee->outline) {
-        const TNxPoint start = {std::max(segment.start.x, around.left * 65536),
-                                std::max(segment.start.y, around.top * 65536)};
-        const TNxPoint end = {std::min(segment.end.x, around.right * 65536),
-                              std::min(segment.end.y, around.bottom * 65536)};
-        if (start.x <= end.x && start.y <= end.y)
-            bits.Line(document.PictureFixedToWindowPoint(start), document.PictureFixedToWindowPoint(end));
-    }
-    return bits;
+    const size_t count = std::clamp<size_t>(outline.size() / parts_worth_a_thread, 1, most_threads);
+    std::vector<OutlineBits> bits(count, OutlineBits(area));
+#pragma omp parallel for schedule(dynamic) if (count > 1)
+    for (size_t i = 0; i < count; ++i)
+        for (size_t part = i; part < outline.size(); part += count)
+            for (const marquee_segment& segment : outline[part])
+                draw_segment(bits[i], document, around, segment);
+    for (size_t i = 1; i < count; ++i)
+        bits.front().Add(bits[i]);
+    return std::move(bits.front());
 }
 
 // What the outline meets, cell by cell; neighbours of one height joined.
@@ -149,8 +164,15 @@ Rect OutlineBits::BoundsInCell(int left, int top, int bottom)
     return bounds;
 }
 
+void OutlineBits::Add(const OutlineBits& other)
+{
+    std::ranges::transform(bits_, other.bits_, bits_.begin(), std::bit_or());
+}
+
 void OutlineBits::Line(Point from, Point to)
 {
+    if (from == to)
+        return Set(from.h, from.v);
     const int across = to.h - from.h, down = to.v - from.v;
     const int steps = std::max({std::abs(across), std::abs(down), 1});
     const auto part = [steps](int length, int i) { return int(std::lround(double(length) * i / steps)); };

@@ -14,7 +14,8 @@ class OutlineBits
 public:
     explicit OutlineBits(const Rect& area);
 
-    void Line(Point from, Point to); // parts outside are left out
+    void Line(Point from, Point to);    // parts outside are left out
+    void Add(const OutlineBits& other); // of the same area
     // Around the bits in 32 columns from `left`, a multiple of 32 into the area; columns go by eights.
     Rect BoundsInCell(int left, int top, int bottom);
     PixMap Map();

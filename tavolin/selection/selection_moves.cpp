@@ -93,7 +93,15 @@ bool translate_selection(canvas* document, int dh, int dv, bool same_step)
         rebuild_selection_from_friskets(document);
     } else {
         offset_selection_mask(*document, from, dh, dv);
-        recompute_selection_marquee(nullptr);
+        if (rect_width(to) == rect_width(document->mask_bounds) &&
+            rect_height(to) == rect_height(document->mask_bounds)) {
+            offset_marquee(document, dh, dv); // large outlines take long to trace
+            document->mask_bounds = to;
+            document->selection_from_paths = false;
+            document->selection_is_mask = true;
+        } else {
+            recompute_selection_marquee(nullptr); // a part is gone
+        }
         if (document->selection_is_rect)
             document->op_rect = document->mask_bounds;
     }

@@ -144,6 +144,7 @@ void forget_selection(canvas* document)
     clear_picture_friskets(document);
     document->selection_is_rect = document->selection_is_mask = document->selection_from_paths = false;
     document->mask_bounds = {};
+    release_marquee(document);
 }
 
 void show_path_selection(canvas* document)

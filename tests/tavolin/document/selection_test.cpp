@@ -23,6 +23,14 @@ struct Selections : DocumentTest {
         document->pixels->pb_put_alpha(row, column, int(values.size()), pixels.data());
     }
 
+    std::vector<marquee_segment> Outline() const
+    {
+        std::vector<marquee_segment> all;
+        for (const auto& part : document->marquee->outline)
+            all.insert(all.end(), part.begin(), part.end());
+        return all;
+    }
+
     static constexpr uint32_t protected_pixel = 0xFFFFFFFF;
     ShownPixels view{*document};
 };
@@ -33,17 +41,17 @@ TEST_F(Selections, ASinglePixelIsOutlinedByEightHalfEdges)
     recompute_selection_marquee(nullptr);
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 21}));
     EXPECT_TRUE(document->selection_is_mask);
-    int64_t length = 0;
-    for (const marquee_segment& segment : document->marquee->outline)
-        length += std::abs(segment.end.x - segment.start.x) + std::abs(segment.end.y - segment.start.y);
-    EXPECT_EQ(length, 4 << 16);
+    int length = 0;
+    for (const marquee_segment& segment : Outline())
+        length += std::abs(segment.end.h - segment.start.h) + std::abs(segment.end.v - segment.start.v);
+    EXPECT_EQ(length, 8);
 }
 
 TEST_F(Selections, LongHorizontalEdgesAreOneSegment)
 {
     select(10, 100, std::vector<uint8_t>(200));
     recompute_selection_marquee(nullptr);
-    EXPECT_LE(document->marquee->outline.size(), 8u);
+    EXPECT_LE(Outline().size(), 8u);
 }
 
 TEST_F(Selections, OutlinesReachBothEndsInTurnedViews)
@@ -62,7 +70,7 @@ TEST_F(Selections, WeaklySelectedPixelsHaveBoundsButNoOutline)
     select(10, 20, {200, 254});
     recompute_selection_marquee(nullptr);
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 22}));
-    EXPECT_TRUE(document->marquee->outline.empty());
+    EXPECT_TRUE(Outline().empty());
 }
 
 TEST_F(Selections, TracingAPartNeverShrinksTheBounds)
@@ -78,7 +86,7 @@ TEST_F(Selections, BoundsOutsideACroppedPictureHaveNoOutline)
 {
     const Rect outside = {500, 700, 510, 710};
     recompute_selection_marquee(&outside);
-    EXPECT_TRUE(document->marquee->outline.empty());
+    EXPECT_TRUE(Outline().empty());
 }
 
 TEST_F(Selections, PointsCountAsInsideFromHalfOn)

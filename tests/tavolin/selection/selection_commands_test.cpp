@@ -4,9 +4,11 @@
 
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/masks/mask_commands.h"
 #include "tavolin/selection/feathering.h"
+#include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/resize_image.h"
@@ -47,6 +49,20 @@ TEST_F(SelectionCommands, InvertingTwiceChangesNothing)
     invert_selection();
     EXPECT_EQ(MaskAt(12, 50), edge);
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 60, 120}));
+}
+
+TEST_F(SelectionCommands, AMovedSelectionTakesItsOutlineAlong)
+{
+    select_shape(document.get(), Path().Ellipse({20, 10, 100, 50}), SelectionMode::Replace);
+    constexpr int moves[] = {35, -90}; // the second time a part is cut off
+    for (const int dh : moves) {
+        ASSERT_TRUE(translate_selection(document.get(), dh, 7));
+        const std::vector<std::vector<marquee_segment>> outline = document->marquee->outline;
+        const Rect bounds = document->mask_bounds;
+        recompute_selection_marquee(nullptr);
+        EXPECT_EQ(document->mask_bounds, bounds);
+        EXPECT_TRUE(outline == document->marquee->outline);
+    }
 }
 
 TEST_F(SelectionCommands, UndoBringsEveryMaskBackAndLeavesThePaint)

@@ -226,10 +226,10 @@ TEST_F(Transforms, BringBackTheOutlineOfTheSelection)
     Choose(add_layer({50, 50, 100, 100}, red));
     make_rectangle_selection(document.get(), {50, 50, 100, 75}, SelectionMode::Replace);
     const auto outline_left = [this] {
-        Fixed left = INT32_MAX;
-        for (const marquee_segment& segment : document->marquee->outline)
-            left = std::min({left, segment.start.x, segment.end.x});
-        return left >> 16;
+        int16_t left = INT16_MAX;
+        for (const marquee_segment& segment : document->marquee->outline.front())
+            left = std::min({left, segment.start.h, segment.end.h});
+        return left / 2;
     };
     {
         FreeTransform transform(*document, false);
