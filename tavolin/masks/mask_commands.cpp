@@ -9,8 +9,6 @@
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_commands.h"
-#include "tavolin/selection/selection_paths.h"
-#include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -36,18 +34,6 @@ bool invert_command(const ScriptCall& call)
 }
 
 const ScriptCommands commands = {clear_command, invert_command};
-
-void remove_selection(canvas& document)
-{
-    DocumentChange change(document);
-    VanishingSelection before(document);
-    prepare_undo_selection(&document, int16_t(clear_record.opcode));
-    const ScriptRecordingPause one_record;
-    clear_selection(&document);
-    forget_selection(&document);
-    before.Finish();
-    change.Finish();
-}
 
 // One run of the mask at a time; `change` gets the values and what the selection protects.
 template <class Change>
@@ -80,7 +66,7 @@ void clear_current_mask()
             return;
         change_mask(*document, mask, mask.Place(), clear_record.opcode, [](uint8_t, int) { return uint8_t(255); });
     } else if (picture_has_selection(document)) {
-        remove_selection(*document);
+        remove_selection(*document, int16_t(clear_record.opcode));
     }
     record_script_opcode(clear_record.opcode);
 }

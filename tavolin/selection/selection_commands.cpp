@@ -82,16 +82,21 @@ void deselect()
     canvas* const document = current_document();
     if (!picture_has_selection(document))
         return;
-    DocumentChange change(*document);
-    prepare_undo_selection(document, int16_t(deselect_record.opcode));
-    document->removed_selection = capture_selection(document, false);
+    remove_selection(*document, int16_t(deselect_record.opcode));
+    record_deselection();
+}
+
+void remove_selection(canvas& document, int16_t step_name)
+{
+    DocumentChange change(document);
+    prepare_undo_selection(&document, step_name);
+    document.removed_selection = capture_selection(&document, false);
     {
         const ScriptRecordingPause one_record;
-        clear_selection(document);
-        forget_selection(document);
+        clear_selection(&document);
+        forget_selection(&document);
     }
     change.Finish();
-    record_deselection();
 }
 
 void record_deselection()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 struct canvas;
 
 // The Select menu, on the current document. Each command makes one undo step, and scripts know it.
@@ -11,3 +13,6 @@ void record_deselection();                 // after it was ended by a step of an
 bool can_reselect(const canvas& document); // false: nothing was removed, or it stands again
 void reselect();
 void invert_selection();
+
+// What deselect does to a document that has a selection; scripts hear nothing.
+void remove_selection(canvas& document, int16_t step_name);
