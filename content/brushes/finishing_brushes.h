@@ -1,6 +1,7 @@
 #pragma once
 
-#include "content/brushes/recipe.h"
+#include "content/brushes/drawing_brushes.h"
+#include "content/brushes/painting_brushes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -132,6 +133,25 @@ inline const ShippedBrush cloners[] = {
          b.resat = 0.5f; // less, and each hair drags its first color through what follows
          swell(b, 0.5f);
      }},
+};
+
+// For pictures that the program paints from others, coarse to fine: brushes of other categories, with the colours of
+// what they clone.
+inline ShippedBrush with_cloned_colours(const char* name, const ShippedBrush& brush)
+{
+    ShippedBrush clones = brush;
+    clones.name = name;
+    clones.tune = [tune = brush.tune](BrushVariant& b) {
+        tune(b);
+        b.clone_sample = true;
+    };
+    return clones;
+}
+inline const ShippedBrush smart_stroke_brushes[] = {
+    with_cloned_colours("Smart Oil", brush_named("Camel Hair Oil", oils)),
+    with_cloned_colours("Smart Acrylic", brush_named("Opaque Flat", acrylics)),
+    with_cloned_colours("Smart Pastel", brush_named("Soft Pastel", chalks)),
+    with_cloned_colours("Smart Pencil", brush_named("Sketching Pencil", pencils)),
 };
 
 // Random heights from -1 to 1 that repeat across the picture, in bumps of so many pixels.

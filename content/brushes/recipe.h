@@ -2,8 +2,11 @@
 
 #include "tavolin/painting/engine_state.h"
 
+#include <algorithm>
 #include <functional>
 #include <numbers>
+#include <span>
+#include <string_view>
 
 // How the shipped brushes are described: a plain brush, and what makes each of them different.
 
@@ -13,6 +16,11 @@ struct ShippedBrush {
     std::function<void(BrushVariant&)> tune;
     CapturedDab (*dab)() = nullptr; // for those that paint with an image
 };
+
+inline const ShippedBrush& brush_named(std::string_view name, std::span<const ShippedBrush> brushes)
+{
+    return *std::ranges::find(brushes, name, &ShippedBrush::name);
+}
 
 constexpr ExpressionSource by_pressure = ExpressionSource::Pressure;
 

@@ -27,6 +27,7 @@ inline const ShippedCategory shipped_categories[] = {
     {"Blenders", blenders},
     {"Erasers", erasers},
     {"Cloners", cloners},
+    {"Smart Stroke Brushes", smart_stroke_brushes},
     {"Effects", effects},
     {"Image Hose", hoses},
     {"Sketch_Pad", sketch_pad_brushes},

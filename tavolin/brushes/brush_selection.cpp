@@ -401,6 +401,11 @@ void save_current_variant()
         note_as_loaded();
 }
 
+void leave_variant_as_kept()
+{
+    note_as_loaded();
+}
+
 bool restore_default_variant()
 {
     forget_variant_changes(current_brush());

@@ -31,6 +31,7 @@ bool select_library_category_variant(const BrushName& brush, bool report);
 
 // Changes of the current variant are kept beside its definition whenever another brush is chosen, and at the end.
 void save_current_variant();
+void leave_variant_as_kept(); // what changed since it was chosen, or kept, goes when another brush is chosen
 bool restore_default_variant();                      // forgets them
 bool reload_current_variant();                       // as it was last kept
 void forget_variant_changes(const BrushName& brush); // without loading it again

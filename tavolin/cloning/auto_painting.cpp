@@ -57,9 +57,11 @@ void set_radius(float radius)
     commit_brush_radius();
 }
 
-void set_clone_colour(bool on)
+constexpr char clone_colour[] = "use_clone_color", soft_tip[] = "deformable_brush";
+
+void set_switch(const char* name, bool on)
 {
-    const uint16_t control = find_brush_control("use_clone_color");
+    const uint16_t control = find_brush_control(name);
     if ((brush_control_value(control) != 0) == on)
         return;
     set_brush_control(control, on);
@@ -80,6 +82,7 @@ public:
         : brush(current_brush()),
           radius(brush_radius()),
           clones(current_variant().clone_sample),
+          has_soft_tip(current_variant().behavior_flags & BehaviorFlags::DeformableBrush),
           colour(current_colors().main.rgb)
     {
     }
@@ -94,10 +97,13 @@ public:
     }
     void Restore() const
     {
-        if (!(current_brush() == brush))
+        if (!(current_brush() == brush)) {
+            leave_variant_as_kept(); // the painter finds that brush as it was, too
             select_library_category_variant(brush, false);
+        }
         set_radius(radius);
-        set_clone_colour(clones);
+        set_switch(clone_colour, clones);
+        set_switch(soft_tip, has_soft_tip);
         set_main_colour(colour);
     }
 
@@ -106,7 +112,7 @@ public:
 private:
     const BrushName brush;
     const float radius;
-    const bool clones;
+    const bool clones, has_soft_tip;
     const uint32_t colour;
 };
 
@@ -117,10 +123,10 @@ void choose_colours(const SmartStrokePass& pass)
 {
     constexpr int32_t as_before = 2;
     if (pass.colour_source == 0) {
-        set_clone_colour(false);
+        set_switch(clone_colour, false);
         set_main_colour(uint32_t(pass.colour));
     } else if (!is_cloning_method(current_variant())) {
-        set_clone_colour(pass.colour == as_before || pass.colour == 1);
+        set_switch(clone_colour, pass.colour == as_before || pass.colour == 1);
     }
 }
 
@@ -189,6 +195,7 @@ void paint_smart_strokes(const canvas& document, const AutoPaintingSettings& set
         brush.Restore();
         brush.Take(pass.brush_category, pass.brush_variant);
         choose_colours(pass);
+        set_switch(soft_tip, false);
         set_radius(pass.brush_size > 0    ? float(real(pass.brush_size))
                    : pass.brush_size == 0 ? automatic.Next()
                                           : brush.Radius());
@@ -236,7 +243,7 @@ std::vector<BrushSavePnt> randomize_recorded_stroke(const StrokePointList& strok
 // The one that was chosen, else the one that was recorded last, else any.
 StrokePointList stroke_of(const AutoPaintingSettings& settings)
 {
-    if (const auto chosen = read_saved_stroke(settings.stroke_name))
+    if (const auto chosen = read_saved_stroke(painted_stroke_name(settings)))
         return *chosen;
     if (recorded_stroke().IsReady())
         return recorded_stroke().list;
@@ -246,19 +253,18 @@ StrokePointList stroke_of(const AutoPaintingSettings& settings)
 
 void paint_custom_strokes(const canvas& document, const AutoPaintingSettings& settings, PaintingRun& run, double wait)
 {
-    constexpr double strokes_a_pixel = 0.05;
     const StrokePointList stroke = stroke_of(settings);
     if (stroke.IsEmpty())
         return;
     const BrushInUse brush;
     if (clone_points().clone_source && !is_cloning_method(current_variant()))
-        set_clone_colour(true);
+        set_switch(clone_colour, true);
+    set_switch(soft_tip, false);
     set_radius(std::max(1.0f, float(brush.Radius() * std::clamp(real(settings.brush_size), 0.01, 1.0))));
     if (!check_stroke_preconditions(StrokeCaller::Pen))
         return;
     const Rect area = paintable_area(document);
-    const auto count = int(double(document.width) * document.height * strokes_a_pixel *
-                           std::clamp(real(settings.number_of_strokes), 0.01, 1.0));
+    const auto count = int(strokes_of_a_pass(document) * std::clamp(real(settings.number_of_strokes), 0.01, 1.0));
     const LedStrokes strokes(auto_playback_opcode);
     for (int i = 0; i < count && run.Wait(wait) && !stroke_state().abort_requested; ++i)
         paint_led_stroke(randomize_recorded_stroke(stroke, settings, area));
@@ -341,6 +347,15 @@ void keep_smart_blur()
     settings.preparation.smart_blur = nearest_fixed(get_underpainting().values.smart_blur);
     set_auto_painting_settings(settings);
     refresh_auto_painting_controls();
+}
+
+std::string painted_stroke_name(const AutoPaintingSettings& settings)
+{
+    const std::vector<std::string> names = saved_stroke_names();
+    if (std::ranges::count(names, settings.stroke_name) > 0)
+        return settings.stroke_name;
+    const auto number = size_t(settings.shape);
+    return number >= 1 && number <= names.size() ? names[number - 1] : std::string();
 }
 
 void choose_painting_style(int number)

@@ -9,6 +9,9 @@
 const AutoPaintingSettings& auto_painting_settings();
 void set_auto_painting_settings(const AutoPaintingSettings& settings);
 
+// The saved stroke that is painted at random places; empty: the one that was recorded last.
+std::string painted_stroke_name(const AutoPaintingSettings& settings);
+
 void choose_painting_style(int number); // from 1; see painting_styles.h
 bool prepare_photographs();             // as the style in use says; start-up step
 

@@ -4,7 +4,9 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/texts/string_substitution.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/control_items.h"
 #include "tavolin/cloning/auto_painting.h"
 #include "tavolin/cloning/painting_presets.h"
@@ -45,21 +47,39 @@ void change_settings(const Change& change)
 }
 
 template <Fixed AutoPaintingSettings::*value>
-std::unique_ptr<PaletteItem> make_slider(const wchar_t* title, NumberForm form, float greatest, int16_t object)
+std::unique_ptr<PaletteItem> make_slider(const wchar_t* title, NumberForm form, float greatest, int16_t object,
+                                         float least = 0)
 {
     return make_value_slider(
-        {title, form, 0, greatest, false, [] { return float(auto_painting_settings().*value / 65536.0); },
+        {title, form, least, greatest, false, [] { return float(auto_painting_settings().*value / 65536.0); },
          [](float shown) {
              change_settings([shown](AutoPaintingSettings& now) { now.*value = nearest_fixed(shown); });
          },
          [] {}, object});
 }
 
-std::unique_ptr<PaletteItem> make_switch(const wchar_t* title, bool AutoPaintingSettings::*value, int16_t object)
+std::unique_ptr<PaletteItem> make_switch(const wchar_t* title, bool AutoPaintingSettings::*value, int16_t object,
+                                         void (*turned_on)() = nullptr)
 {
     return make_check_box({title, [value] { return auto_painting_settings().*value; },
-                           [value](bool on) { change_settings([&](AutoPaintingSettings& now) { now.*value = on; }); },
+                           [value, turned_on](bool on) {
+                               change_settings([&](AutoPaintingSettings& now) { now.*value = on; });
+                               if (on && turned_on)
+                                   turned_on();
+                           },
                            object});
+}
+
+void choose_smart_stroke_brush()
+{
+    select_brush_variant("Smart Stroke Brushes");
+}
+
+std::wstring shown_name(const PaintingStyle& style)
+{
+    std::string name;
+    CStringSubstitution::Instance().SubstituteString(style.name, name);
+    return utf8_to_w(name);
 }
 
 constexpr int own_style = 0;
@@ -83,7 +103,7 @@ std::unique_ptr<PaletteItem> make_style_choice()
             choices.push_back(
                 {own_style, StringTable::Instance().Lookup(L"AutoPainting Palette Style Menu", L"Custom Style")});
         for (int number = 1; const PaintingStyle& style : painting_styles())
-            choices.push_back({number++, utf8_to_w(style.name)});
+            choices.push_back({number++, shown_name(style)});
         return choices;
     };
     row.current = current_style;
@@ -146,16 +166,17 @@ std::unique_ptr<PaletteItem> make_stroke_choice()
     row.choices = [] {
         std::vector<Choice> choices = {{0, palette_text(L"Last Stroke")}};
         for (int number = 1; const std::string& name : saved_stroke_names())
-            choices.push_back({number++, utf8_to_w(name)});
+            choices.push_back({number++, shown_stroke_name(name)});
         return choices;
     };
     row.current = [] {
         const std::vector<std::string> names = saved_stroke_names();
-        const auto found = std::ranges::find(names, auto_painting_settings().stroke_name);
+        const auto found = std::ranges::find(names, painted_stroke_name(auto_painting_settings()));
         return found == names.end() ? 0 : int(found - names.begin()) + 1;
     };
     row.choose = [](int number) {
         change_settings([number](AutoPaintingSettings& now) {
+            now.shape = int16_t(number);
             now.stroke_name = number ? saved_stroke_names()[size_t(number - 1)] : std::string();
         });
     };
@@ -259,17 +280,21 @@ AutoPaintingPalette::AutoPaintingPalette()
     };
     using Settings = AutoPaintingSettings;
     constexpr auto turn = float(2 * std::numbers::pi);
+    constexpr float least_part = 0.01f; // of the strokes, and of the brush
     rows = {
         {{add(make_style_choice())}, choice},
         {{add(make_slider<&Settings::speed>(L"Speed", NumberForm::Percent, 1, objects::ap_speed)),
           add(std::make_unique<PlayButton>(), button), add(std::make_unique<StopButton>(), button)},
          slider},
         {{add(make_strokes_choice())}, choice},
-        {{add(make_switch(L"Coarse to Fine", &Settings::smart_settings, objects::ap_enable_smart_settings))}, box},
+        {{add(make_switch(L"Coarse to Fine", &Settings::smart_settings, objects::ap_enable_smart_settings,
+                          choose_smart_stroke_brush))},
+         box},
         {{add(make_stroke_choice())}, choice},
-        {{add(make_slider<&Settings::number_of_strokes>(L"Amount", NumberForm::Percent, 1, objects::ap_stroke_flyout)),
-          add(make_slider<&Settings::brush_size>(L"Brush Size", NumberForm::Percent, 1,
-                                                 objects::autopaint_size_slider))},
+        {{add(make_slider<&Settings::number_of_strokes>(L"Amount", NumberForm::Percent, 1, objects::ap_stroke_flyout,
+                                                        least_part)),
+          add(make_slider<&Settings::brush_size>(L"Brush Size", NumberForm::Percent, 1, objects::autopaint_size_slider,
+                                                 least_part))},
          slider},
         {{add(make_slider<&Settings::pressure>(L"Pressure", NumberForm::Percent, 1,
                                                objects::autopaint_pressure_slider)),

@@ -45,10 +45,10 @@ struct AutoPaintingSettings {
     AutoStrokeMode mode = AutoStrokeMode::Smart;
     bool smart_settings = true; // smart strokes go through the passes, from coarse to fine
     int16_t smart_style = 1;    // its place in the list of styles
-    std::string stroke_name;    // the recorded stroke
+    std::string stroke_name;    // the saved stroke; where there is none of that name, `shape` tells
     Fixed smart_detail = 0x10000;
     std::vector<SmartStrokePass> passes = default_smart_strokes(); // at most 20
-    int16_t shape = 1;
+    int16_t shape = 1; // its place in the list; 0: the stroke that was recorded last
     Fixed randomness = 0xCCCD;
     bool random_pressure = true, random_length = true, random_rotation = true;
     Fixed pressure = 0xD99A;

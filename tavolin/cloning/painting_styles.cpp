@@ -159,7 +159,7 @@ AutoPaintingSettings read_settings(const pugi::xml_node& node)
     if (style >= 1 && style <= smart_stroke_styles().size())
         settings.passes = smart_stroke_styles()[style - 1];
     if (const pugi::xml_node random = node.child("random-strokes-settings")) {
-        settings.shape = int16_t(std::clamp(random.attribute("shape").as_int(), 1, 1000));
+        settings.shape = int16_t(std::clamp(random.attribute("shape").as_int(), 0, 1000));
         for (const NumberAttribute& attribute : random_numbers)
             settings.*attribute.value = finite_fixed(number_in(random, attribute.name));
         for (const SwitchAttribute& attribute : random_switches)

@@ -43,15 +43,6 @@ Fixed random_between(int16_t from, int16_t to)
     return from * 65536 + Fixed((int64_t(random_u16()) * (to - from)));
 }
 
-// As many as cover a picture of the clone source's size, or the document, closely.
-int32_t strokes_of_a_pass(const canvas& document)
-{
-    constexpr double strokes_a_pixel = 0.05;
-    const picture* const source = clone_points().clone_source;
-    const picture& covered = source ? *source : document;
-    return int32_t(strokes_a_pixel * covered.height * covered.width);
-}
-
 int32_t paint_strokes(const canvas& document, std::optional<int32_t> recorded_count)
 {
     const Rect area = paintable_area(document);
@@ -115,6 +106,14 @@ void paint_with_brush_in_hand(canvas& document, std::optional<int32_t> count)
 }
 
 } // namespace
+
+int32_t strokes_of_a_pass(const canvas& document)
+{
+    constexpr double strokes_a_pixel = 0.05;
+    const picture* const source = clone_points().clone_source;
+    const picture& covered = source ? *source : document;
+    return int32_t(strokes_a_pixel * covered.height * covered.width);
+}
 
 void auto_playback(std::optional<int32_t> count)
 {

@@ -4,6 +4,8 @@
 
 #include <optional>
 
+struct canvas;
+
 // A stroke that is kept to be painted again: at a click, at random places, or only for its pressure and tilt.
 struct RecordedStroke {
     StrokePointList list;
@@ -50,3 +52,6 @@ void toggle_use_stroke_data();
 // Paints the recorded stroke at random places of the selection, all as one undo step. Without a count they cover
 // it closely, unless the painter stops them by Escape or a click.
 void auto_playback(std::optional<int32_t> count = std::nullopt);
+
+// As many as cover a picture of the clone source's size, or the document, closely.
+int32_t strokes_of_a_pass(const canvas& document);

@@ -54,17 +54,10 @@ std::string built_in_name(const std::string& shown)
     return pstring_to_string(name);
 }
 
-std::wstring shown_name(const std::string& name)
-{
-    std::wstring shown;
-    CStringSubstitution::Instance().SubstituteAndRememberWide(PascalName(name).text, shown, names_behind());
-    return shown;
-}
-
 bool agrees_to(int16_t question, const std::string& stroke)
 {
     constexpr int16_t yes = 1;
-    const PascalName name(w_to_utf8(shown_name(stroke))), none("");
+    const PascalName name(w_to_utf8(shown_stroke_name(stroke))), none("");
     ParamText(name.text, none.text, none.text, none.text);
     return caution_alert(question) == yes;
 }
@@ -111,6 +104,13 @@ void check_current_stroke()
 }
 
 } // namespace
+
+std::wstring shown_stroke_name(const std::string& name)
+{
+    std::wstring shown;
+    CStringSubstitution::Instance().SubstituteAndRememberWide(PascalName(name).text, shown, names_behind());
+    return shown;
+}
 
 std::vector<std::string> saved_stroke_names()
 {
@@ -165,7 +165,7 @@ void build_strokes_menu()
     clear_menu(menu);
     strokes_in_menu() = saved_stroke_names();
     for (const std::string& name : strokes_in_menu())
-        append_menu_text(menu, shown_name(name));
+        append_menu_text(menu, shown_stroke_name(name));
     check_current_stroke();
 }
 
@@ -185,8 +185,8 @@ void save_stroke()
     const StrokePointList& list = recorded_stroke().list;
     if (list.IsEmpty())
         return;
-    const std::string proposed =
-        current_stroke().empty() ? indexed_text(general_texts, untitled) : w_to_utf8(shown_name(current_stroke()));
+    const std::string proposed = current_stroke().empty() ? indexed_text(general_texts, untitled)
+                                                          : w_to_utf8(shown_stroke_name(current_stroke()));
     const std::optional<std::string> shown = name_entry_dialog(proposed, name_dialog);
     if (!shown)
         return;

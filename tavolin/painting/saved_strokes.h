@@ -13,6 +13,7 @@ struct RecordedStroke;
 // Strokes menu lists them.
 
 std::vector<std::string> saved_stroke_names();
+std::wstring shown_stroke_name(const std::string& name); // in the painter's language
 std::optional<StrokePointList> read_saved_stroke(const std::string& name); // centred; nothing: missing or damaged
 bool load_stroke_by_name(const std::string& name);                         // becomes the recorded stroke
 

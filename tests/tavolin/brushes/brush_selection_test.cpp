@@ -12,8 +12,11 @@
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_script.h"
+#include "tavolin/cloning/auto_painting.h"
 #include "tavolin/framework/widgets/palette.h"
+#include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
@@ -120,6 +123,29 @@ TEST_F(BrushLibrary, LeavesThePaintersHandAlone)
     EXPECT_FLOAT_EQ(current_variant().mouse_pressure, 0.5f);
     ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
     EXPECT_FLOAT_EQ(current_variant().mouse_pressure, 0.25f);
+}
+
+TEST_F(BrushLibrary, KeepsBrushesAsTheyWereWhenTheProgramPaintsWithThem)
+{
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
+    set_brush_radius(3 * brush_radius());
+    commit_brush_radius();
+    AutoPaintingSettings settings;
+    settings.mode = AutoStrokeMode::Custom;
+    settings.brush_category = "Pencils";
+    settings.brush_variant = "Soft";
+    settings.shape = 0;
+    settings.number_of_strokes = 0;
+    recorded_stroke().list.Append(At(0, 0));
+    set_auto_painting_settings(settings);
+    const float radius = brush_radius();
+    paint_automatically();
+    recorded_stroke() = {};
+    EXPECT_NE(Pixels(*document), std::vector<uint32_t>(Pixels(*document).size(), 0xFFFFFF));
+    EXPECT_EQ(current_brush().variant, "Hard");
+    EXPECT_EQ(brush_radius(), radius);
+    EXPECT_FALSE(variant_is_changed({"Daubery Brushes", "Pencils", "Soft"}));
 }
 
 TEST_F(BrushLibrary, ChoosesTheFirstBrushInPlaceOfAMissingOne)

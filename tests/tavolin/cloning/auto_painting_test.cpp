@@ -1,6 +1,10 @@
 #include "tavolin/cloning/auto_painting.h"
 
+#include "platform/toolbox/paths.h"
+#include "platform/toolbox/resources.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/smart_strokes.h"
 #include "tavolin/document/documents.h"
@@ -8,6 +12,7 @@
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include <algorithm>
@@ -90,11 +95,34 @@ TEST_F(AutoPainting, ScattersARecordedStroke)
     recorded_stroke().list.Center();
     AutoPaintingSettings settings;
     settings.mode = AutoStrokeMode::Custom;
+    settings.shape = 0;
     settings.number_of_strokes = 0x10000 / 20;
     set_auto_painting_settings(settings);
     paint_automatically();
     EXPECT_GT(Likeness(), 0.5);
     EXPECT_EQ(document->history.undo.size(), 1u);
+}
+
+TEST_F(Contents, PaintingStylesTellTheirStrokeByItsPlace)
+{
+    CreateResFileW(to_wide(Shipped("Strokes.rsr")));
+    DauberyContents& strokes = GetContentsManager().Record(ContentName::SupportResourceFile);
+    ASSERT_EQ(strokes.Open(), 0);
+    for (const char* const name : {"Line", "Arc"}) {
+        int16_t id = -1;
+        ASSERT_TRUE(write_resource_bytes(strokes.GetRefNum(), std::vector<uint8_t>(2), 'STRK', id, name, false));
+    }
+    struct {
+        const char* name;
+        int16_t place;
+        const char* painted;
+    } const cases[] = {{"", 2, "Arc"}, {"Line", 2, "Line"}, {"Gone", 1, "Line"}, {"", 0, ""}, {"", 9, ""}};
+    for (const auto& [name, place, painted] : cases) {
+        AutoPaintingSettings settings;
+        settings.stroke_name = name;
+        settings.shape = place;
+        EXPECT_EQ(painted_stroke_name(settings), painted) << name << " " << place;
+    }
 }
 
 TEST(SmartStroke, FollowsTheEdgeThatIsNearest)
