@@ -11,6 +11,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/brush_kind_controls.h"
+#include "tavolin/painting/control_features.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
@@ -56,7 +57,7 @@ void show_tip(const BrushVariant& variant)
 {
     const bool bristles = has_bristle_tip(variant);
     const DabProfile tip = bristles ? variant.oil_profile : variant.profile;
-    const bool classic = tip < first_bristle_tip && variant.dab_type != DabType::SinglePixel;
+    const bool classic = tip < first_bristle_tip && brush_features::has_tip(variant);
     SetObjectsShortValue(objects::brush_tip, classic ? int16_t(int(tip) - 1) : no_tip, false);
     const bool oil = bristles && tip >= first_bristle_tip;
     SetObjectsShortValue(objects::artists_oils_brush_tip, oil ? int16_t(int(tip) - int(first_bristle_tip)) : no_tip,

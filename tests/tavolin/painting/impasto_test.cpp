@@ -109,3 +109,34 @@ TEST_F(Impasto, TakesItsLightsFromScriptsAndTexts)
     EXPECT_EQ(map.lights[lights - 1].concentration, 3);
     EXPECT_FLOAT_EQ(map.lights[lights - 1].x, 1);
 }
+
+// Such records come from elsewhere.
+TEST_F(Impasto, KeepsTheLightsThatAMapHasRoomFor)
+{
+    session_init();
+    ASSERT_TRUE(ensure_impasto_map(document));
+    CEmap& map = *document->impasto_map;
+    const auto play = [&](int16_t lights) {
+        const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        session_put_header(*session, {297, 0, 22 + 30 * lights});
+        for (int i = 0; i < 4; ++i)
+            session_put_short(*session, 100);
+        session_put_long(*session, 0x3F800000); // 1.0
+        session_put_short(*session, lights);
+        for (int i = 0; i < lights; ++i) {
+            session_put_long(*session, 0x3F800000);
+            session_put_short(*session, int16_t(i));
+            for (int k = 0; k < 6; ++k)
+                session_put_long(*session, 0);
+        }
+        session_put_header(*session, {298, 0, 10}); // what follows is played, too
+        session_put_short(*session, lights > 0);
+        play_script_now(session_reopen(*session), PlaybackMode::Script);
+        EXPECT_EQ(document->impasto_display, lights > 0);
+    };
+    play(23);
+    EXPECT_EQ(map.light_count, 20);
+    EXPECT_EQ(map.lights[19].concentration, 19);
+    play(0);
+    EXPECT_EQ(map.light_count, 20);
+}
