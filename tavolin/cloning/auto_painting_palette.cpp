@@ -240,10 +240,9 @@ void switch_strokes(const palette_obj& sender, AutoStrokeMode on, AutoStrokeMode
     choose_strokes(sender.GetState() ? on : off);
 }
 
-// What is set for strokes at random stands in the palette.
+// What is set for strokes stands in the palette. Whoever only looks keeps the style.
 void show_custom_strokes(const palette_obj&)
 {
-    choose_strokes(AutoStrokeMode::Custom);
     show_palette(PaletteId::AutoPainting, true);
 }
 
