@@ -187,14 +187,14 @@ void canvas::UseCloneDocument(bool on)
     rebuild_window_menu();
 }
 
-void add_source_image_layer(canvas& document, canvas& source)
+bool add_source_image_layer(canvas& document, canvas& source)
 {
     const busy_cursor busy;
     const owned_cruiser<layer> look = look_of(source);
     layer* const made = look ? fitted_to(document, *look) : nullptr;
     if (!made) {
         show_alert_message(out_of_memory);
-        return;
+        return false;
     }
     made->name = StringTable::Instance().Lookup(texts, step_name);
     made->flags |= cruiser_flag::clone_source | cruiser_flag::hidden;
@@ -212,6 +212,7 @@ void add_source_image_layer(canvas& document, canvas& source)
         change.Finish();
     }
     end_undo_group_keep(&document);
+    return true;
 }
 
 void make_painting_from_photo(canvas& document)
@@ -221,9 +222,12 @@ void make_painting_from_photo(canvas& document)
     drop_all_layers(&document, true);
     if (has_wet_paint(document))
         dry_wet_paint(document, document);
-    add_source_image_layer(document, document);
-    clear_document();
+    const bool is_kept = add_source_image_layer(document, document);
+    if (is_kept)
+        clear_document();
     end_undo_group_keep(&document);
+    if (!is_kept)
+        return;
     name_as_painting(document);
     if (document.view)
         document.view->UpdateTitle();

@@ -6,8 +6,8 @@ struct layer;
 // A document can carry what it is cloned from: a hidden layer with the flag of a clone source. Cloners and tracing
 // paper read that through the document's hidden clone document; see `canvas::BuildCloneDocument`.
 
-// The look of a picture becomes that layer, as large as fits; an older one goes. One undo step.
-void add_source_image_layer(canvas& document, canvas& source);
+// The look of a picture becomes that layer, as large as fits; an older one goes. One undo step. False: no memory.
+bool add_source_image_layer(canvas& document, canvas& source);
 
 layer* source_image(canvas& document); // null: none
 bool has_source_image(canvas& document);

@@ -213,7 +213,7 @@ void ask_canvas_size()
     canvas_margins margins;
     if (!feature_enabled("SimpleCanvasSize"))
         canvas_size_command();
-    else if (document && canvas_size_dialog(*document, margins))
+    else if (document && canvas_size_dialog(*document, margins) && margins != canvas_margins{})
         apply_canvas_size(*document, margins);
 }
 

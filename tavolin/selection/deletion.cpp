@@ -1,6 +1,7 @@
 #include "tavolin/selection/deletion.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -46,36 +47,47 @@ void colour_selected_pixels(const canvas& document, picture& target, const Rect&
     }
 }
 
+enum class Erased { Paint, Nothing, NotPossible };
+
+Erased erased_if(bool changed)
+{
+    return changed ? Erased::Paint : Erased::Nothing;
+}
+
 // To 255, as far as the selection allows.
-void clear_mask(canvas& document, const MaskValues& mask)
+Erased clear_mask(canvas& document, const MaskValues& mask)
 {
     const bool selected = picture_has_selection(&document);
     const Rect whole = document.Whole();
     const Rect area = common_rect(mask.Place(), selected ? document.mask_bounds : whole);
     if (is_empty_rect(area))
-        return;
+        return Erased::Nothing;
     prepare_undo_of_mask(document, area, clear_opcode);
     const int count = rect_width(area);
     std::vector<uint32_t> selection(static_cast<size_t>(count));
-    std::vector<uint8_t> values(selection.size());
+    std::vector<uint8_t> values(selection.size()), before;
+    bool changed = false;
     for (int v = area.top; v < area.bottom; ++v) {
         if (selected)
             document.pixels->pb_get(v, area.left, count, selection.data());
         mask.Read(v, area.left, count, values.data());
+        before = values;
         for (size_t i = 0; i < values.size(); ++i)
             if (const uint32_t kept = selection[i] >> 24; kept < 255)
                 values[i] = std::max(values[i], uint8_t(255 - kept));
         mask.Write(v, area.left, count, values.data());
+        changed = changed || values != before;
     }
+    return erased_if(changed);
 }
 
-// Of the current layer, or of the document. False: it has no pixels of its own.
-bool erase_pixels(canvas& document, uint16_t opcode)
+// Of the current layer, or of the document. Not possible: it has no pixels of its own.
+Erased erase_pixels(canvas& document, uint16_t opcode)
 {
     const operation_target found = get_operation_target(&document, true);
     cruiser* const current = document.current_layer;
     if (found.layer_target && !as_painted_layer(current))
-        return false;
+        return Erased::NotPossible;
     picture* const target = found.layer_target ? dynamic_cast<picture*>(current) : &document;
     const Rect area = document.op_rect_layer;
     const ErasedPart part = picture_has_selection(&document) ? ErasedPart::Selected : ErasedPart::WholeRectangle;
@@ -84,15 +96,16 @@ bool erase_pixels(canvas& document, uint16_t opcode)
     else
         prepare_undo(&document, false, int16_t(opcode));
     undo_entry_alias_rect(area);
+    bool changed = true;
     if (!found.layer_target)
-        erase_selected_area(document, document, area, document.paper_color, part);
+        changed = erase_selected_area(document, document, area, document.paper_color, part);
     else if (preserves_transparency())
         colour_selected_pixels(document, *target, area, document.paper_color);
     else
-        erase_selected_area(document, *target, area, transparent, part);
+        changed = erase_selected_area(document, *target, area, transparent, part);
     if (found.layer_target)
         layer_content_bounds(dynamic_cast<layer*>(current), false);
-    return true;
+    return erased_if(changed);
 }
 
 bool refuse_erasing(canvas& document)
@@ -100,27 +113,30 @@ bool refuse_erasing(canvas& document)
     return (picture_has_selection(&document) || MaskValues(document).Exist()) && refuse_locked_target(document);
 }
 
-// What is painted now: a mask, a layer, or the document. False: nothing is selected in it.
-bool erase_selected_pixels(canvas& document, uint16_t opcode)
+// What is painted now: a mask, a layer, or the document. Not possible: nothing is selected in it.
+Erased erase_selected_pixels(canvas& document, uint16_t opcode)
 {
-    if (const MaskValues mask(document); mask.Exist()) {
-        clear_mask(document, mask);
-        return true;
-    }
-    return picture_has_selection(&document) && erase_pixels(document, opcode);
+    if (const MaskValues mask(document); mask.Exist())
+        return clear_mask(document, mask);
+    return picture_has_selection(&document) ? erase_pixels(document, opcode) : Erased::NotPossible;
 }
 
 enum class Selection { Stays, Ends };
-bool erase_selection(canvas& document, uint16_t opcode, Selection selection)
+Erased erase_selection(canvas& document, uint16_t opcode, Selection selection)
 {
     DocumentChange change(document);
-    if (!erase_selected_pixels(document, opcode))
-        return false;
+    const Erased erased = erase_selected_pixels(document, opcode);
+    if (erased == Erased::NotPossible)
+        return erased;
     if (selection == Selection::Ends)
         end_selection(document);
+    else if (erased == Erased::Nothing && !is_script_playing()) {
+        message_box_by_key("Nothing Painted");
+        return erased;
+    }
     change.Redraw(document.op_rect);
     change.Finish();
-    return true;
+    return Erased::Paint;
 }
 
 void record_delete(bool by_button)
@@ -195,7 +211,7 @@ void delete_selection()
     if (refuse_erasing(*document))
         return;
     const bool only_mask = clears_only_mask(*document);
-    if (!erase_selection(*document, delete_opcode, Selection::Ends)) {
+    if (erase_selection(*document, delete_opcode, Selection::Ends) == Erased::NotPossible) {
         delete_selected_layers();
         return;
     }
@@ -205,7 +221,7 @@ void delete_selection()
 void cut_pixels(canvas& document, uint16_t opcode)
 {
     DocumentChange change(document);
-    if (!erase_pixels(document, opcode))
+    if (erase_pixels(document, opcode) == Erased::NotPossible)
         return;
     end_selection(document);
     change.Redraw(document.op_rect);
@@ -217,11 +233,11 @@ void clear_selection_contents()
     canvas* const document = current_document();
     if (!document || delete_points_of_tool(*document) || refuse_erasing(*document))
         return;
-    if (!erase_selection(*document, clear_opcode, Selection::Stays)) {
+    const Erased erased = erase_selection(*document, clear_opcode, Selection::Stays);
+    if (erased == Erased::NotPossible)
         delete_selected_layers();
-        return;
-    }
-    record_script_opcode(clears_only_mask(*document) ? clear_mask_opcode : clear_opcode);
+    else if (erased == Erased::Paint)
+        record_script_opcode(clears_only_mask(*document) ? clear_mask_opcode : clear_opcode);
 }
 
 void clear_document()

@@ -13,6 +13,8 @@
 
 #include <bit>
 #include <cmath>
+#include <functional>
+#include <utility>
 #include <vector>
 
 namespace
@@ -84,8 +86,8 @@ public:
     {
     }
 
-    template <class Keep>
-    void Thin(const picture_database& database, const Keep& keep)
+    template <class Keep, class Differ = std::not_equal_to<uint32_t>>
+    void Thin(const picture_database& database, const Keep& keep, const Differ& differ = {})
     {
         if (!database_ref_is_valid(database))
             return;
@@ -93,11 +95,15 @@ public:
             ReadKept(v);
             database->pb_get(v, area_.left, int(row_.size()), row_.data());
             for (size_t i = 0; i < row_.size(); ++i)
-                if (kept_[i] < 255)
-                    row_[i] = keep(row_[i], kept_[i]);
+                if (kept_[i] < 255) {
+                    const uint32_t before = std::exchange(row_[i], keep(row_[i], kept_[i]));
+                    has_changed_ = has_changed_ || differ(row_[i], before);
+                }
             database->pb_put(v, area_.left, int(row_.size()), row_.data());
         }
     }
+
+    bool HasChanged() const { return has_changed_; }
 
 private:
     void ReadKept(int v)
@@ -128,15 +134,16 @@ private:
     const ErasedPart part_;
     std::vector<uint32_t> row_;
     KeptRow kept_;
+    bool has_changed_ = false;
 };
 
 } // namespace
 
-void erase_selected_area(canvas& document, picture& target, const Rect& erased, uint32_t colour, ErasedPart part)
+bool erase_selected_area(canvas& document, picture& target, const Rect& erased, uint32_t colour, ErasedPart part)
 {
     const Rect area = common_rect(erased, target.Whole());
     if (is_empty_rect(area))
-        return;
+        return false;
     const busy_cursor busy;
     Eraser eraser(document, target, area, part);
     if (target.type == CruiserType::WaterColor) {
@@ -144,21 +151,25 @@ void erase_selected_area(canvas& document, picture& target, const Rect& erased, 
         eraser.Thin(target.depth_plane, kept_density);
         eraser.Thin(target.digital_wet_plane, kept_density);
         static_cast<water_color_layer&>(target).RenderDensity(&area, true);
-        return;
+        return eraser.HasChanged();
     }
     if (target.type == CruiserType::LiquidInk) {
         eraser.Thin(target.depth_plane, kept_ink);
         static_cast<liquid_ink_layer&>(target).RenderRect(&area);
-        return;
+        return eraser.HasChanged();
     }
     if (&target == &document)
         eraser.Thin(target.pixels, [colour](uint32_t pixel, uint8_t kept) { return kept_colour(pixel, colour, kept); });
     else
-        eraser.Thin(target.pixels,
-                    [colour](uint32_t pixel, uint8_t kept) { return kept_layer_pixel(pixel, colour, kept); });
+        eraser.Thin(
+            target.pixels, [colour](uint32_t pixel, uint8_t kept) { return kept_layer_pixel(pixel, colour, kept); },
+            [shows_clear = !static_cast<layer&>(target).masking_on](uint32_t a, uint32_t b) {
+                return a != b && (shows_clear || (a & b) >> 24 != 0xFF);
+            });
     if (database_ref_is_valid(target.depth_plane)) {
         const uint32_t flat = target.depth_plane->GetConstValue();
         eraser.Thin(target.depth_plane, [flat](uint32_t word, uint8_t kept) { return kept_depth(word, kept, flat); });
     }
     eraser.Thin(target.digital_wet_plane, kept_wet_paint);
+    return eraser.HasChanged();
 }

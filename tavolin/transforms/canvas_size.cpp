@@ -282,7 +282,7 @@ void canvas_size_command()
 {
     canvas* const document = current_document();
     canvas_margins margins;
-    if (document && ask_canvas_margins(*document, margins))
+    if (document && ask_canvas_margins(*document, margins) && margins != canvas_margins{})
         apply_canvas_size(*document, margins);
 }
 

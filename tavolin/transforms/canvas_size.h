@@ -14,6 +14,8 @@ bool set_canvas_area(canvas* document, const Rect& area);
 // What a canvas or a layer gets at each side; below 0 is cut off.
 struct canvas_margins {
     int top = 0, left = 0, bottom = 0, right = 0;
+
+    bool operator==(const canvas_margins&) const = default;
 };
 
 Rect area_with_margins(const Rect& area, const canvas_margins& margins);
