@@ -36,11 +36,6 @@ bool smooths_depth(DabType type)
     }
 }
 
-int32_t little_of(int32_t amount)
-{
-    return amount * 3 / 10;
-}
-
 } // namespace
 
 uint32_t deposit_pixel(uint32_t color, uint32_t pixel, int32_t amount, bool paints_transparency,
@@ -112,12 +107,13 @@ uint32_t add_wash_density(uint32_t color, int32_t amount, uint32_t cell, float e
     look(10, green_of(color));
     look(0, blue_of(color));
     const uint32_t more = add_wet_density(color, amount, cell, state);
-    return full ? (more & ~full) | (add_wet_density(color, little_of(amount), cell, state) & full) : more;
+    return full ? (more & ~full) | (add_wet_density(color, amount / 3, cell, state) & full) : more;
 }
 
 float add_wash_water(float water, float wetness, int32_t amount, float enough)
 {
-    return add_wetness(water, wetness, water > enough * wetness ? little_of(amount) : amount);
+    const int32_t spreading = amount * 3 / 5; // new paint brings water enough to flow apart in the old one
+    return add_wetness(water, wetness, water > enough * wetness ? spreading : amount);
 }
 
 } // namespace bristlon

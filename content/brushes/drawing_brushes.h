@@ -145,11 +145,11 @@ inline const ShippedBrush chalks[] = {
     {"Willow Charcoal", 10,
      [](BrushVariant& b) {
          crumble(b, 0.75f, 2);
-         b.pen_type = GrainBandpassOpacity;
-         b.opacity = 0.17f;
+         b.pen_type = GrainPenOpacity; // its dust greys what the stick does not reach
+         b.opacity = 0.13f;
          b.opacity_animator = by_pressure;
          b.advance = 0.04f;
-         touch_grain(b, 0.11f, 0.135f);
+         catch_grain(b, 0.97f);
      }},
     {"Wax Crayon", 8,
      [](BrushVariant& b) {

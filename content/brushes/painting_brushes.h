@@ -133,6 +133,7 @@ inline const ShippedBrush acrylics[] = {
          b.resat = 0.85f;
          b.bleed = 0.15f;
          dry_matte(b);
+         b.v_jitter = 0.03f; // less, and it is a band without hairs
      }},
     {"Scumble", 20,
      [](BrushVariant& b) {
@@ -226,9 +227,9 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::WaterColor;
-         b.opacity = 0.3f; // less, and so faint a dab has no grain
+         b.opacity = 0.38f; // less, and so faint a dab has no grain
          b.opacity_animator = by_pressure;
-         b.advance = 0.1f; // more, and both ends of a stroke by mouse are pale
+         b.advance = 0.05f; // more, and the ends of a large one show rings
          pool(b);
          dry_with_rim(b);
          catch_grain(b, 1);
@@ -239,9 +240,9 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.26f;
+         b.opacity = 0.34f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.1f;
+         b.advance = 0.06f;
          pool(b);
          dry_with_rim(b);
          catch_grain(b, 0.9f);

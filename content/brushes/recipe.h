@@ -218,8 +218,8 @@ inline void dry_with_rim(BrushVariant& brush)
 // Pigment gathers here and there, and the rim is never as even as a drawn line.
 inline void pool(BrushVariant& brush)
 {
-    brush.v_jitter = 0.07f;
-    brush.jitter = 0.06f;
+    brush.v_jitter = 0.035f; // more, and single dabs show
+    brush.jitter = 0.05f;
 }
 
 // An airbrush goes on spraying while the hand rests.
