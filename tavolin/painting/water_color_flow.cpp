@@ -398,7 +398,7 @@ void move_water(FlowingRow& from, int i, FlowingRow& to, int there, float amount
 // A wash dries sooner along its edge. What flows after it brings more pigment there.
 void dry_edge(FlowingRow& row, int i)
 {
-    constexpr float lost_a_step = 0.013f;
+    constexpr float lost_a_step = 0.009f;
     const float lost = lost_a_step * std::bit_cast<float>(row.water_before[size_t(i)]);
     uint32_t& water = row.water[size_t(i)];
     water = std::bit_cast<uint32_t>(std::max(std::bit_cast<float>(water) - lost, 0.0f));

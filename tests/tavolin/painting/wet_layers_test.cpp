@@ -339,7 +339,7 @@ TEST_F(WetLayers, DryWithASoftEdgeThatIsALittleDarkerAndWithoutSpecks)
         darkest = std::max(darkest, PackedDensity(first[12]).red);
     }
     EXPECT_LT(edge, inside * 0.7);
-    EXPECT_GT(rim, inside * 1.1);
+    EXPECT_GT(rim, inside * 1.04);
     EXPECT_LT(rim, inside * 2);
     EXPECT_LT(darkest * columns, inside * 1.5);
 }
