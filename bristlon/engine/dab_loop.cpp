@@ -223,8 +223,11 @@ const DabRecord* pick_dab(const BrushTrackingState& state)
     int angle = 0;
     if (angles > 1) {
         const bool needs_direction = variant().angle_animator == ExpressionSource::Angle;
-        if (needs_direction && state.step_x == 0 && state.step_y == 0)
+        if (needs_direction && state.step_x == 0 && state.step_y == 0) {
+            if (const DabRecord* next = dab_by_steps(size, 0, 0)) // the way to it hangs on its size
+                *context.current_dab_size = next->size;
             return nullptr;
+        }
         angle = step_of(eval_expression(angle_expression(dab_angle_kind()), state), angles);
     }
     const int squeeze = squeezes > 1 ? tilt_step(state, squeezes) : 0;

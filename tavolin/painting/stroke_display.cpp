@@ -36,6 +36,16 @@ void render_wet_layer(picture* target, DirtyRect& area)
         render_liquid_ink(static_cast<liquid_ink_layer&>(*target), area);
 }
 
+// The layer whose water the stroke adds to: not that of a mask.
+water_color_layer* layer_under_wet_brush()
+{
+    const StrokeState& stroke = stroke_state();
+    const BrushVariant& brush = current_variant();
+    const bool paints_mask = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
+    return !paints_mask && (brush.wet || is_water_color_variant(brush)) ? as_water_color(stroke.paint_picture)
+                                                                        : nullptr;
+}
+
 bool looks_at_canvas(const BrushVariant& brush)
 {
     return brush.bleed != 0 || brush.resat != 1;
@@ -99,8 +109,7 @@ void stroke_dab_painted(const Rect* rect, bool, bool force)
     StrokeState& stroke = stroke_state();
     if (!stroke.paint_picture)
         return;
-    if (water_color_layer* const flowing = as_water_color(stroke.paint_picture);
-        flowing && (current_variant().wet || is_water_color_variant(current_variant())))
+    if (water_color_layer* const flowing = layer_under_wet_brush())
         wet_water_color(*flowing, *rect);
     stroke.stroke_rect.Add(*rect);
     stroke.pending_rect.Add(*rect);
@@ -113,7 +122,7 @@ void stroke_dab_painted(const Rect* rect, bool, bool force)
 void stroke_flow_between_points()
 {
     StrokeState& stroke = stroke_state();
-    water_color_layer* const flowing = as_water_color(stroke.paint_picture);
+    water_color_layer* const flowing = layer_under_wet_brush();
     if (!flowing || flowing->delay_step || stroke.stroke_rect.empty || is_script_playing() ||
         TickCount() <= stroke.last_flow_ticks + ticks_between_flushes)
         return;

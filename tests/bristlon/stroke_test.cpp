@@ -1,3 +1,4 @@
+#include "bristlon/engine/state.h"
 #include "bristlon/store/methods.h"
 #include "tests/bristlon/small_host.h"
 #include "tests/bristlon/test_strokes.h"
@@ -53,22 +54,27 @@ TEST(Stroke, IsTheSameOnOneAndOnManyThreads)
     EXPECT_EQ(pixels[0], pixels[1]);
 }
 
-// Building dabs and drawing previews of them leave different transforms.
+// Building dabs and drawing previews of them leave different transforms, other brushes their size.
 TEST(Stroke, IsTheSameWhateverWasDrawnBefore)
 {
-    SmallHost host(300, 100);
-    BrushVariant brush = SmallHost::PlainBrush();
-    brush.thinness = 0.3f;
-    brush.delta_angle = 1.5f;
-    brush.min_angle = 0.1f;
-    host.Use(brush);
-    const std::vector<BrushSavePnt> points = line(40, 50, 260, 50, 7);
-    host.Stroke(points);
-    const std::vector<uint32_t> painted = host.Pixels();
-    host.Undo();
-    update_transform();
-    host.Stroke(points);
-    EXPECT_EQ(host.Pixels(), painted);
+    for (const ExpressionSource angle : {ExpressionSource::None, ExpressionSource::Angle}) {
+        SmallHost host(300, 100);
+        BrushVariant brush = SmallHost::PlainBrush();
+        brush.thinness = 0.3f;
+        brush.delta_angle = 1.5f;
+        brush.min_angle = 0.1f;
+        brush.advance = 0.9f;
+        brush.angle_animator = angle;
+        host.Use(brush);
+        const std::vector<BrushSavePnt> points = line(40, 50, 260, 50, 7);
+        host.Stroke(points);
+        const std::vector<uint32_t> painted = host.Pixels();
+        host.Undo();
+        update_transform();
+        *bristlon::context.current_dab_size = 31 << 16;
+        host.Stroke(points);
+        EXPECT_EQ(host.Pixels(), painted) << int(angle);
+    }
 }
 
 TEST(Stroke, ReachesBeyondThePictureWithoutHarm)

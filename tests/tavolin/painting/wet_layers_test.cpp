@@ -1,6 +1,8 @@
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
@@ -12,6 +14,8 @@
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/packed_density.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/water_color_draft.h"
 #include "tavolin/painting/water_color_flow.h"
@@ -565,6 +569,31 @@ TEST_F(WetLayers, FlowTheSameWayWhateverFlowedBefore)
         pixels = Words(*WaterColor(), WaterColor()->Deposit());
     }
     EXPECT_EQ(flowed[0], flowed[1]);
+}
+
+// The step of a mask keeps no water: it would stay after Undo.
+TEST_F(WetLayers, RestFromTheMomentWhenTheirMaskIsPainted)
+{
+    PaintInWater();
+    create_layer_mask();
+    refresh_channels_palette();
+    for (int row = 0; row < channel_item_count(document); ++row)
+        if (channel_item* const item = channel_item_at_row(document, row); item->kind == ChannelKind::LayerMask)
+            select_channel_item(document, item);
+    Use(PlainBrush());
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    const std::vector<uint32_t> before = Words(*WaterColor(), WaterColor()->Water());
+    stroke_begin_at(At(100, 100));
+    for (int i = 0; i < 9; ++i) {
+        stroke_state().last_flow_ticks = 0; // time passes
+        stroke_continue_to(At(110 + 10 * i, 110));
+    }
+    stroke_finish();
+    flow_idle_water_color();
+    EXPECT_EQ(Words(*WaterColor(), WaterColor()->Water()), before);
+    undo_last(false);
+    flow_idle_water_color();
+    EXPECT_NE(Words(*WaterColor(), WaterColor()->Water()), before);
 }
 
 TEST_F(WetLayers, FlowOnInTheWayOfTheirBrushWhateverIsChosenNext)
