@@ -124,8 +124,11 @@ void choose_layer(canvas* document, cruiser* wanted, bool extend)
 
 void clear_current_layer(canvas* document, bool record)
 {
-    if (record)
+    if (record && current_text_is_empty(*document)) {
         remove_empty_text_layer(*document);
+        if (!document->current_layer)
+            record_script_opcode(deselect_opcode); // whoever plays it leaves the text, too
+    }
     if (!document->current_layer || !document->view)
         return;
     for_each_selected_layer_in(

@@ -12,6 +12,7 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -236,8 +237,10 @@ void select_all_layers()
     if (!document)
         return;
     for (cruiser& member : list_members<cruiser>(document->members))
-        if (!member.selected)
+        if (!member.selected) {
             select_layer(document, &member, true);
+            select_points_with_layer(*document, member);
+        }
     record_chosen_layers(*document);
     tell_document_changed(*document);
 }

@@ -11,7 +11,9 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/point_selection.h"
+#include "tavolin/upcalls/current_tool.h"
 
+#include <algorithm>
 #include <bit>
 #include <charconv>
 #include <cmath>
@@ -509,12 +511,22 @@ void record_floating_select(canvas& document, const cruiser* chosen)
         record_script_pstring(select_opcode, chosen && !chosen->is_canvas ? layer_path_text(document, chosen) : "");
 }
 
+// Of one layer all points come along with a shape tool; others have to be told.
 void record_chosen_layers(canvas& document)
 {
-    if (count_selected_layers(document) > 1)
-        record_item_selection_path(document, false);
-    else
-        record_floating_select(document, document.current_layer);
+    if (!is_script_recording())
+        return;
+    const bool has_points = is_shape_tool(current_tool_kind()) && !selected_points(document).empty();
+    if (count_selected_layers(document) > 1) {
+        if (has_points)
+            record_full_selection_path(document);
+        record_item_selection_path(document, false); // also which one is current
+        return;
+    }
+    record_floating_select(document, document.current_layer);
+    if (has_points && !std::ranges::all_of(selected_shapes(document),
+                                           [](const shape* one) { return shape_all_points_selected(*one); }))
+        record_full_selection_path(document);
 }
 
 void record_floating_name_and_options(const cruiser& item, int dh, int dv)

@@ -151,7 +151,8 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
     }
     const bool acted = PressCell(*document, row, event, cells);
     redraw();
-    const bool is_second = IsSecondClick(event, *row.item);
+    const bool extends = event.modifiers & shiftKey;
+    const bool is_second = !extends && IsSecondClick(event, *row.item);
     if (acted)
         return;
     if (is_second) {
@@ -161,7 +162,7 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
             edit_layer_attributes(*document, *row.item);
         return;
     }
-    if (!row.item->is_canvas && !(event.modifiers & shiftKey) && current_tool_kind() != ToolKind::Transform)
+    if (!row.item->is_canvas && !extends && current_tool_kind() != ToolKind::Transform)
         DragLayer(*document, row, event.where, place, redraw);
 }
 

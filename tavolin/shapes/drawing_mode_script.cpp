@@ -1,5 +1,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -46,6 +47,9 @@ void set_and_record_frisket_draw_mode(int mode)
     if (mode < 0 || mode > 2 || (mode != 0 && !picture_has_selection(current_document())))
         return;
     set_frisket_draw_mode(mode);
+    canvas* const document = current_document();
+    if (mode != 0 && document->view)
+        set_marquee_visible(document->view, true);
     record_script_header({drawing_mode_opcode, 0, record_length});
     record_script_short(int16_t(mode));
 }

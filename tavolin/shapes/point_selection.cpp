@@ -47,7 +47,7 @@ void set_selection(canvas& document, cruiser& object, uint32_t selection)
 }
 
 // Answers whether a selected point was found. A closed group stands for the shapes in it.
-bool select_by_points(cruiser_group& holder, bool is_shown, bool& changed)
+bool select_by_points(cruiser_group& holder, bool is_shown)
 {
     bool any = false;
     for (cruiser& member : list_members<cruiser>(holder.members)) {
@@ -55,10 +55,8 @@ bool select_by_points(cruiser_group& holder, bool is_shown, bool& changed)
         const bool is_closed = member.type == CruiserType::Group && !member.open;
         const bool has_points = is_shape ? shape_has_selection(static_cast<shape&>(member))
                                          : is_container(member) && select_by_points(static_cast<cruiser_group&>(member),
-                                                                                    is_shown && !is_closed, changed);
-        const bool wanted = has_points && is_shown && (is_shape || is_closed);
-        changed |= member.selected != wanted;
-        member.selected = wanted;
+                                                                                    is_shown && !is_closed);
+        member.selected = has_points && is_shown && (is_shape || is_closed);
         any |= has_points;
     }
     return any;
@@ -190,10 +188,8 @@ void shape_toggle_all_points(shape& layer, bool toggle)
 
 void select_layers_by_points(canvas& document)
 {
-    bool changed = false;
-    select_by_points(document, true, changed);
-    if (changed || !document.current_layer)
-        update_current_layer_from_selection(document);
+    select_by_points(document, true);
+    update_current_layer_from_selection(document);
 }
 
 void narrow_selection_to_points(cruiser_group& group)
@@ -204,7 +200,7 @@ void narrow_selection_to_points(cruiser_group& group)
         all &= shape_all_points_selected(member);
     });
     if (any && !all)
-        group.selected = !select_by_points(group, true, any);
+        group.selected = !select_by_points(group, true);
 }
 
 void update_current_layer_from_selection(canvas& document)

@@ -50,7 +50,9 @@ void undo_last(bool discard)
     UndoQueue step;
     step.splice(step.begin(), history.undo, history.undo.begin());
     step.front()->Undo();
-    if (!discard)
+    if (discard)
+        history.ClearRedo(); // what came after it may change what goes with it
+    else
         history.redo.splice(history.redo.begin(), step);
     show_within_memory([&] {
         if (!discard)

@@ -1,6 +1,9 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_script.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -11,7 +14,10 @@
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/path_conversion.h"
+#include "tavolin/shapes/point_deletion.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_attributes.h"
+#include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_layers.h"
@@ -151,6 +157,42 @@ TEST_F(PlayedAsRecorded, WhatSeveralLayersCoverIsSelectedInOneStep)
     EXPECT_EQ(Pixels(*document), selected);
     EXPECT_EQ(document->history.undo.size(), 1u);
     EXPECT_EQ(document->history.LastUndoEntry()->name_id, name);
+}
+
+// Else Delete finds others.
+TEST_F(PlayedAsRecorded, PointsOfSeveralLayersAreSelectedWithThem)
+{
+    for (const int16_t left : {0, 50, 100})
+        new_shape_from_rect(*document, {0, left, 20, int16_t(left + 20)}, ShapeKind::Rectangle);
+    new_tool(ToolKind::ShapeSelection);
+    auto* const lowest = static_cast<cruiser*>(document->members.next);
+    for (const bool extend : {false, true}) {
+        cruiser& chosen = extend ? *static_cast<cruiser*>(lowest->next) : *lowest;
+        choose_layer(document, &chosen, extend);
+        select_points_with_layer(*document, chosen);
+        record_chosen_layers(*document);
+    }
+    delete_selected_points(*document, true);
+    ASSERT_EQ(list_count(&document->members), 1);
+    TakeEverythingBack();
+    new_tool(ToolKind::Brush);
+    Play();
+    EXPECT_EQ(list_count(&document->members), 1);
+}
+
+TEST_F(PlayedAsRecorded, TextsWithoutLettersAreLeftBehind)
+{
+    for (const int16_t left : {0, 50})
+        new_shape_from_rect(*document, {0, left, 20, int16_t(left + 20)}, ShapeKind::Rectangle);
+    clear_current_layer(document, true);
+    add_text_layer(*document, {0x500000, 0x500000});
+    choose_layer(document, static_cast<cruiser*>(document->members.next));
+    record_chosen_layers(*document);
+    delete_selected_layers();
+    TakeEverythingBack();
+    Play();
+    ASSERT_EQ(list_count(&document->members), 1);
+    EXPECT_EQ(static_cast<cruiser*>(document->members.next)->bounds.left, 50);
 }
 
 TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)

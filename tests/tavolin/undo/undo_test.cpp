@@ -50,6 +50,16 @@ TEST_F(UndoSteps, OfAGroupGoTogether)
     EXPECT_EQ(session_get_header(*reader, header), ScriptRead::End);
 }
 
+// What came after it may change a layer that goes with it.
+TEST_F(UndoSteps, ThatAreThrownAwayTakeLaterOnesAlong)
+{
+    Stroke({At(50, 150), At(550, 150)});
+    Stroke({At(300, 20), At(300, 280)});
+    undo_last(false);
+    undo_last(true);
+    EXPECT_TRUE(document->history.redo.empty());
+}
+
 TEST_F(UndoSteps, RollBackToAMarker)
 {
     Stroke({At(50, 150), At(550, 150)});
