@@ -33,19 +33,23 @@ Rect relative_to(const Rect& area, const Rect& origin)
     return moved_rect(area, -origin.left, -origin.top);
 }
 
+// What both cover.
 void copy_mask_rows(const picture_database& from, const Rect& from_area, const picture_database& to,
                     const Rect& to_area)
 {
-    const int count = rect_width(from_area);
-    std::vector<uint8_t> values(count);
-    for (int row = 0; row < rect_height(from_area); ++row) {
-        from->pb_get_mask_packed(row, 0, count, values.data(), false);
-        to->pb_put_mask_packed(row + from_area.top - to_area.top, from_area.left - to_area.left, count, values.data());
+    const Rect copied = common_rect(from_area, to_area);
+    if (is_empty_rect(copied))
+        return;
+    const int count = rect_width(copied);
+    std::vector<uint8_t> values(size_t(count), 0);
+    for (int v = copied.top; v < copied.bottom; ++v) {
+        from->pb_get_mask_packed(v - from_area.top, copied.left - from_area.left, count, values.data(), false);
+        to->pb_put_mask_packed(v - to_area.top, copied.left - to_area.left, count, values.data());
     }
 }
 
 // Gives the mask a database that covers `needed`, with the values that stand at `present` now.
-bool extend_mask(layer_mask_channel& mask, const Rect& present, const Rect& needed)
+bool renew_mask(layer_mask_channel& mask, const Rect& present, const Rect& needed)
 {
     picture_database extended;
     if (!new_mask_database(extended, mask.database.owner, needed, mask.outside_value))
@@ -110,10 +114,19 @@ bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force)
         if (needed != present)
             needed = in_whole_tiles(needed);
     }
-    if (needed != present && !extend_mask(*mask, present, needed))
+    if (needed != present && !renew_mask(*mask, present, needed))
         return false;
     mask->mask_area = relative_to(needed, now);
     mask->mask_origin = now;
+    return true;
+}
+
+bool set_layer_mask_area(layer_mask_channel& mask, const Rect& area)
+{
+    const Rect present = mask_channel_get_bounds(mask);
+    if (area != present && !renew_mask(mask, present, area))
+        return false;
+    mask.mask_area = relative_to(area, mask.mask_origin);
     return true;
 }
 

@@ -24,6 +24,7 @@ Rect mask_channel_get_bounds(const layer_mask_channel& mask);
 Rect layer_mask_origin_in_mask(const layer_mask_channel& mask); // the layer's bounds in the mask's database
 void layer_mask_scale_geometry(layer_mask_channel& mask, double horizontal, double vertical);
 bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force);
+bool set_layer_mask_area(layer_mask_channel& mask, const Rect& area); // what lies beyond it is cut off
 void flip_layer_mask_horizontal(layer_mask_channel& mask, int column);
 void flip_layer_mask_vertical(layer_mask_channel& mask, int row);
 void rotate_layer_mask(layer_mask_channel& mask, double radians, Rect& area, uint8_t fill);

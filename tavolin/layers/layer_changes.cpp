@@ -82,6 +82,8 @@ void offset_layer(cruiser* moved, int dh, int dv)
     moved->origin_h = to_short(moved->origin_h + dh);
     moved->origin_v = to_short(moved->origin_v + dv);
     moved->bounds = moved_rect(moved->bounds, dh, dv);
+    if (moved->layer_mask && document)
+        sync_layer_mask_geometry(moved, document->bounds, false); // what follows may cut the bounds
     move_kind(*moved, dh, dv);
     if (is_container(*moved))
         for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group*>(moved)->members))

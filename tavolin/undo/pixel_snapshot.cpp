@@ -74,6 +74,8 @@ PixelSnapshot::PixelSnapshot(picture& picture_to_keep, const channel_item* mask_
         mask = mask_to_keep->channel;
         is_layer_mask = mask_to_keep->kind == ChannelKind::LayerMask;
     }
+    if (is_layer_mask)
+        mask_area = mask_channel_get_bounds(static_cast<const layer_mask_channel&>(*mask));
 }
 
 Point PixelSnapshot::Origin() const
@@ -165,8 +167,22 @@ void PixelSnapshot::ExchangeDatabases()
     }
 }
 
+// Masks grow when their layers move, and stay so when these come back: the tiles would lie elsewhere. Without room for
+// that the mask stays as it is, until the way back.
+bool PixelSnapshot::CoverKeptArea()
+{
+    if (!is_layer_mask)
+        return true;
+    if (std::exchange(is_behind, false))
+        return false;
+    is_behind = !set_layer_mask_area(static_cast<layer_mask_channel&>(*mask), mask_area);
+    return !is_behind;
+}
+
 void PixelSnapshot::Swap(Rect& changed)
 {
+    if (!CoverKeptArea())
+        return;
     forget_thumbnails(mask ? static_cast<const void*>(mask) : &target);
     const Extent now = ExtentOf(target);
     const bool same_size = now.height == extent.height && now.width == extent.width;

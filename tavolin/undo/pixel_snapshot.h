@@ -60,11 +60,14 @@ private:
     PixelSnapshot(picture& picture_to_keep, const channel_item* mask_to_keep);
     picture_database& Current(int plane);
     Point Origin() const; // of the kept databases in the document
+    bool CoverKeptArea();
     void ExchangeDatabases();
 
     picture& target;
     mask_channel* mask = nullptr;
     bool is_layer_mask = false;
+    Rect mask_area = {}; // of the layer mask in the document
+    bool is_behind = false;
     std::array<picture_database, picture_plane_count> twins;
     Extent extent;
     bool aliasing; // the paging file was open from the start

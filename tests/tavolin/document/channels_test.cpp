@@ -160,6 +160,18 @@ TEST_F(LayerMasks, FollowAMovedLayerAndKeepCoveringTheDocument)
     EXPECT_TRUE(covered.top <= 0 && covered.left <= 0 && covered.bottom >= 400 && covered.right >= 600);
 }
 
+TEST_F(LayerMasks, FollowALayerThatIsCutWhereItsPaintEnds)
+{
+    layer* owner = masked_layer({20, 20, 120, 120});
+    owner->bounds = document->bounds; // as of one that was empty
+    set_value(*owner, 40, 30, 77);
+    offset_layer(owner, 253, 7);
+    ASSERT_LT(owner->bounds.right, 853);
+    EXPECT_EQ(value_at(*owner, 293, 37), 77);
+    offset_layer(owner, -253, -7);
+    EXPECT_EQ(value_at(*owner, 40, 30), 77);
+}
+
 TEST_F(LayerMasks, KeepTheirValuesWhenTheLayerGrows)
 {
     layer* owner = masked_layer({20, 20, 120, 120});

@@ -7,6 +7,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
@@ -140,5 +141,27 @@ TEST_F(EffectUndo, IsExactWhateverIsEdited)
             Edit(what);
             ExpectExactUndo();
         }
+    }
+}
+
+TEST_F(EffectUndo, IsExactInMasksAlsoAfterTheirLayersMoved)
+{
+    Edit(Edited::LayerMask);
+    strokes->selected = true;
+    move_selected_layers(-20, -40);
+    undo_last(false);
+    const std::vector<uint32_t> before = Everything();
+    play_text(effects[0]);
+    const std::vector<uint32_t> after = Everything();
+    move_selected_layers(253, 7);
+    const std::vector<uint32_t> moved = Everything();
+    for (int time = 0; time < 2; ++time) {
+        undo_last(false);
+        undo_last(false);
+        EXPECT_TRUE(Everything() == before);
+        redo_last();
+        EXPECT_TRUE(Everything() == after);
+        redo_last();
+        EXPECT_TRUE(Everything() == moved);
     }
 }
