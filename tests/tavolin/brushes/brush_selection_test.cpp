@@ -21,6 +21,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/touch/media_buttons.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/framework/layout_windows.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
@@ -140,12 +141,24 @@ TEST_F(BrushLibrary, KeepsBrushesAsTheyWereWhenTheProgramPaintsWithThem)
     recorded_stroke().list.Append(At(0, 0));
     set_auto_painting_settings(settings);
     const float radius = brush_radius();
+    const std::vector<uint32_t> blank = Pixels(*document);
+    session_init();
+    const std::unique_ptr<ScriptSession> recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
     paint_automatically();
+    recorded->live = false;
+    session_finish(*recorded);
     recorded_stroke() = {};
-    EXPECT_NE(Pixels(*document), std::vector<uint32_t>(Pixels(*document).size(), 0xFFFFFF));
+    const std::vector<uint32_t> painted = Pixels(*document);
+    EXPECT_NE(painted, blank);
     EXPECT_EQ(current_brush().variant, "Hard");
     EXPECT_EQ(brush_radius(), radius);
     EXPECT_FALSE(variant_is_changed({"Daubery Brushes", "Pencils", "Soft"}));
+
+    undo_last(false);
+    ASSERT_EQ(Pixels(*document), blank);
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    EXPECT_TRUE(Pixels(*document) == painted);
 }
 
 TEST_F(BrushLibrary, ChoosesTheFirstBrushInPlaceOfAMissingOne)
