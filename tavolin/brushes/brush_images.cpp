@@ -10,6 +10,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/sample_painting.h"
 
+#include <cmath>
 #include <map>
 #include <sstream>
 
@@ -44,17 +45,57 @@ PaintMethod method_of_preview(const BrushVariant& variant)
     }
 }
 
+// The mean of squares of so many pixels a side.
+BrushImage reduced(const BrushImage& large, int times)
+{
+    BrushImage small = {large.width / times, large.height / times, {}};
+    for (int v = 0; v < small.height; ++v)
+        for (int h = 0; h < small.width; ++h) {
+            uint32_t red = 0, green = 0, blue = 0;
+            for (int i = 0; i < times * times; ++i) {
+                const int row = v * times + i / times, column = h * times + i % times;
+                const uint32_t pixel = large.pixels[size_t(row) * size_t(large.width) + size_t(column)];
+                red += pixel >> 16 & 0xFF;
+                green += pixel >> 8 & 0xFF;
+                blue += pixel & 0xFF;
+            }
+            const uint32_t all = uint32_t(times * times);
+            small.pixels.push_back(red / all << 16 | green / all << 8 | blue / all);
+        }
+    return small;
+}
+
+BrushImage render(const BrushVariant& variant, float radius, int width, int height,
+                  const std::vector<BrushSavePnt>& points);
+
+// In the brush's own size, and made smaller then: liquid ink has no hairs to leave out.
+BrushImage render_ink(const BrushVariant& variant, float radius, int width, int height,
+                      std::vector<BrushSavePnt> points)
+{
+    constexpr float most_times = 8;
+    const int times = int(std::ceil(std::min(variant.radius / radius, most_times)));
+    for (BrushSavePnt& point : points) {
+        point.x *= times;
+        point.y *= times;
+        point.time *= times;
+    }
+    BrushVariant large = variant;
+    large.radius = radius * float(times);
+    const BrushImage image = render(large, large.radius, width * times, height * times, points);
+    return image.pixels.empty() ? image : reduced(image, times);
+}
+
 BrushImage render(const BrushVariant& variant, float radius, int width, int height,
                   const std::vector<BrushSavePnt>& points)
 {
+    if (is_liquid_ink_variant(variant) && radius < variant.radius)
+        return render_ink(variant, radius, width, height, points);
     BrushVariant small = variant;
     small.radius = radius;
     if (radius < variant.radius) {
         const auto shrunk = [&](float value) { return std::max(1.0f, value * radius / variant.radius); };
         small.speckle_scale = shrunk(variant.speckle_scale); // or it would fall between its hairs
-        if (is_liquid_ink_variant(variant))                  // whose drops have a size of their own
-            small.feature_size = shrunk(variant.feature_size);
-        if (is_water_color_variant(variant)) { // a small brush would drown in it
+        if (is_water_color_variant(variant)) {               // a small brush would drown in it
             const float share = radius / variant.radius;
             small.flow = shrunk(variant.flow);
             if (variant.dab_type != DabType::WaterColorAirbrush) // whose drops stay as they are
@@ -80,8 +121,11 @@ BrushImage render_dab(const BrushVariant& variant, float radius, int side)
     // Hairs with ink leave nothing before they move.
     const int length = is_liquid_ink_variant(variant) ? 8 : 1;
     std::vector<BrushSavePnt> touch = sample_stroke((side - length) / 2, side / 2, length, 0, 2 + length);
-    for (BrushSavePnt& point : touch)
+    constexpr int32_t rest = 30;
+    for (BrushSavePnt& point : touch) {
         point.pressure = 0x10000;
+        point.time *= rest; // a quick brush would be half dry
+    }
     BrushVariant one_dab = variant;
     one_dab.stroke_type = StrokeType::Single;
     one_dab.jitter = 0;
