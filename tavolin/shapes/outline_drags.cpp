@@ -165,7 +165,7 @@ void print_wing(const WingChange& change)
     print_script_pieces(change.place);
 }
 
-// --- The drags
+// --- The drags. Undo leaves selected what they took hold of, as in scripts, which tell that first.
 
 class AnchorDrag : public OutlineDrag
 {
@@ -175,7 +175,7 @@ public:
     {
         deselect_all_points(document);
         select_with_segments(*hit.outline, hit.index);
-        Keep(*hit.layer); // undo leaves the point selected, as in scripts, which tell that first
+        Keep(*hit.layer);
         m_from = hit.outline->points[size_t(hit.index)].anchor;
         Begin();
     }
@@ -202,9 +202,9 @@ public:
           m_changes_corner(changes_corner),
           m_keeps_length(keeps_length)
     {
-        Keep(*hit.layer);
         deselect_all_points(document);
         select_with_segments(*m_handle.outline, m_handle.anchor);
+        Keep(*hit.layer);
         if (changes_corner)
             m_handle.Anchor().flags ^= point_flag::corner;
         m_from = m_handle.Place();
@@ -242,9 +242,9 @@ public:
     SegmentDrag(canvas& document, TNxPoint start, const segment_hit& hit)
         : OutlineDrag(document, start, curve_opcode), m_hit(hit)
     {
-        Keep(*hit.layer);
         deselect_all_points(document);
         hit.outline->points[size_t(hit.index)].flags |= point_flag::segment_selected;
+        Keep(*hit.layer);
         Begin();
     }
 
