@@ -328,6 +328,36 @@ TEST_F(ScriptedPainter, PlaysAWashStepByStepAsItFlowed)
     }
 }
 
+// Also where it flowed on to other tiles after the stroke.
+TEST_F(ScriptedPainter, UndoTakesPlayedWashesBack)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainWetSubtractive;
+    wash.wet = true;
+    wash.wetness = 300;
+    wash.dry_rate = 0.01f;
+    wash.diffusion_amount = 0.5f;
+    Use(wash);
+    ASSERT_TRUE(create_water_color_layer(false));
+    const picture& target = static_cast<const picture&>(*document->current_layer);
+    const std::vector<uint32_t> blank = Pixels(target);
+    StartRecording();
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    Stroke({At(227, 60), At(227, 100), At(227, 200)}); // close to the edge of a tile
+    for (int i = 0; i < 20; ++i)
+        flow_idle_water_color();
+    const std::vector<uint32_t> painted = Pixels(target);
+    std::unique_ptr<ScriptSession> script = TakeScript();
+    undo_last(false);
+    ASSERT_EQ(Pixels(target), blank);
+    play_script_now(std::move(script), PlaybackMode::Script);
+    EXPECT_EQ(Pixels(target), painted);
+    undo_last(false);
+    EXPECT_EQ(Pixels(target), blank);
+    redo_last();
+    EXPECT_EQ(Pixels(target), painted);
+}
+
 TEST_F(ScriptedPainter, PlaysPaintThatCreptWhileThePenRested)
 {
     BrushVariant wash = PlainBrush();
