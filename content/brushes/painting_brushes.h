@@ -19,10 +19,10 @@ inline const ShippedBrush oils[] = {
      }},
     {"Bristle Round", 13,
      [](BrushVariant& b) {
-         bristles(b, 0.45f, 3);
+         bristles(b, 0.62f, 2.8f);
          thicken_hairs(b);
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.37f; // more, and thin paint would hide the weave
+         b.opacity = 0.28f; // more, and thin paint would hide the weave
          b.opacity_animator = by_pressure;
          b.advance = 0.04f;
          b.resat = 0.45f;
