@@ -227,12 +227,12 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::WaterColor;
-         b.opacity = 0.38f; // less, and so faint a dab has no grain
+         b.opacity = 0.3f; // less, and so faint a dab has no grain
          b.opacity_animator = by_pressure;
          b.advance = 0.05f; // more, and the ends of a large one show rings
          pool(b);
          dry_with_rim(b);
-         catch_grain(b, 1);
+         catch_grain(b, 0.9f);
          swell(b, 0.5f);
          b.radius_log = 1.02f;
      }},
@@ -240,7 +240,7 @@ inline const ShippedBrush digital_watercolours[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainDigitalWetSubtractive;
          b.profile = DabProfile::Rounded;
-         b.opacity = 0.34f;
+         b.opacity = 0.28f;
          b.opacity_animator = by_pressure;
          b.advance = 0.06f;
          pool(b);
