@@ -31,6 +31,7 @@
 #include "tavolin/selection/deletion.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -226,8 +227,10 @@ void make_painting_from_photo(canvas& document)
     if (is_kept)
         clear_document();
     end_undo_group_keep(&document);
-    if (!is_kept)
+    if (!is_kept) { // all stays as it was
+        undo_last(true);
         return;
+    }
     name_as_painting(document);
     if (document.view)
         document.view->UpdateTitle();

@@ -18,6 +18,7 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/palettes/layer_row_view.h"
+#include "tavolin/plugins/host/plugin_commands.h"
 #include "tavolin/selection/content_selection.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_attributes.h"
@@ -158,6 +159,8 @@ void CFloThumbList::Click(const EventRecord& event, const RECT& place, const std
     if (is_second) {
         if (row.item->type == CruiserType::Shape)
             shape_attributes_command();
+        else if (row.item->type == CruiserType::PlugIn)
+            layer_options_command();
         else if (row.item->type != CruiserType::Text) // has its tool
             edit_layer_attributes(*document, *row.item);
         return;

@@ -123,16 +123,17 @@ public:
     {
         const double horizon = grid_.vanishing_v, base = grid_.corner_v;
         lines_.Add({double(shown_.left), horizon}, {double(shown_.right), horizon});
-        if (grid_.horizontal_plane)
+        const bool has_planes = columns_ > 0 && steps_ > 0 && half_width_ > 0;
+        if (grid_.horizontal_plane && has_planes)
             AddHorizontalPlane();
-        else
+        else if (!grid_.horizontal_plane)
             lines_.Add({double(shown_.left), base}, {double(shown_.right), base});
         lines_.Draw(grid_.horizontal_color);
 
         constexpr int mark = 10;
         lines_.Add({double(grid_.vanishing_h), horizon},
                    {double(grid_.vanishing_h), horizon + (base < horizon ? mark : -mark)});
-        if (grid_.vertical_plane)
+        if (grid_.vertical_plane && has_planes)
             AddVerticalPlane();
         lines_.Draw(grid_.vertical_color);
     }
@@ -153,7 +154,7 @@ private:
         const double last = first + 2.0 * columns_ * size_;
         for (int step = 0; step < steps_; ++step)
             lines_.Add(InDepth({first, double(grid_.corner_v)}, step), InDepth({last, double(grid_.corner_v)}, step));
-        for (int column = 0; steps_ > 0 && column <= 2 * columns_; ++column)
+        for (int column = 0; column <= 2 * columns_; ++column)
             AddReceding({first + double(column) * size_, double(grid_.corner_v)});
     }
 
@@ -163,7 +164,7 @@ private:
         const double foot = grid_.corner_v, top = foot + double(columns_) * up;
         for (int step = 0; step < steps_; ++step)
             lines_.Add(InDepth({double(grid_.corner_h), foot}, step), InDepth({double(grid_.corner_h), top}, step));
-        for (int row = 0; steps_ > 0 && row <= columns_; ++row)
+        for (int row = 0; row <= columns_; ++row)
             AddReceding({double(grid_.corner_h), foot + double(row) * up});
     }
 
