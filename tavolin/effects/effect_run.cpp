@@ -19,17 +19,40 @@ namespace
 
 constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
 
-bool work_on(const EffectTarget& target, const EffectName& name, const EffectWork& work)
+bool work_on(TargetSurface& surface, const EffectName& name, const EffectWork& work)
 {
     const busy_cursor busy;
     const ProgressScope progress(indexed_text(name.title_list, name.progress_title));
-    TargetSurface surface(target);
     try {
         return work(surface);
     } catch (const std::bad_alloc&) {
         show_alert_message(out_of_memory);
         return false;
     }
+}
+
+enum class Unchanged { IsTold, Counts };
+
+bool run_on(const EffectTarget& target, const EffectName& name, const EffectWork& work, Unchanged unchanged)
+{
+    DocumentChange change(target.Document());
+    if (!target.PrepareUndo(int16_t(name.opcode))) {
+        show_alert_message(cannot_be_undone);
+        return false;
+    }
+    TargetSurface surface(target);
+    if (!work_on(surface, name, work))
+        return false;
+    if (!is_script_playing()) {
+        const bool holds_paint = target.HoldsPaint();
+        if (!holds_paint || (unchanged == Unchanged::IsTold && surface.IsAsItWas())) {
+            message_box_by_key(holds_paint ? "Nothing Changed" : "Nothing Painted");
+            return false;
+        }
+    }
+    change.Redraw(target.TakeChange());
+    change.Finish();
+    return true;
 }
 
 } // namespace
@@ -51,23 +74,10 @@ bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpre
         return false;
     if (spread)
         target->MakeRoom(spread(*target));
-    return run_effect(name, work, *target);
+    return run_on(*target, name, work, Unchanged::IsTold);
 }
 
 bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target)
 {
-    DocumentChange change(target.Document());
-    if (!target.PrepareUndo(int16_t(name.opcode))) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
-    if (!work_on(target, name, work))
-        return false;
-    if (!is_script_playing() && !target.HoldsPaint()) {
-        message_box_by_key("Nothing Painted");
-        return false;
-    }
-    change.Redraw(target.TakeChange());
-    change.Finish();
-    return true;
+    return run_on(target, name, work, Unchanged::Counts);
 }

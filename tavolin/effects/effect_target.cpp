@@ -259,6 +259,21 @@ void EffectTarget::ShowChange() const
     note_document_changed(*m_document);
 }
 
+void TargetSurface::Write(int v, int h, std::span<uint32_t> pixels)
+{
+    if (m_has_changed) {
+        m_target.Write(v, h, pixels);
+        return;
+    }
+    std::vector<uint32_t> before(pixels.size()), after(pixels.size());
+    m_target.Read(v, h, before);
+    m_target.Write(v, h, pixels);
+    m_target.Read(v, h, after);
+    m_is_written = true;
+    if (before != after)
+        m_has_changed = true;
+}
+
 bool TargetSurface::Progress(float fraction)
 {
     m_progress = std::max(m_progress, fraction);

@@ -3,6 +3,7 @@
 #include "tavolin/effects/effect_surface.h"
 #include "tavolin/masks/mask_values.h"
 
+#include <atomic>
 #include <optional>
 
 struct canvas;
@@ -74,13 +75,16 @@ public:
     }
 
     void Read(int v, int h, std::span<uint32_t> pixels) const override { m_target.Read(v, h, pixels); }
-    void Write(int v, int h, std::span<uint32_t> pixels) override { m_target.Write(v, h, pixels); }
+    void Write(int v, int h, std::span<uint32_t> pixels) override;
     bool Progress(float fraction) override;
     bool IsPreview() const override { return false; }
     bool HasTransparency() const override { return m_target.HasTransparency(); }
     bool IsPattern() const override { return m_target.IsPattern(); }
 
+    bool IsAsItWas() const { return m_is_written && !m_has_changed; } // whatever was written
+
 private:
     const EffectTarget& m_target;
+    std::atomic<bool> m_is_written = false, m_has_changed = false;
     float m_progress = 0; // work in several steps may begin anew; the painter does not see it go back
 };

@@ -2,6 +2,7 @@
 
 #include "platform/drawing/graphics.h"
 #include "platform/drawing/theme.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -13,6 +14,7 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/outline_state.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -22,6 +24,7 @@
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace
@@ -150,12 +153,21 @@ void align_selected_layers(AlignTo horizontal, AlignTo vertical)
         refuse_locked_layer(*document, first);
         return;
     }
+    const auto way_of = [&](cruiser* item) {
+        const TNxRect own = extent_of(*item);
+        return std::pair(distance(horizontal, all.left, all.right, own.left, own.right),
+                         distance(vertical, all.top, all.bottom, own.top, own.bottom));
+    };
+    if (!is_script_playing() &&
+        std::ranges::all_of(aligned, [&](cruiser* item) { return way_of(item) == decltype(way_of(item)){}; })) {
+        message_box_by_key("Nothing Changed");
+        return;
+    }
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(record.opcode), document);
     for (cruiser* const item : aligned) {
-        const TNxRect own = extent_of(*item);
-        move_layer(*document, *item, distance(horizontal, all.left, all.right, own.left, own.right),
-                   distance(vertical, all.top, all.bottom, own.top, own.bottom));
+        const auto [dh, dv] = way_of(item);
+        move_layer(*document, *item, dh, dv);
     }
     change.IsDrawn();
     change.Finish();

@@ -1,5 +1,6 @@
 #include "tavolin/masks/mask_commands.h"
 
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -7,6 +8,7 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/masks/mask_values.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/undo/document_change.h"
@@ -35,23 +37,31 @@ bool invert_command(const ScriptCall& call)
 
 const ScriptCommands commands = {clear_command, invert_command};
 
-// One run of the mask at a time; `change` gets the values and what the selection protects.
+// One run of the mask at a time; `change` gets the values and what the selection protects. False: all was so before.
 template <class Change>
-void change_mask(canvas& document, const MaskValues& mask, const Rect& area, uint16_t opcode, const Change& changed)
+bool change_mask(canvas& document, const MaskValues& mask, const Rect& area, uint16_t opcode, const Change& changed)
 {
     DocumentChange change(document);
     prepare_undo_of_mask(document, area, int16_t(opcode));
-    std::vector<uint8_t> values(static_cast<size_t>(rect_width(area)));
+    std::vector<uint8_t> values(static_cast<size_t>(rect_width(area))), before;
+    bool is_changed = false;
     std::vector<uint32_t> selection(values.size());
     for (int v = area.top; v < area.bottom; ++v) {
         mask.Read(v, area.left, int(values.size()), values.data());
+        before = values;
         document.pixels->pb_get(v, area.left, int(selection.size()), selection.data());
         for (size_t i = 0; i < values.size(); ++i)
             values[i] = changed(values[i], int(selection[i] >> 24));
         mask.Write(v, area.left, int(values.size()), values.data());
+        is_changed = is_changed || values != before;
+    }
+    if (!is_changed && !is_script_playing()) {
+        message_box_by_key("Nothing Changed");
+        return false;
     }
     forget_thumbnails(document.current_channel_item->channel);
     change.Finish();
+    return true;
 }
 
 } // namespace
@@ -64,7 +74,8 @@ void clear_current_mask()
     if (const MaskValues mask(*document); mask.Exist()) {
         if (refuse_locked_target(*document))
             return;
-        change_mask(*document, mask, mask.Place(), clear_record.opcode, [](uint8_t, int) { return uint8_t(255); });
+        if (!change_mask(*document, mask, mask.Place(), clear_record.opcode, [](uint8_t, int) { return uint8_t(255); }))
+            return;
     } else if (picture_has_selection(document)) {
         remove_selection(*document, int16_t(clear_record.opcode));
     }
@@ -89,10 +100,12 @@ void invert_current_mask()
         if (is_empty_rect(area))
             return;
         const bool merges = selected && !is_rect;
-        change_mask(*document, mask, area, invert_record.opcode, [merges](uint8_t value, int kept) {
+        const auto invert = [merges](uint8_t value, int kept) {
             const int inverted = 255 - value;
             return uint8_t(merges ? inverted + (value - inverted) * kept / 255 : inverted);
-        });
+        };
+        if (!change_mask(*document, mask, area, invert_record.opcode, invert))
+            return;
     }
     record_script_opcode(invert_record.opcode);
 }

@@ -127,6 +127,21 @@ TEST_F(Effects, LeaveNothingBehindWhenTheyAreStopped)
     EXPECT_EQ(newest_undo_entry(document.get()), before);
 }
 
+TEST_F(Effects, MakeNoStepWhenAllStaysAsItWas)
+{
+    fill(*document, {0, 0, 400, 600}, colour);
+    const size_t steps = document->history.undo.size();
+    const auto lay = [](uint32_t laid) {
+        return [laid](EffectSurface& surface) {
+            return make_rows(surface, [laid](const EffectRow& row) { std::ranges::fill(row.pixels, laid); });
+        };
+    };
+    EXPECT_FALSE(run_effect({1, 1}, lay(colour)));
+    EXPECT_EQ(document->history.undo.size(), steps);
+    EXPECT_TRUE(run_effect({1, 1}, lay(opposite)));
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+}
+
 TEST_F(Effects, FadeNothingWhereAStrokeMissedThePicture)
 {
     ASSERT_TRUE(prepare_undo_rect(document.get(), {500, 700, 600, 800}, 1)); // beside it
