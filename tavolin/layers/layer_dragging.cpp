@@ -243,8 +243,8 @@ void give_to_document(canvas* from, canvas* target)
     }
     if (!given || !transfer_layer_to_document(target, given))
         return;
-    remove_layer(from, given, true);
-    clear_current_layer(from, false);
+    remove_given_layer(*from, *given);
+    clear_current_layer(from, true);
     from->UpdateView();
     target->UpdateView();
 }

@@ -21,3 +21,6 @@ void duplicate_selected_layers();
 
 // Takes a layer out of the document, under an undo step of its own when asked.
 void remove_layer(canvas* document, cruiser* removed, bool with_undo);
+
+// After it went to another document or into a library: scripts delete it.
+void remove_given_layer(canvas& document, cruiser& given);

@@ -3,6 +3,8 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_script.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -10,7 +12,7 @@
 namespace
 {
 
-constexpr int16_t delete_opcode = 33;
+constexpr uint16_t delete_opcode = 33;
 
 // The one below takes over; of the lowest member its group, and below the lowest layer there is only the document.
 cruiser* layer_after_removal(canvas& document, cruiser_group& holder, const cruiser& removed)
@@ -46,8 +48,16 @@ void remove_layer(canvas* document, cruiser* removed, bool with_undo)
         return;
     }
     DocumentChange change(*document);
-    prepare_undo_layers(delete_opcode, document);
+    prepare_undo_layers(int16_t(delete_opcode), document);
     take_out(*document, *holder, *removed);
     change.IsDrawn();
     change.Finish();
+}
+
+void remove_given_layer(canvas& document, cruiser& given)
+{
+    record_floating_select(document, &given); // it alone, and not its mask, which may be what is edited
+    remove_layer(&document, &given, true);
+    record_script_opcode_word(delete_opcode, 1);
+    record_chosen_layers(document);
 }

@@ -106,6 +106,6 @@ bool add_layer_to_portfolio(canvas* document, cruiser* moved)
     moved->bounds = bounds;
     if (!stored)
         return false;
-    remove_layer(document, moved, true);
+    remove_given_layer(*document, *moved);
     return true;
 }

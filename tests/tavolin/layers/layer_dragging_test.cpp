@@ -6,7 +6,9 @@
 #include "platform/screen/back_end.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/fills/fill_selection.h"
@@ -137,6 +139,30 @@ TEST_F(LayerDragging, ScriptsSelectAllThatWasSelected)
     };
     EXPECT_TRUE(are_selected_by_script([this] { DrawBand({110, 110}, {230, 230}); }));
     EXPECT_TRUE(are_selected_by_script(select_all_layers));
+}
+
+TEST_F(LayerDragging, ScriptsDeleteWhatWentElsewhere)
+{
+    layer* const other = add_layer({200, 200, 250, 250});
+    session_init();
+    create_layer_mask();
+    refresh_channels_palette();
+    select_channel_item(document.get(), channel_item_at_row(document.get(), 1)); // the mask
+    ASSERT_TRUE(current_item_is_layer_mask(moved, document.get()));
+    other->selected = true;
+    const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    {
+        const RecordInto recording(*script);
+        remove_given_layer(*document, *moved);
+    }
+    session_finish(*script);
+    undo_last(false);
+    ASSERT_EQ(document->members.next, moved);
+    set_current_layer(document.get(), moved);
+    select_channel_item(document.get(), channel_item_at_row(document.get(), 1)); // the mask
+    ASSERT_TRUE(play_script_now(session_reopen(*script), PlaybackMode::Script));
+    EXPECT_EQ(document->members.next, other);
+    EXPECT_EQ(other->next, &document->members);
 }
 
 TEST_F(LayerDragging, LockedLayersStayWhereverTheyAreToGo)
