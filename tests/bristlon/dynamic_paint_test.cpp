@@ -256,6 +256,7 @@ struct LaidWash {
         brush.min_feature_map = brush.max_feature_map = 2;
         brush.opacity = 0.1f;
         brush.wetness = 100;
+        brush.damping = 0.4f;
         host.Use(brush);
         host.Stroke(line(radius * 2, side, 600 - radius * 2, side, 3));
         const auto around = [&](double h, double v) {
@@ -267,7 +268,7 @@ struct LaidWash {
         };
         middle = around(280, side);
         sides = (around(280, side - 0.9 * radius) + around(280, side + 0.9 * radius)) / 2;
-        ends = (around(radius * 1.1, side) + around(600 - radius * 1.1 - 40, side)) / 2;
+        ends = std::min(around(radius * 1.1, side), around(600 - radius * 1.1 - 40, side));
     }
 
     double middle, sides, ends;

@@ -31,6 +31,14 @@ float shortest_stroke()
     return std::min(overlap * bristle_spacing() * bristle_spacing(), variant().radius / 2);
 }
 
+// The part of each step that hairs stay behind.
+float lag()
+{
+    constexpr float never_arrives = 1, almost = 0.99f;
+    const float damping = variant().damping;
+    return host.is_brush_line_mode() ? 0 : damping == never_arrives ? almost : std::clamp(damping, 0.0f, almost);
+}
+
 // The share of the full size that the pen asks for.
 float size_share(const BrushTrackingState& current)
 {
@@ -174,6 +182,11 @@ void CBristleBrush::FillEnd()
         bristle.y = bristle.prev_y;
     }
     MoveToRim(at, 1, &BrushBristle::x, &BrushBristle::y);
+    const float farther = 1 / (1 - lag()); // or the end would be paler than the stroke
+    for (BrushBristle& bristle : bristles_) {
+        bristle.x = bristle.prev_x + (bristle.x - bristle.prev_x) * farther;
+        bristle.y = bristle.prev_y + (bristle.y - bristle.prev_y) * farther;
+    }
     TNxRect end = TNxRect::kInvalid;
     StrokeSegment(&at, &at, false, end);
     Update(end, false);
@@ -262,13 +275,9 @@ void CBristleBrush::PreparePoints(const BrushTrackingState*, const BrushTracking
 void CBristleBrush::MoveBristles(const BrushTrackingState& current)
 {
     const BrushVariant& brush = variant();
-    if (!host.is_brush_line_mode()) {
-        constexpr float never_arrives = 1, almost = 0.99f;
-        const float lag = brush.damping == never_arrives ? almost : std::clamp(brush.damping, 0.0f, 1.0f);
-        for (BrushBristle& bristle : bristles_) {
-            bristle.x += (bristle.prev_x - bristle.x) * lag;
-            bristle.y += (bristle.prev_y - bristle.y) * lag;
-        }
+    for (const float behind = lag(); BrushBristle & bristle : bristles_) {
+        bristle.x += (bristle.prev_x - bristle.x) * behind;
+        bristle.y += (bristle.prev_y - bristle.y) * behind;
     }
     if (!(brush.jitter > 0))
         return;
