@@ -164,14 +164,14 @@ inline const ShippedBrush watercolours[] = {
     {"Camel Wash", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorCamelHair;
-         b.opacity = 0.095f;
+         b.opacity = 0.11f;
          lie_flat(b);
          swell(b, 0.5f);
      }},
     {"Flat Wash", 28,
      [](BrushVariant& b) {
          b.dab_type = DabType::WaterColorFlat;
-         b.opacity = 0.085f;
+         b.opacity = 0.1f;
          lie_flat(b);
          lie_across(b);
      }},

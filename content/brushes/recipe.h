@@ -212,7 +212,7 @@ inline void lie_flat(BrushVariant& brush)
 // The same for all: what is wet takes the rim of the brush in hand, and would change when another one is chosen.
 inline void dry_with_rim(BrushVariant& brush)
 {
-    brush.wet_fringe = 0.4f; // more, and the wash is pale within an outline
+    brush.wet_fringe = 0.34f; // more, and the wash is pale within an outline
 }
 
 // Pigment gathers here and there, and the rim is never as even as a drawn line.
@@ -267,8 +267,9 @@ inline void pour(BrushVariant& brush)
 // Hairs show in colours, but not in a black or grey area.
 inline void dry_matte(BrushVariant& brush)
 {
-    brush.s_jitter = 0.1f;
-    brush.v_jitter = 0.012f;
+    brush.h_jitter = 0.012f;
+    brush.s_jitter = 0.15f;
+    brush.v_jitter = 0.015f;
 }
 
 // The quicker the hand, the less ink each hair leaves, and the ground shows between them.
