@@ -97,6 +97,11 @@ void replace_separators(std::string& name)
         name.begin(), name.end(), [](char c) { return c == '/' || c == '\\' || c == 0; }, '-');
 }
 
+bool can_be_listed(const std::string& name)
+{
+    return !name.empty() && !name.starts_with('.');
+}
+
 // Each byte as two letters, "a" to "p": names survive any parser. Those that the code page lacks stay UTF-8.
 std::string letter_pairs(const std::string& name)
 {
@@ -171,7 +176,7 @@ fs::path find_variant_file(const BrushName& brush, VariantFile file)
 std::string library_folder_name(std::string library)
 {
     replace_separators(library);
-    if (library.find_first_not_of('.') == std::string::npos)
+    if (!can_be_listed(library))
         return {};
     const size_t dot = library.rfind('.');
     if (dot != std::string::npos)
@@ -183,8 +188,7 @@ std::string find_library_folder(const std::string& library)
 {
     std::string name = library;
     replace_separators(name);
-    const bool can_be_one = name.find_first_not_of('.') != std::string::npos && name.size() <= longest_library_name;
-    if (can_be_one &&
+    if (can_be_listed(name) && name.size() <= longest_library_name &&
         (is_folder(library_folder(name, BrushRoot::User)) || is_folder(library_folder(name, BrushRoot::Program))))
         return name;
     return library_folder_name(std::move(name));
@@ -193,8 +197,8 @@ std::string find_library_folder(const std::string& library)
 std::string brush_file_name(std::string name)
 {
     replace_separators(name);
-    const bool taken = name.starts_with('.') || name.starts_with(custom_prefix) || name == "CategoryData";
-    return name.empty() || taken || name.size() > longest_variant_name ? std::string() : name;
+    const bool taken = name.starts_with(custom_prefix) || name == "CategoryData";
+    return !can_be_listed(name) || taken || name.size() > longest_variant_name ? std::string() : name;
 }
 
 std::vector<std::string> list_brush_libraries()

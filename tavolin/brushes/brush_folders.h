@@ -31,14 +31,14 @@ std::filesystem::path custom_captured_dab(const BrushName& brush); // the image 
 std::filesystem::path find_variant_file(const BrushName& brush, VariantFile file);
 
 // The folder of a library that is known by its file name: an extension gives way to " Brushes". Separators become "-".
-// Empty when it cannot name a library: nothing but dots.
+// Empty when it cannot name a library: folders that begin with a dot are never listed.
 std::string library_folder_name(std::string library);
 
 // The same for a name that may be that of a folder already, which then counts as it is.
 std::string find_library_folder(const std::string& library);
 
 // A name from a script or an older file as part of a path: separators become "-". Empty when it cannot name a brush:
-// nothing but dots, or a name that the program itself uses.
+// a dot begins it, or the program itself uses that name.
 std::string brush_file_name(std::string name);
 
 // --- Listings, in the order of their names. The user's come first, shipped ones of the same name are left out.

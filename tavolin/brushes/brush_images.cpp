@@ -4,6 +4,7 @@
 #include "platform/drawing/jpeg_codec.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_kinds.h"
@@ -115,6 +116,12 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
     return {width, height, painting.Pixels()};
 }
 
+bool is_there(const std::filesystem::path& path)
+{
+    std::error_code error;
+    return std::filesystem::exists(path, error);
+}
+
 // One touch in the middle of a square.
 BrushImage render_dab(const BrushVariant& variant, float radius, int side)
 {
@@ -198,17 +205,18 @@ BrushImage render_stroke_preview(const BrushVariant& variant)
     return render(variant, std::min(variant.radius, 3.5f), width, height, sample_stroke(6, 6, width - 12, height - 12));
 }
 
-void add_missing_category_icon(const std::string& library, const std::string& category, const BrushVariant& variant)
+void add_missing_category_icon(const BrushName& brush, const BrushVariant& variant)
 {
-    std::error_code error;
     for (const BrushRoot root : {BrushRoot::User, BrushRoot::Program})
-        if (std::filesystem::exists(category_icon_file(library, category, root), error))
+        if (is_there(category_icon_file(brush.library, brush.category, root)))
             return;
-    write_jpeg_file(category_icon_file(library, category, BrushRoot::User), render_category_icon(variant));
+    const DabLoan dab(variant, captured_dab_of(brush));
+    write_jpeg_file(category_icon_file(brush.library, brush.category, BrushRoot::User), render_category_icon(variant));
 }
 
 void write_variant_previews(const BrushName& brush, const BrushVariant& variant)
 {
+    const DabLoan dab(variant, captured_dab_of(brush));
     write_jpeg_file(variant_file(brush, VariantFile::DabPreview, BrushRoot::User), render_dab_preview(variant));
     write_jpeg_file(variant_file(brush, VariantFile::StrokePreview, BrushRoot::User), render_stroke_preview(variant));
 }
@@ -216,8 +224,10 @@ void write_variant_previews(const BrushName& brush, const BrushVariant& variant)
 std::filesystem::path variant_preview(const BrushName& brush, VariantFile preview)
 {
     const std::filesystem::path file = find_variant_file(brush, preview);
+    const bool shows_another = file == variant_file(brush, preview, BrushRoot::Program) &&
+                               is_there(variant_file(brush, VariantFile::Definition, BrushRoot::User));
     BrushVariant variant;
-    if (!file.empty() || !read_variant_definition(brush, variant))
+    if ((!file.empty() && !shows_another) || !read_variant_definition(brush, variant))
         return file;
     write_variant_previews(brush, variant);
     return find_variant_file(brush, preview);

@@ -34,7 +34,7 @@ BrushImage render_sample(const BrushVariant& variant, int width, int height); //
 BrushImage render_category_icon(const BrushVariant& variant);                 // a short stroke
 
 // Categories are listed by their icons: one without gets a stroke of this brush.
-void add_missing_category_icon(const std::string& library, const std::string& category, const BrushVariant& variant);
+void add_missing_category_icon(const BrushName& brush, const BrushVariant& variant);
 
 // Makes both anew, beside the user's definition.
 void write_variant_previews(const BrushName& brush, const BrushVariant& variant);

@@ -160,6 +160,24 @@ void remember_in_category()
     write_category_data(current_brush().library, current_brush().category, current_brush().variant);
 }
 
+// Scripts tell values as they will be played.
+void round_for_scripts(BrushVariant& variant, const BrushName& brush)
+{
+    BrushVariant definition;
+    if (!is_script_playing() && read_default_variant_definition(brush, definition))
+        round_variant_differences(variant, definition);
+}
+
+void tell_current_variant()
+{
+    check_paint_target();
+    publish_current_variant();
+    record_current_variant();
+    if (current_variant().pen_control_flags & PenControlFlags::SaveColors)
+        record_current_colors(); // the painter's last ones, not those of the definition
+    tell_brush_listeners();
+}
+
 enum class PaintersHand { Kept, AsDefined };
 
 // Reads the brush and makes it effective. Nothing changes when it cannot be read.
@@ -177,8 +195,7 @@ bool load_brush(const BrushName& brush, PaintersHand hand = PaintersHand::Kept)
     variant.variant_name = brush.variant;
     if (!current_brush().variant.empty() && !is_script_playing() && hand == PaintersHand::Kept)
         keep_hand(variant, current_variant());
-    if (BrushVariant definition; !is_script_playing() && read_default_variant_definition(brush, definition))
-        round_variant_differences(variant, definition);
+    round_for_scripts(variant, brush);
     selection().category = brush.category;
     selection().variant = brush.variant;
     selection().set_by_script = is_script_playing();
@@ -188,12 +205,7 @@ bool load_brush(const BrushName& brush, PaintersHand hand = PaintersHand::Kept)
     note_as_loaded(); // only now: the engine fills in what follows from the method
     if (!is_script_playing())
         remember_in_category();
-    check_paint_target();
-    publish_current_variant();
-    record_current_variant();
-    if (variant.pen_control_flags & PenControlFlags::SaveColors)
-        record_current_colors(); // the painter's last ones, not those of the definition
-    tell_brush_listeners();
+    tell_current_variant();
     return true;
 }
 
@@ -371,6 +383,22 @@ bool select_library_category_variant(const BrushName& brush, bool report)
     if (current_brush().variant.empty()) // none of the library's can be read: the brush is still the one before
         set_names(before);
     return refuse(report, kVariantMissing, wanted);
+}
+
+void change_current_variant(const BrushVariant& values, CapturedDab dab)
+{
+    BrushVariant variant = values;
+    variant.variant_name = current_brush().variant; // they may be another brush's
+    variant.substitution_table = selection().as_loaded.substitution_table;
+    variant.substitution_index = selection().as_loaded.substitution_index;
+    round_for_scripts(variant, current_brush());
+    current_variant() = variant;
+    if (variant.dab_type == DabType::Captured && !dab.pixels.empty()) {
+        engine_state().captured_dab = std::move(dab);
+        engine_state().applied_variant.radius = 0; // its dabs show another image
+    }
+    apply_chosen_variant(false);
+    tell_current_variant();
 }
 
 bool select_start_brush()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/brushes/brush_folders.h"
+#include "tavolin/painting/engine_state.h"
 
 #include <functional>
 
@@ -29,11 +30,15 @@ bool open_brush_library(const std::string& library, bool report);
 bool select_brush_variant(const std::string& category, const std::string& variant = {});
 bool select_library_category_variant(const BrushName& brush, bool report);
 
+// Gives the current brush other values, as if the painter had set them: scripts tell it. An empty dab stands for the
+// one that the brush has.
+void change_current_variant(const BrushVariant& values, CapturedDab dab = {});
+
 // Changes of the current variant are kept beside its definition whenever another brush is chosen, and at the end.
 void save_current_variant();
-void leave_variant_as_kept(); // what changed since it was chosen, or kept, goes when another brush is chosen
-bool restore_default_variant();                      // forgets them
-bool reload_current_variant();                       // as it was last kept
+void leave_variant_as_kept();   // what changed since it was chosen, or kept, goes when another brush is chosen
+bool restore_default_variant(); // forgets them
+bool reload_current_variant();  // as it was last kept
 void forget_variant_changes(const BrushName& brush); // without loading it again
 
 // Runs after another brush became current, or brushes came, went or look different.

@@ -7,8 +7,8 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/texts/xml_tree.h"
-#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_xml.h"
@@ -118,8 +118,10 @@ Trackers& trackers()
 
 const BrushImage& BLTrackerItem::Picture(int width, int height)
 {
-    if (picture.width != width || picture.height != height)
-        picture = width > 2 * height ? render_sample(variant, width, height) : render_dab_sample(variant, width);
+    if (picture.width == width && picture.height == height)
+        return picture;
+    const DabLoan dab(variant, captured_dab_of(brush));
+    picture = width > 2 * height ? render_sample(variant, width, height) : render_dab_sample(variant, width);
     return picture;
 }
 
@@ -236,8 +238,7 @@ bool BLTrackerBuddy::Select(int index)
     }
     if (!select_library_category_variant(item->brush, true))
         return false;
-    current_variant() = variant;
-    apply_chosen_variant(false);
+    change_current_variant(variant);
     return true;
 }
 

@@ -118,15 +118,37 @@ CapturedDab read_captured_dab(const std::filesystem::path& file)
     return dab;
 }
 
-void load_current_dab_image()
+CapturedDab captured_dab_of(const BrushName& brush)
 {
-    CapturedDab& dab = engine_state().captured_dab;
-    engine_state().applied_variant.radius = 0; // its dabs show another image
-    std::filesystem::path files[] = {custom_captured_dab(current_brush()),
-                                     find_variant_file(current_brush(), VariantFile::CapturedDab)};
+    if (brush == current_brush() && captured_dab_in_use())
+        return engine_state().captured_dab; // no file may have it yet
+    std::filesystem::path files[] = {custom_captured_dab(brush), find_variant_file(brush, VariantFile::CapturedDab)};
     if (is_script_playing()) // as it is defined: scripts tell what was changed
         std::swap(files[0], files[1]);
-    dab = read_captured_dab(files[0]);
-    if (dab.pixels.empty())
-        dab = read_captured_dab(files[1]);
+    CapturedDab dab = read_captured_dab(files[0]);
+    return dab.pixels.empty() ? read_captured_dab(files[1]) : dab;
+}
+
+void load_current_dab_image()
+{
+    engine_state().applied_variant.radius = 0; // its dabs show another image
+    engine_state().captured_dab = {};
+    engine_state().captured_dab = captured_dab_of(current_brush());
+}
+
+DabLoan::DabLoan(const BrushVariant& variant, CapturedDab dab)
+{
+    if (variant.dab_type != DabType::Captured || dab == engine_state().captured_dab)
+        return;
+    painters = std::exchange(engine_state().captured_dab, std::move(dab));
+    engine_state().applied_variant.radius = 0;
+}
+
+DabLoan::~DabLoan()
+{
+    if (!painters)
+        return;
+    engine_state().captured_dab = std::move(*painters);
+    if (captured_dab_in_use())
+        build_variant_dab(false);
 }

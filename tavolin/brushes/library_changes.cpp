@@ -147,13 +147,16 @@ BrushImage picture_of_selection(canvas* document)
 
 } // namespace
 
+bool category_has_room()
+{
+    return current_brush_variants().size() <= most_variants || refuse(kTooManyBrushes);
+}
+
 bool save_variant_as(const std::string& name, bool with_colours)
 {
     const BrushName brush = {current_brush().library, current_brush().category, brush_file_name(name)};
-    if (brush.variant.empty())
+    if (brush.variant.empty() || !category_has_room())
         return false;
-    if (current_brush_variants().size() > most_variants)
-        return refuse(kTooManyBrushes);
     if (is_there(own_file(brush, VariantFile::Definition)) && !painter_agrees(kReplaceBrush, brush.variant))
         return false;
     return write_brush(brush, named_variant(brush.variant, with_colours));

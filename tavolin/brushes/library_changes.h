@@ -11,6 +11,7 @@
 
 // The current brush, as it is now, under a name of its current category; it is the current one afterwards.
 bool save_variant_as(const std::string& name, bool with_colours);
+bool category_has_room(); // otherwise the painter is told
 
 // A brush that is in no library any more, under the name that it had: in its old category, else in the one in use. Asks
 // first. Nothing: the painter refused, or it could not be written.

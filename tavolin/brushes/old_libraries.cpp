@@ -5,6 +5,7 @@
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -65,7 +66,9 @@ std::string cleaned(const std::string& name)
 
 std::string free_library_name(const std::wstring& path)
 {
-    const std::string wanted = library_folder_name(to_path(path).filename().string());
+    std::string wanted = library_folder_name(to_path(path).filename().string());
+    if (wanted.empty()) // a hidden file
+        wanted = wide_to_utf8(ContentsManager::GetContentName(ContentName::BrushesFolder));
     std::string name = wanted;
     std::error_code error;
     for (int number = 1; fs::exists(library_folder(name, BrushRoot::User), error); ++number)
@@ -126,18 +129,17 @@ std::optional<OldLibrary> read_library(const std::wstring& path)
     return library;
 }
 
-void write_icon(const OldLibrary& old, const std::string& library, const std::string& category,
-                const BrushVariant& variant)
+void write_icon(const OldLibrary& old, const BrushName& brush, const BrushVariant& variant)
 {
-    const fs::path file = category_icon_file(library, category, BrushRoot::User);
+    const fs::path file = category_icon_file(brush.library, brush.category, BrushRoot::User);
     std::error_code error;
     if (fs::exists(file, error))
         return;
     const auto own =
-        std::ranges::find_if(old.icons, [&](const NamedRecord& icon) { return cleaned(icon.name) == category; });
+        std::ranges::find_if(old.icons, [&](const NamedRecord& icon) { return cleaned(icon.name) == brush.category; });
     const BrushImage image = own == old.icons.end() ? BrushImage() : icon_of(own->bytes);
     if (image.pixels.empty() || !write_jpeg_file(file, image))
-        add_missing_category_icon(library, category, variant);
+        add_missing_category_icon(brush, variant);
 }
 
 enum class Imported { Whole, NoBrush, NoRoom };
@@ -165,7 +167,7 @@ Imported write_variant(const OldLibrary& old, const std::string& library, const 
         return Imported::NoRoom;
     if (old_variant_was_current(record.bytes))
         write_category_data(library, brush.category, brush.variant);
-    write_icon(old, library, brush.category, *variant);
+    write_icon(old, brush, *variant);
     return Imported::Whole;
 }
 

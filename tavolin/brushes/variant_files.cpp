@@ -19,13 +19,6 @@ bool read_definition(const fs::path& path, BrushVariant& variant)
     return in && read_brush_variant_xml(variant, in, to_wide(path.stem()));
 }
 
-bool write_definition(const fs::path& path, const std::string& bytes)
-{
-    FileReplacement file(path.string());
-    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    return file.Finish();
-}
-
 bool is_there(const fs::path& path)
 {
     std::error_code error;
@@ -33,6 +26,13 @@ bool is_there(const fs::path& path)
 }
 
 } // namespace
+
+bool write_brush_file(const fs::path& path, const std::string& bytes)
+{
+    FileReplacement file(path.string());
+    file.Write({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    return file.Finish();
+}
 
 BrushVariant with_current_colours(BrushVariant variant)
 {
@@ -47,21 +47,21 @@ bool write_variant_definition(const BrushVariant& variant, const fs::path& path)
 {
     std::ostringstream text;
     write_brush_variant_xml(text, with_current_colours(variant));
-    return write_definition(path, text.str());
+    return write_brush_file(path, text.str());
 }
 
 bool copy_variant_definition(const fs::path& from, const fs::path& to)
 {
     std::ifstream in(from);
     std::ostringstream text;
-    return in && text << in.rdbuf() && write_definition(to, text.str());
+    return in && text << in.rdbuf() && write_brush_file(to, text.str());
 }
 
 bool store_variant_definition(const std::string& text, const fs::path& to)
 {
     std::istringstream in(text);
     BrushVariant variant;
-    return read_brush_variant_xml(variant, in, to_wide(to.stem())) && write_definition(to, text);
+    return read_brush_variant_xml(variant, in, to_wide(to.stem())) && write_brush_file(to, text);
 }
 
 bool read_variant_definition(const BrushName& brush, BrushVariant& variant)

@@ -8,7 +8,10 @@
 // A brush that brings its colours keeps those that the painter works with.
 BrushVariant with_current_colours(BrushVariant variant);
 
-// Replaces the file, or leaves it as it was: false. With SaveColors the current colours go into the definition.
+// Replaces the file, or leaves it as it was: false.
+bool write_brush_file(const std::filesystem::path& path, const std::string& bytes);
+
+// The same. With SaveColors the current colours go into the definition.
 bool write_variant_definition(const BrushVariant& variant, const std::filesystem::path& path);
 
 // As it is, colours included. The folder of `to` exists.

@@ -191,6 +191,8 @@ private:
 
 void save_variant_command()
 {
+    if (!category_has_room())
+        return;
     BrushNameDialog dialog(BrushNameDialog::kVariant, current_brush_label());
     if (!dialog.IsOpen())
         return;

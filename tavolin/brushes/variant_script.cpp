@@ -83,7 +83,7 @@ std::string name_behind(const std::string& shown, const std::vector<BrushListIte
 bool select_recorded(BrushName brush)
 {
     if (variant_definition_exists(brush))
-        return select_library_category_variant(brush, true);
+        return select_library_category_variant(brush, false); // a question follows
     if (brush.library != current_brush().library && !open_brush_library(brush.library, false))
         return false;
     brush.category = name_behind(brush.category, current_brush_categories());
@@ -187,12 +187,14 @@ std::optional<ItemBody> carried_brush(const BrushName& brush)
 bool store_definition(const BrushName& brush, const std::string& body)
 {
     const size_t end = std::min(body.find('\0'), body.size());
-    if (!store_variant_definition(body.substr(0, end), variant_file(brush, VariantFile::Definition, BrushRoot::User)))
+    const std::filesystem::path dab = variant_file(brush, VariantFile::CapturedDab, BrushRoot::User);
+    if (end + 1 < body.size() && !write_brush_file(dab, body.substr(end + 1)))
         return false;
-    if (end + 1 < body.size())
-        std::ofstream(variant_file(brush, VariantFile::CapturedDab, BrushRoot::User), std::ios::binary)
-            << std::string_view(body).substr(end + 1);
-    return true;
+    if (store_variant_definition(body.substr(0, end), variant_file(brush, VariantFile::Definition, BrushRoot::User)))
+        return true;
+    std::error_code error;
+    std::filesystem::remove(dab, error);
+    return false;
 }
 
 bool store_old_record(const BrushName& brush, std::vector<uint8_t> record)
@@ -257,7 +259,7 @@ bool add_brush(const BrushName& brush, const ItemBody& body)
         !(text.starts_with(definition_start) ? store_definition(brush, text) : store_old_record(brush, body)) ||
         !read_default_variant_definition(brush, variant))
         return false;
-    add_missing_category_icon(brush.library, brush.category, variant); // or nobody could choose it
+    add_missing_category_icon(brush, variant); // or nobody could choose it
     return true;
 }
 

@@ -50,7 +50,7 @@ BrushVariant brush_by_chance(const BrushVariant& brush, float strength, std::min
 BrushVariant brush_between(const BrushVariant& first, const BrushVariant& second, float part)
 {
     const auto mixed = [part](float from, float to) { return from + part * (to - from); };
-    BrushVariant between = part < 0.5f ? first : second;
+    BrushVariant between = is_nearer_to_second(part) ? second : first;
     for (const BrushControl& control : sliders()) {
         const auto from = float(brush_control_value(first, control.id) / 65536.0);
         const auto to = float(brush_control_value(second, control.id) / 65536.0);

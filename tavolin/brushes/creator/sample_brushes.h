@@ -12,3 +12,7 @@ BrushVariant brush_by_chance(const BrushVariant& brush, float strength, std::min
 
 // A step from one brush to another: 0 is the first, 1 the second. Kinds change in the middle.
 BrushVariant brush_between(const BrushVariant& first, const BrushVariant& second, float part);
+constexpr bool is_nearer_to_second(float part)
+{
+    return part >= 0.5f;
+}

@@ -5,16 +5,15 @@
 #include "platform/windows/messages.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/cursors.h"
-#include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/creator/sample_brushes.h"
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/slider_item.h"
-#include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
@@ -95,12 +94,10 @@ protected:
     }
     void SelectionChanged(const CellInfo& chosen) override
     {
-        BrushVariant variant;
-        if (!read_variant_definition(BrushCalled(chosen.name), variant))
+        if (!samples.SetEnd(second, BrushCalled(chosen.name)))
             return;
         current = chosen;
         Redraw(false);
-        samples.SetEnd(second, variant);
     }
 
 private:
@@ -113,16 +110,6 @@ private:
     const bool second;
     CellInfo current;
 };
-
-std::shared_ptr<const NativeBitmap> picture_of(const BrushVariant& brush, int width, int height)
-{
-    const BrushImage sample = render_sample(brush, width, height);
-    if (sample.pixels.empty())
-        return nullptr;
-    auto picture = std::make_shared<NativeBitmap>(sample.width, sample.height);
-    std::ranges::transform(sample.pixels, picture->Row(0), [](uint32_t pixel) { return 0xFF000000 | pixel; });
-    return picture;
-}
 
 BrushSamplesPalette* the_palette = nullptr; // for its timer
 
@@ -148,7 +135,7 @@ BrushSamplesPalette::BrushSamplesPalette() : listener(listen_to_brush_selection(
         end_fields[second] = Add(std::make_unique<EndField>(*this, second));
     for (int place = 0; place < sample_count; ++place)
         cells.push_back(Add(std::make_unique<SampleItem>(*this, place)));
-    ends[0] = ends[1] = current_variant();
+    ends[0] = ends[1] = BrushInUse();
     the_palette = this;
     FollowBrush();
 }
@@ -159,6 +146,11 @@ BrushSamplesPalette::~BrushSamplesPalette()
     the_palette = nullptr;
     if (timer)
         KillTimer(nullptr, timer);
+}
+
+BrushSamplesPalette::Brush BrushSamplesPalette::BrushInUse()
+{
+    return {current_variant(), engine_state().captured_dab};
 }
 
 // Another brush was chosen; one of these samples is still the same brush.
@@ -179,23 +171,35 @@ void BrushSamplesPalette::ShowPage(Page wanted)
 
 void BrushSamplesPalette::Vary()
 {
-    samples.assign(1, {current_variant(), nullptr});
+    samples.assign(1, {BrushInUse(), nullptr});
     while (int(samples.size()) < sample_count)
-        samples.push_back({brush_by_chance(samples.front().brush, strength, chance), nullptr});
+        samples.push_back({AnotherByChance(), nullptr});
     ShowSamples();
 }
 
-void BrushSamplesPalette::SetEnd(bool second, const BrushVariant& brush)
+BrushSamplesPalette::Brush BrushSamplesPalette::AnotherByChance()
 {
-    ends[second] = brush;
+    const Brush& first = samples.front().brush;
+    return {brush_by_chance(first.variant, strength, chance), first.dab};
+}
+
+bool BrushSamplesPalette::SetEnd(bool second, const BrushName& name)
+{
+    if (!read_variant_definition(name, ends[second].variant))
+        return false;
+    ends[second].dab = captured_dab_of(name);
     MakeSteps();
+    return true;
 }
 
 void BrushSamplesPalette::MakeSteps()
 {
     samples.clear();
-    for (int step = 0; step < sample_count; ++step)
-        samples.push_back({brush_between(ends[0], ends[1], float(step) / (sample_count - 1)), nullptr});
+    for (int step = 0; step < sample_count; ++step) {
+        const float part = float(step) / (sample_count - 1);
+        samples.push_back(
+            {{brush_between(ends[0].variant, ends[1].variant, part), ends[is_nearer_to_second(part)].dab}, nullptr});
+    }
     ShowSamples();
 }
 
@@ -222,15 +226,26 @@ std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PictureOf(int place, in
     return nullptr;
 }
 
+std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PaintedBy(const Brush& brush) const
+{
+    const DabLoan dab(brush.variant, brush.dab);
+    const BrushImage sample = render_sample(brush.variant, cell_size.cx, cell_size.cy);
+    if (sample.pixels.empty())
+        return nullptr;
+    auto picture = std::make_shared<NativeBitmap>(sample.width, sample.height);
+    std::ranges::transform(sample.pixels, picture->Row(0), [](uint32_t pixel) { return 0xFF000000 | pixel; });
+    return picture;
+}
+
 void BrushSamplesPalette::MakePicture(int place)
 {
     constexpr int most_tries = 6;
     Sample& sample = samples[size_t(place)];
     for (int tries = 0; tries < most_tries; ++tries) {
-        sample.picture = picture_of(sample.brush, cell_size.cx, cell_size.cy);
+        sample.picture = PaintedBy(sample.brush);
         if (!sample.picture || place == 0 || page == Between || shows_a_mark(*sample.picture))
             break;
-        sample = {brush_by_chance(samples.front().brush, strength, chance), nullptr};
+        sample = {AnotherByChance(), nullptr};
     }
     sample.was_tried = true;
 }
@@ -255,8 +270,8 @@ void BrushSamplesPalette::Choose(int place)
     if (place >= int(samples.size()))
         return;
     chosen = place;
-    current_variant() = samples[size_t(place)].brush;
-    apply_chosen_variant(false);
+    const Brush brush = samples[size_t(place)].brush; // listeners may make others
+    change_current_variant(brush.variant, brush.dab);
     take_up_brush();
     for (PaletteItem* const cell : cells)
         cell->Redraw(false);

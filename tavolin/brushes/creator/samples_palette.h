@@ -1,7 +1,9 @@
 #pragma once
 
 #include "bristlon/host/brush_variant.h"
+#include "tavolin/brushes/brush_folders.h"
 #include "tavolin/interface/palette_window.h"
+#include "tavolin/painting/engine_state.h"
 
 #include <random>
 #include <vector>
@@ -20,8 +22,8 @@ public:
     void ShowPage(Page wanted);
     float Strength() const { return strength; }
     void SetStrength(float wanted) { strength = wanted; }
-    void Vary();                                         // the brush in use
-    void SetEnd(bool second, const BrushVariant& brush); // of the steps
+    void Vary();                                     // the brush in use
+    bool SetEnd(bool second, const BrushName& name); // of the steps; false: it cannot be read
 
     // A small picture of what it paints; null for an empty place, and until it is made: one at a time, so that the
     // program goes on meanwhile.
@@ -33,11 +35,19 @@ protected:
     void Layout(int width, int height) override;
 
 private:
+    struct Brush {
+        BrushVariant variant;
+        CapturedDab dab;
+    };
     struct Sample {
-        BrushVariant brush;
+        Brush brush;
         std::shared_ptr<const NativeBitmap> picture; // made when it is first shown
         bool was_tried = false;
     };
+
+    static Brush BrushInUse();
+    Brush AnotherByChance();
+    std::shared_ptr<const NativeBitmap> PaintedBy(const Brush& brush) const;
 
     void FollowBrush();
     void MakeSteps();
@@ -49,7 +59,7 @@ private:
     float strength = 0.2f;
     std::minstd_rand chance;
     std::string brush_name; // of the one that is varied
-    BrushVariant ends[2];
+    Brush ends[2];
     std::vector<Sample> samples;
     int chosen = 0;
 

@@ -8,6 +8,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/brushes/brush_images.h"
+#include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
 #include "tavolin/brushes/variant_files.h"
@@ -17,6 +18,7 @@
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
@@ -27,6 +29,7 @@
 #include "tests/tavolin/painting/painter.h"
 
 #include <fstream>
+#include <set>
 
 namespace
 {
@@ -69,8 +72,20 @@ protected:
                         {side, side, std::vector<uint32_t>(side * side)});
     }
 
+    std::set<fs::path> FilesOutsideOfTheBrushes() const
+    {
+        std::set<fs::path> files;
+        for (auto entry = fs::recursive_directory_iterator(contents.top); entry != end(entry); ++entry) {
+            if (entry->path() == brushes_folder(BrushRoot::User))
+                entry.disable_recursion_pending();
+            files.insert(entry->path());
+        }
+        return files;
+    }
+
     struct Folders : Contents {
         void TestBody() override {}
+        using Contents::Read;
         using Contents::SetUp;
         using Contents::TearDown;
         using Contents::top;
@@ -373,13 +388,95 @@ TEST_F(BrushLibrary, ShowsNamesInThePaintersLanguage)
     EXPECT_EQ(current_brush_label(), "My Own");
 }
 
+TEST_F(BrushLibrary, TakesWhatScriptsBringIntoItsFoldersOnly)
+{
+    session_init();
+    ASSERT_TRUE(select_start_brush());
+    const std::string outside = contents.top / "outside", up = "../../../../../../outside";
+    const std::string definition = Folders::Read(
+        variant_file({"Daubery Brushes", "Pencils", "Soft"}, VariantFile::Definition, BrushRoot::Program));
+    const std::set<fs::path> before = FilesOutsideOfTheBrushes();
+    const BrushName names[] = {{outside, "Pens", "Nib"},
+                               {up, "Pens", "Nib"},
+                               {"New", outside, "Nib"},
+                               {"New", up, "Nib"},
+                               {"New", "Pens", outside},
+                               {"New", "Pens", up},
+                               {"..", "..", ".."},
+                               {"..\\..\\outside", "Pens", "Nib"},
+                               {"", "", ""},
+                               {"Öl 筆.v1.2", "Кисти", "a:b*?<>|%s $(id)"},
+                               {std::string(200, 'x'), std::string(200, 'y'), std::string(200, 'z')}};
+    for (const BrushName& name : names) {
+        const ScriptBody body = {{name.library, name.category, name.variant}, {definition.begin(), definition.end()}};
+        const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        session_put_body(*script, {"variant_body", 164, 3}, body);
+        session_finish(*script);
+        play_script_now(session_reopen(*script), PlaybackMode::Script);
+        EXPECT_EQ(FilesOutsideOfTheBrushes(), before) << name.library << ' ' << name.category << ' ' << name.variant;
+    }
+    for (const auto& entry : fs::recursive_directory_iterator(brushes_folder(BrushRoot::User)))
+        EXPECT_FALSE(entry.path().filename().string().starts_with('.')) << entry.path();
+    EXPECT_TRUE(select_library_category_variant({"Öl 筆.v1.2", "Кисти", "a:b*?<>|%s $(id)"}, false));
+}
+
+TEST_F(BrushLibrary, ShowsCapturedDabsWhateverIsInHand)
+{
+    const BrushName stamp = {"Daubery Brushes", "Pencils", "Stamp"};
+    AddBrush(stamp.category, stamp.variant, 1);
+    BrushVariant brush = PlainBrush();
+    brush.dab_type = DabType::Captured;
+    write_variant_definition(brush, variant_file(stamp, VariantFile::Definition, BrushRoot::Program));
+    BrushImage bar = {16, 16, std::vector<uint32_t>(256)};
+    std::fill_n(bar.pixels.begin(), 128, 0xFFFFFF);
+    write_jpeg_file(variant_file(stamp, VariantFile::CapturedDab, BrushRoot::Program), bar);
+    const auto preview = [&stamp] {
+        const fs::path file = variant_preview(stamp, VariantFile::DabPreview);
+        const std::string bytes = Folders::Read(file);
+        fs::remove(file);
+        return bytes;
+    };
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Stamp"));
+    const std::string in_hand = preview();
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    const std::string plain =
+        Folders::Read(variant_preview({"Daubery Brushes", "Pencils", "Soft"}, VariantFile::DabPreview));
+    EXPECT_NE(in_hand, plain);
+    EXPECT_EQ(preview(), in_hand);
+    EXPECT_EQ(current_variant().dab_type, DabType::Circular);
+}
+
+TEST_F(BrushLibrary, TellsScriptsOfValuesThatCameFromAList)
+{
+    session_init();
+    ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    BLTrackerBuddy tracker("", L"");
+    current_variant().radius = 12.3f;
+    current_variant().bleed = 0.3f;
+    tracker.AddCurrent();
+    ASSERT_TRUE(restore_default_variant());
+
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(tracker.Select(1));
+    recorded->live = false;
+    session_finish(*recorded);
+    const BrushVariant chosen = current_variant();
+    EXPECT_NEAR(chosen.radius, 12.3f, 0.001f);
+    ASSERT_TRUE(restore_default_variant());
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    EXPECT_FALSE(current_variant().Differs(chosen));
+}
+
 TEST(BrushNames, StayInTheirFolder)
 {
     EXPECT_EQ(library_folder_name("Oils.brushes"), "Oils Brushes");
     EXPECT_EQ(library_folder_name("Oils"), "Oils");
     EXPECT_EQ(library_folder_name("/home/ann"), "-home-ann");
-    EXPECT_EQ(library_folder_name("../../x"), "..-. Brushes");
-    EXPECT_EQ(library_folder_name(".."), "");
+    for (const char* name : {"../../x", "..", "", ".hidden"})
+        EXPECT_EQ(library_folder_name(name), "") << name;
     EXPECT_EQ(brush_file_name("a/b\\c"), "a-b-c");
     for (const char* name : {"..", "", ".hidden", "c_Flat", "CategoryData"})
         EXPECT_EQ(brush_file_name(name), "") << name;
