@@ -10,6 +10,8 @@
 #include "tavolin/shapes/shape_preferences.h"
 
 #include <algorithm>
+#include <unordered_set>
+#include <vector>
 
 namespace
 {
@@ -100,9 +102,11 @@ void draw_edit_marks_of_picture(canvas& document)
 {
     PenNormal();
     MarkPainter painter(document);
+    const std::vector<shape*> shapes = selected_shapes(document);
+    const std::unordered_set<const shape*> selected(shapes.begin(), shapes.end()); // also by their groups
     for_each_shape_in(document, [&](shape& layer) {
         const bool is_visible = layer.IsFilled() || layer.IsStroked();
-        const bool is_selected = layer.selected || shape_has_selection(layer); // then the group around it is
+        const bool is_selected = selected.contains(&layer);
         if (layer.IsHidden() || (is_visible && !is_selected))
             return;
         for_each_outline(layer, [&](const shape& outline) { painter.DrawOutline(outline); });
