@@ -132,7 +132,7 @@ DabMask line_mask(Fixed radius)
 {
     static constexpr double visible_part[] = {1, 0.63, 0.78, 0.88, 0.95};
     const size_t profile = size_t(variant().profile);
-    const int whole = fixed_round(radius) * 2;
+    const int whole = fixed_round(fixed_sum(radius, radius));
     const int length = profile < std::size(visible_part) ? int(whole * visible_part[profile]) : whole;
     const int side = std::max(length, 1) + 2;
     const int16_t centre = int16_t(side / 2);

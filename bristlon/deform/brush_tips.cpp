@@ -1,12 +1,14 @@
 #include "bristlon/deform/brush_tips.h"
 
 #include "bristlon/dynamic/bristles/bristle_set.h"
+#include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/step_expression.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/well.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace bristlon
 {
@@ -56,6 +58,12 @@ double fraction(Fixed value)
     return value / 65536.0;
 }
 
+// Where the pen leans in the document, whichever way its view is turned.
+double bearing_of(BrushSavePnt& point)
+{
+    return point_geometry({&point, 0, 0, 0}).bearing / (2 * std::numbers::pi);
+}
+
 } // namespace
 
 void BitmapTip::Begin()
@@ -66,7 +74,7 @@ void BitmapTip::Begin()
 void BitmapTip::Follow(BrushSavePnt& point, bool first)
 {
     const SpacePoint pen = {fraction(point.x), -fraction(point.y), pen_height(tip_->shape(), fraction(point.pressure))};
-    tip_->Step({pen, fraction(point.bearing), fraction(point.tilt), fraction(point.rotation)}, 1, first);
+    tip_->Step({pen, bearing_of(point), fraction(point.tilt), fraction(point.rotation)}, 1, first);
     point.x = to_fixed(tip_->GuideTip().x);
     point.y = to_fixed(-tip_->GuideTip().y);
 }
@@ -122,15 +130,14 @@ void BristleTip::Splay(double ramp)
 void BristleTip::Deform(std::vector<BrushBristle>& bristles, const BrushTrackingState& at, bool first)
 {
     constexpr double eighth_turn = 0.125;
-    const BrushSavePnt& point = *at.point;
+    BrushSavePnt& point = *at.point;
     const double along_ramp = step_ < ramp_steps_ ? double(step_) / ramp_steps_ : 1, ramp = along_ramp * along_ramp;
     const double pressure = fraction(point.pressure) * ramp;
     const double smallest = variant().min_radius_fraction;
     const double spread = smallest + (1 - smallest) * expression_value(size_expression(), at);
     const SpacePoint pen = {fraction(point.x) - offset_.x, -fraction(point.y) - offset_.y,
                             pen_height(tip_->shape(), pressure)};
-    tip_->Step({pen, fraction(point.bearing), fraction(point.tilt), fraction(point.rotation) + eighth_turn}, spread,
-               first);
+    tip_->Step({pen, bearing_of(point), fraction(point.tilt), fraction(point.rotation) + eighth_turn}, spread, first);
     Splay(ramp);
 
     const double length = tip_->shape().material.length, contact = length / 4;

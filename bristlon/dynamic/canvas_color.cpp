@@ -64,18 +64,25 @@ uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v)
     return state.transparency_mode ? on_white(pixel) : pixel & 0xFFFFFF;
 }
 
-uint32_t target_color_at(const CBrush& brush, Fixed x, Fixed y)
+std::optional<uint32_t> target_color_at(const CBrush& brush, Fixed x, Fixed y)
 {
-    if (brush.target != brush.source) // a document gives its nearest pixel itself, or goes on as a pattern
+    const bool on_layer = brush.target != brush.source;
+    if (on_layer) // a document gives its nearest pixel itself, or goes on as a pattern
         move_into(canvas_reach(*brush.target, brush.source), x, y);
     if (const picture_database* mask = edited_mask(brush))
         return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
     if (smears_layer())
         return brush.target->pixels->GetPixel(y >> 16, x >> 16);
 
-    const uint32_t pixel = host.sample_image_pixel(brush.target, x, y);
+    uint32_t pixel;
+    if (edits_top_bytes(brush) || !on_layer)
+        pixel = host.sample_image_pixel(brush.target, x, y);
+    else // clear neighbours have no colour
+        host.get_picture_pixel_interpolated(brush.target, kPixelDatabase, &pixel, x, y);
     if (edits_top_bytes(brush))
         return grey(pixel >> 24);
+    if (pixel >> 24 == 255 && meets_clear_pixels())
+        return std::nullopt;
     const BrushStateRec& state = brush_state();
     if (state.pick_up_on_layer && pixel >> 24) {
         move_to_document(brush, x, y);
@@ -109,7 +116,7 @@ uint32_t pick_up_color(const CBrush& brush, Fixed x, Fixed y, uint32_t own)
     const float resat = variant().resat;
     if (resat == 1)
         return own;
-    const uint32_t under = target_color_at(brush, x, y);
+    const uint32_t under = target_color_at(brush, x, y).value_or(own);
     return resat == 0 ? under : blend_pixels_f(under, own, resat);
 }
 

@@ -236,8 +236,9 @@ void CRenderedBrush::MixColor(const BrushTrackingState& current)
                                 std::clamp(resat * expression_value(resaturation_expression(), current), 0.0f, 1.0f));
     trail_color_ = color_;
     if (bleed != 0)
-        trail_color_ = blend_pixels_f(color_, target_color_at(*this, current.point->x, current.point->y),
-                                      bleed * expression_value(bleed_expression(), current));
+        trail_color_ =
+            blend_pixels_f(color_, target_color_at(*this, current.point->x, current.point->y).value_or(color_),
+                           bleed * expression_value(bleed_expression(), current));
 }
 
 RibbonEnd CRenderedBrush::EndAt(const BrushTrackingState& state) const

@@ -16,12 +16,12 @@ namespace bristlon
 namespace
 {
 
-// The mean of cells, weighed by how much of them a line covers. Of a layer that is smeared, colours count by how much
-// paint there is, and the mean has its transparency.
+// The mean of cells, weighed by how much of them a line covers, and where clear pixels are met by how much paint there
+// is. Of a layer that is smeared, the mean has its transparency.
 class SampleSum
 {
 public:
-    explicit SampleSum(bool smears_layer) : smears_layer_(smears_layer) {}
+    SampleSum(bool smears_layer, bool weighs_paint) : smears_layer_(smears_layer), weighs_paint_(weighs_paint) {}
 
     void Add(const CBrush& brush, const PaintedTile& tile, int h, int v, uint32_t weight)
     {
@@ -29,7 +29,7 @@ public:
         case PaintedTile::Kind::Pixels: {
             const uint32_t cell = tile.Cell(h, v);
             const uint32_t color = smears_layer_ ? cell : seen_on_target(brush, cell, h, v);
-            const uint64_t paint = uint64_t(weight) * (smears_layer_ ? 255 - (cell >> 24) : 1);
+            const uint64_t paint = uint64_t(weight) * (weighs_paint_ ? 255 - (cell >> 24) : 1);
             red_ += uint32_t(red_of(color)) * paint;
             green_ += uint32_t(green_of(color)) * paint;
             blue_ += uint32_t(blue_of(color)) * paint;
@@ -57,16 +57,16 @@ public:
         constexpr uint32_t clear = 0xFF000000;
         if (weight_ == 0)
             return std::nullopt;
-        if (smears_layer_ && paint_ == 0)
-            return clear;
-        const uint64_t all = smears_layer_ ? paint_ : weight_;
+        if (weighs_paint_ && paint_ == 0)
+            return smears_layer_ ? std::optional(clear) : std::nullopt;
+        const uint64_t all = weighs_paint_ ? paint_ : weight_;
         const auto mean = [all](uint64_t sum) { return uint32_t((sum + all / 2) / all); };
         const uint32_t transparency = smears_layer_ ? 255 - uint32_t(paint_ / weight_) : 0;
         return transparency << 24 | mean(red_) << 16 | mean(green_) << 8 | mean(blue_);
     }
 
 private:
-    const bool smears_layer_;
+    const bool smears_layer_, weighs_paint_;
     uint64_t red_ = 0, green_ = 0, blue_ = 0; // a single value counts as blue
     uint64_t weight_ = 0, paint_ = 0;
 };
@@ -93,7 +93,7 @@ bool SegmentStep::IsForTeam() const
 
 std::optional<uint32_t> SegmentStep::Sample(size_t line) const
 {
-    SampleSum sum(smears_layer_);
+    SampleSum sum(smears_layer_, weighs_paint_);
     const Rect seen = canvas_reach(*brush_.target, brush_.source);
     const TNxRect reach(seen.left, seen.top, seen.right, seen.bottom);
     const size_t copies = plan_.copies().size();

@@ -16,7 +16,10 @@ class SegmentStep
 {
 public:
     SegmentStep(const CBrush& brush, TileOp op, size_t expected_lines)
-        : brush_(brush), smears_layer_(op == TileOp::Pixels && smears_layer()), plan_(brush, op)
+        : brush_(brush),
+          smears_layer_(op == TileOp::Pixels && smears_layer()),
+          weighs_paint_(op == TileOp::Pixels && (smears_layer() || meets_clear_pixels())),
+          plan_(brush, op)
     {
         scans_.reserve(expected_lines * plan_.copies().size());
     }
@@ -46,6 +49,7 @@ public:
 private:
     const CBrush& brush_;
     const bool smears_layer_; // what it samples has a transparency
+    const bool weighs_paint_; // clear pixels do not count
     StepPlan<uint32_t> plan_;
     std::vector<SegmentScan> scans_; // of every line and its copies
 };

@@ -133,6 +133,7 @@ std::vector<CSpatterBrush::Drop> CSpatterBrush::Spray(const BrushTrackingState& 
     const float start_opacity = opacity_at(previous), end_opacity = opacity_at(current);
     const float jitter = brush.jitter * expression_value(jitter_expression(), previous) * brush.radius;
     const StepExpression feature(feature_size_expression(), previous);
+    const bool grows = brush.feature_size_animator != ExpressionSource::None; // else inverting it would leave nothing
     constexpr float usual_size = 0.1f;
     const float size = brush.feature_size == 0 ? usual_size : brush.feature_size;
 
@@ -158,7 +159,7 @@ std::vector<CSpatterBrush::Drop> CSpatterBrush::Spray(const BrushTrackingState& 
         }
         drop.x = std::lerp(from.x, to.x, way) + drop.dx;
         drop.y = std::lerp(from.y, to.y, way) + drop.dy;
-        drop.radius = size * feature.Next();
+        drop.radius = size * (grows ? feature.Next() : 1);
         drop.opacity = std::lerp(start_opacity, end_opacity, way) * profile_weight(brush.profile, inward);
         drop.color = streaks ? DropColor(drop.x + place.u / 2, drop.y + place.v / 2) : DropColor(drop.x, drop.y);
         drops.push_back(drop);
@@ -239,7 +240,7 @@ void CSpatterBrush::LayStreaks(const std::vector<Drop>& drops, TNxRect& dirty) c
                 continue;
             const float x = std::clamp(drops[i].x, 0.0f, float(target->width - 1));
             const float y = std::clamp(drops[i].y, 0.0f, float(target->height - 1));
-            under[i] = host.sample_image_bilinear(target, to_fixed(x + 0.5f), to_fixed(y + 0.5f));
+            under[i] = target_color_at(*this, to_fixed(x + 0.5f), to_fixed(y + 0.5f)).value_or(colors[i]);
             colors[i] = blend_pixels_clamped_f(colors[i], under[i], bleed);
         }
         SegmentStep step(*this, wet_color_op(*this), drops.size());

@@ -86,6 +86,7 @@ PaintedTile::PaintedTile(const CBrush& brush, const tileinfo& info)
     switch (kind_) {
     case Kind::Depth:
         cells_ = cells_of(2);
+        clear_ = keeps_clear_pixels() ? cells_of(0) : nullptr;
         break;
     case Kind::WaterColor:
         cells_ = cells_of(2);
@@ -148,6 +149,8 @@ void PaintedTile::Paint(int h, int v, uint32_t value, int32_t amount) const
         break;
     }
     case Kind::Depth:
+        if (clear_ && clear_[Place(h, v)] >> 24 == 255)
+            break;
         cell = deposit_depth(value, cell, amount, *state_);
         break;
     case Kind::LiquidInk:

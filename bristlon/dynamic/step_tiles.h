@@ -64,10 +64,11 @@ private:
     Kind kind_;
     TNxRect area_;
     uint32_t* cells_ = nullptr;
-    uint32_t* companions_ = nullptr; // the water of watercolour, the amounts of ink
-    float wetness_ = 0;              // of the brush, for watercolour
-    float enough_ = 0;               // of an even wash, or 0
-    bool smears_layer_ = false;      // the brush's colours have a transparency
+    uint32_t* companions_ = nullptr;  // the water of watercolour, the amounts of ink
+    const uint32_t* clear_ = nullptr; // pixels that take no relief where they are clear
+    float wetness_ = 0;               // of the brush, for watercolour
+    float enough_ = 0;                // of an even wash, or 0
+    bool smears_layer_ = false;       // the brush's colours have a transparency
     const BrushStateRec* state_;
     SelectionKind own_selection_ = SelectionKind::None; // in the cells' top bytes
     std::shared_ptr<const uint8_t[]> selection_; // how far each cell takes paint, where the cells do not carry it

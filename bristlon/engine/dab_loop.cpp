@@ -313,7 +313,9 @@ uint32_t carry_color(const BrushTrackingState& state)
 {
     uint32_t& color = brush_state().current_color;
     if (variant().bleed != 0) {
-        const float share = variant().bleed * float(eval_expression(bleed_expression(), state)) / 65536;
+        float share = variant().bleed * float(eval_expression(bleed_expression(), state)) / 65536;
+        if (meets_clear_pixels() && pickup_database() == kPixelDatabase && !smears_layer())
+            share *= float(255 - (bleed_pickup_color >> 24)) / 255;
         color = smears_layer() ? mix_paints(color, bleed_pickup_color, share)
                                : blend_pixels_f(color, bleed_pickup_color, share);
     }

@@ -9,6 +9,7 @@
 #include "bristlon/store/fork_rows.h"
 #include "bristlon/store/store_entries.h"
 #include "bristlon/store/weights.h"
+#include "bristlon/store/well.h"
 #include "platform/toolbox/fixed.h"
 
 // The drop methods lay no colour of their own: they pull what is there along the stroke.
@@ -43,6 +44,7 @@ public:
           plane_(plane),
           by_grain_(weighs_by_grain(variant().pen_type)),
           whole_pixels_(takes_whole_pixels(variant().pen_type)),
+          keeps_clear_(keeps_clear_pixels()),
           largest_weight_(LargestWeight()),
           reach_(canvas_reach(*target, context.stroke_document()))
     {
@@ -131,6 +133,8 @@ private:
         uint32_t sample = Sample(h, v, weight);
         if (plane_ == kDepthDatabase)
             return sample;
+        if (keeps_clear_ && sample >> 24 == 255) // no paint comes from there
+            return pixel;
         const uint32_t strength = uint32_t(by_grain_ ? state_.opacity.x258 : state_.opacity.x257);
         if (strength) {
             const uint32_t amount = by_grain_ ? strength * uint32_t(weight) / 256 : strength * mask;
@@ -146,7 +150,7 @@ private:
     picture_record* const target_;
     const BrushStateRec& state_;
     const PictureDatabaseType plane_;
-    const bool by_grain_, whole_pixels_;
+    const bool by_grain_, whole_pixels_, keeps_clear_;
     const int32_t largest_weight_;
     const Rect reach_;
     Fixed pull_x_, pull_y_; // for a weight of 1

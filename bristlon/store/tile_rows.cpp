@@ -6,6 +6,7 @@
 #include "bristlon/store/fork_rows.h"
 #include "bristlon/store/source_area.h"
 #include "bristlon/store/store_entries.h"
+#include "bristlon/store/well.h"
 #include "riplib/tile.h"
 
 #include <algorithm>
@@ -70,6 +71,7 @@ public:
           window_(window_on_tile(mask, offset, info, *target, parts.source)),
           store_(info.op == TileOp::Depth ? store_chain.level_row : store_chain.row),
           fill_source_(ReadsCloneSource() ? store_chain.clone_row_fill : nullptr),
+          keeps_clear_(info.op == TileOp::Depth && keeps_clear_pixels() && variant().dab_type != DabType::Eraser),
           selection_row_(state.selection_kind != SelectionKind::None &&
                          (state.sample_composite || (parts.channel && state.dest_stride == 1)))
     {
@@ -101,6 +103,12 @@ private:
         run.y = int16_t(info_.v + row);
         run.mask = mask_.row(row - offset_.v) + (window_.left - offset_.h);
         PointIntoTiles(run, row);
+        uint8_t raised[tile_size]; // where the layer stays clear, its relief does, too
+        if (keeps_clear_) {
+            std::transform(run.mask, run.mask + run.count, run.dest, raised,
+                           [](uint8_t coverage, uint32_t pixel) { return pixel >> 24 == 255 ? 0 : coverage; });
+            run.mask = raised;
+        }
         if (parts_.grain)
             run.grain =
                 filtered_paper.grain ? filtered_paper.At(run.y, run.x) : paper_run(run.x, run.y, run.count, grain);
@@ -143,6 +151,7 @@ private:
     const Window window_;
     const RowStoreProc store_;
     const RowStoreProc fill_source_;
+    const bool keeps_clear_;
     const bool selection_row_; // the selection lies in the document
 };
 

@@ -82,8 +82,11 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
     }
     read_block(area, reach, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
         layer->pixels->pb_get(v, h, count, row);
-        if (state.transparency_mode)
-            std::transform(row, row + count, row, flattened);
+        const bool skips_clear = meets_clear_pixels();
+        if (state.transparency_mode || skips_clear)
+            std::transform(row, row + count, row, [=](uint32_t pixel) {
+                return !skips_clear || pixel >> 24 == 255 ? flattened(pixel) : pixel;
+            });
     });
 }
 
@@ -134,11 +137,13 @@ void reload_cells(uint32_t* cells, const Rect& dab)
                 [&](int row, int column) { return fresh[size_t(row) * size_t(width) + size_t(column)]; });
 }
 
-uint32_t pixel_as_seen(picture_record* layer, Point where)
+uint32_t pixel_as_seen(picture_record* layer, Point where, uint32_t own)
 {
     uint32_t pixel = host.get_database_pixel(layer, kPixelDatabase, where.h, where.v);
     if (pixel >> 24 == 0)
         return pixel;
+    if (pixel >> 24 == 255 && meets_clear_pixels() && !smears_layer())
+        return own;
     if (brush_state().pick_up_on_layer) {
         uint32_t below = host.get_composited_pixel_below(
             context.stroke_document(), layer, int16_t(where.h + layer->origin_h), int16_t(where.v + layer->origin_v));
@@ -148,8 +153,8 @@ uint32_t pixel_as_seen(picture_record* layer, Point where)
     return brush_state().transparency_mode && !smears_layer() ? flattened(pixel) & 0xFFFFFF : pixel;
 }
 
-// The colour that lies where a stroke begins.
-uint32_t canvas_color(Point where)
+// The colour that lies where a stroke begins; the brush's own where there is no paint to take up.
+uint32_t canvas_color(Point where, uint32_t own)
 {
     picture_record* layer = context.stroke_layer();
     if (!paints_document()) // which gives its nearest pixel itself, or goes on as a pattern
@@ -162,7 +167,7 @@ uint32_t canvas_color(Point where)
         const uint32_t wet = host.get_database_pixel(layer, kWetDatabase, where.h, where.v);
         return wet ? wet : 0xFFFFFFFF;
     }
-    return pixel_as_seen(layer, where);
+    return pixel_as_seen(layer, where, own);
 }
 
 } // namespace
@@ -191,7 +196,7 @@ uint32_t well_init(const BrushSavePnt* point, uint32_t color, bool sample_clone)
     if (variant().resat == 1)
         return color;
     prepare_wet_layer();
-    const uint32_t below = canvas_color(where);
+    const uint32_t below = canvas_color(where, color);
     return variant().resat == 0 ? below : blend_pixels_f(below, color, variant().resat);
 }
 

@@ -16,6 +16,11 @@ bool clones(); // its method copies the clone source
 // the layers below, there is paint everywhere.)
 bool smears_layer();
 
+// The stroke leaves the transparency of its layer as it is. Clear pixels have no paint there: whatever colour they
+// hold, nobody sees it, and brushes neither take it up nor raise relief on it.
+bool keeps_clear_pixels();
+bool meets_clear_pixels(); // the same for what a brush takes up, which layers below may complete
+
 // The area that the well covers around the dab's centre.
 Rect* GetWellBuffRect();
 

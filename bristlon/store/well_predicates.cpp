@@ -45,6 +45,18 @@ bool smears_layer()
     return brush.dab_type <= DabType::BristleSpray; // hairs, which carry a colour each
 }
 
+bool keeps_clear_pixels()
+{
+    const channel_item* node = *context.paint_target_node;
+    return !paints_document() && !brush_state().transparency_mode &&
+           context.stroke_layer()->type == CruiserType::Image && (!node || node->kind == ChannelKind::Composite);
+}
+
+bool meets_clear_pixels()
+{
+    return keeps_clear_pixels() && !brush_state().pick_up_on_layer;
+}
+
 bool use_pixel_well()
 {
     return variant().resat != 1 && (clones() || (variant().behavior_flags & BehaviorFlags::TwoDimensionalWell));

@@ -61,7 +61,7 @@ public:
           stroke_(stroke_state()),
           brush_(engine_state().brush_state),
           is_target_(&source == stroke_.paint_picture),
-          smears_(is_target_ && index == kPixelDatabase && smears_layer()),
+          sees_clear_(is_target_ && index == kPixelDatabase && (smears_layer() || meets_clear_pixels())),
           reach_(bristlon::canvas_reach(source, stroke_.stroke_document))
     {
     }
@@ -75,7 +75,7 @@ public:
             y = std::clamp<int>(y, reach_.top, reach_.bottom - 1);
         }
         const uint32_t pixel = picture_get_database_pixel(&source_, index_, x, y);
-        if (index_ != kPixelDatabase || !is_target_ || smears_)
+        if (index_ != kPixelDatabase || !is_target_ || sees_clear_)
             return pixel;
         if (brush_.pick_up_on_layer)
             return pixel >> 24 ? WithLayersBelow(pixel, x, y) : pixel;
@@ -85,9 +85,9 @@ public:
     void AddTo(PaintMean& mean, int x, int y) const
     {
         const uint32_t pixel = At(x, y);
-        mean.Add(pixel, smears_ ? int(255 - (pixel >> 24)) : 1);
+        mean.Add(pixel, sees_clear_ ? int(255 - (pixel >> 24)) : 1);
     }
-    PaintMean NewMean() const { return PaintMean(smears_ ? 255 : 1); }
+    PaintMean NewMean() const { return PaintMean(sees_clear_ ? 255 : 1); }
 
     // Whether the selection lets the brush reach a pixel.
     bool IsWithinSelection(int x, int y) const
@@ -126,7 +126,8 @@ private:
     const int index_;
     const StrokeState& stroke_;
     const BrushStateRec& brush_;
-    const bool is_target_, smears_;
+    const bool is_target_;
+    const bool sees_clear_; // pixels count by how much paint there is
     const Rect reach_;
 };
 

@@ -116,6 +116,37 @@ TEST(BristleBrush, TakesTheMixersOpacityOnceWhereItOnlyComesDown)
     EXPECT_NEAR(mixed, alone / 2, 3);
 }
 
+TEST(BlendingBrush, GivesTheMixerWhatItTookFromItWhenItOnlyComesDown)
+{
+    SmallHost host(200, 200);
+    BrushVariant brush = brush_of(DabType::BlendCamelHair, 15);
+    brush.angle_animator = ExpressionSource::Angle; // it waits for a way before it takes its paint
+    brush.oil_load = 1;
+    brush.oil_dirty_mode = true;
+    host.Use(brush);
+    static uint32_t given;
+    auto& functions = bristlon::host;
+    const auto mixes = std::exchange(functions.mixer_grid_active, [] { return true; });
+    const auto mixed_color = std::exchange(functions.sample_mixer_grid, [](float, float) { return 0xFF2080C0u; });
+    const auto take = std::exchange(functions.set_mixer_grid, [](const uint32_t* grid) { given = grid[50 * 51]; });
+    host.Stroke({SmallHost::At(100, 100)});
+    functions.mixer_grid_active = mixes;
+    functions.sample_mixer_grid = mixed_color;
+    functions.set_mixer_grid = take;
+    EXPECT_EQ(given, 0x2080C0u);
+}
+
+TEST(Airbrush, HasDropletsOfFullSizeWhereNothingChangesIt)
+{
+    SmallHost host(200, 200);
+    BrushVariant brush = brush_of(DabType::Airbrush, 15);
+    brush.flow = 100;
+    brush.behavior_flags |= BehaviorFlags::FeatureSizeInvert; // left over from another expression
+    host.Use(brush);
+    host.Stroke(line(60, 100, 140, 100, 10));
+    EXPECT_GT(painted_pixels(host), 500);
+}
+
 TEST(FlatBrush, TurnsOnItsWayAfterACornerAndNotAtOnce)
 {
     SmallHost host(200, 240);

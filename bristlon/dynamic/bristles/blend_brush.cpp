@@ -240,9 +240,8 @@ void CBristleBlendBrush::GiveColorsToMixer() const
     host.set_mixer_grid(grid.data());
 }
 
-void CBristleBlendBrush::EndStroke(TNxRect& dirty)
+void CBristleBlendBrush::KeepPaint()
 {
     if (variant().oil_dirty_mode && !bristles_.empty())
         GiveColorsToMixer();
-    CBristleBrush::EndStroke(dirty);
 }

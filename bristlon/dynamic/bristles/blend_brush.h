@@ -9,11 +9,13 @@ class CBristleBlendBrush : public CBristleBrush
 public:
     using CBristleBrush::CBristleBrush;
 
-    void EndStroke(TNxRect& dirty) override;
     void FirstDab(const BrushTrackingState* previous, const BrushTrackingState* current) override;
     void StrokeSegment(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                        TNxRect& dirty) override;
     void SetSeed(int32_t seed) override { noise_offset_ = seed; }
+
+protected:
+    void KeepPaint() override;
 
 private:
     // The variant's oil values, scaled for one step.

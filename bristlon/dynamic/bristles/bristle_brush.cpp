@@ -150,6 +150,7 @@ void CBristleBrush::EndStroke(TNxRect& dirty)
         MarkTouch();
     else if (has_moved_ && FillsItsEnds())
         FillEnd();
+    KeepPaint();
     Reload();
     dirty = TNxRect::kInvalid;
 }
@@ -364,7 +365,7 @@ void CBristleBrush::MixColors(const std::vector<uint32_t>& canvas, const BrushTr
         if (brush.resat != 1)
             bristle.color = blend_pixels_f(bristle.trail_color, bristle.color, brush.resat * resat.Next());
         bristle.trail_color = bristle.color;
-        if (!canvas.empty())
+        if (!canvas.empty() && canvas[i] != BristleWays::no_color)
             bristle.trail_color = blend_pixels_f(bristle.color, canvas[i], brush.bleed * bleed.Next());
     }
 }

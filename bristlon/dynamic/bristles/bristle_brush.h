@@ -46,6 +46,7 @@ protected:
     // Loads a bristle for the stroke from what lies under it.
     void LoadFromCanvas(bristlon::BrushBristle& bristle);
     void StartInk(const BrushTrackingState& current);
+    virtual void KeepPaint() {} // the stroke is done, and its bristles will be made anew
 
     bristlon::BristleTip tip_; // places the bristles while the variant deforms its tip
 

@@ -73,15 +73,14 @@ void BristleWays::FeelDepths(std::span<Paint> paints) const
 
 std::vector<uint32_t> BristleWays::SeeColors() const
 {
-    constexpr uint32_t nothing = 0xFFFFFFFF; // no colour: its top byte is 0
-    std::vector<uint32_t> seen(bristles_.size(), nothing);
+    std::vector<uint32_t> seen(bristles_.size(), no_color);
     const int count = int(bristles_.size());
 #pragma omp parallel for schedule(static) if (colors_.IsForTeam())
     for (int line = 0; line < count; ++line)
-        seen[order_[size_t(line)]] = colors_.Sample(size_t(line)).value_or(nothing);
+        seen[order_[size_t(line)]] = colors_.Sample(size_t(line)).value_or(no_color);
     for (size_t i = 0; i < seen.size(); ++i) // a bristle that rests has no way
-        if (seen[i] == nothing)
-            seen[i] = target_color_at(brush_, to_fixed(bristles_[i].x), to_fixed(bristles_[i].y));
+        if (seen[i] == no_color)
+            seen[i] = target_color_at(brush_, to_fixed(bristles_[i].x), to_fixed(bristles_[i].y)).value_or(no_color);
     return seen;
 }
 

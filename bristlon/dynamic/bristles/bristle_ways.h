@@ -25,7 +25,8 @@ public:
 
     // The depth under every way, where the brush smooths depths; else what the bristles carry.
     void FeelDepths(std::span<Paint> paints) const;
-    // The colours under the ways.
+    // The colours under the ways; `no_color` where nothing lies.
+    static constexpr uint32_t no_color = 0xFFFFFFFF;
     std::vector<uint32_t> SeeColors() const;
 
     void Lay(std::span<const Paint> paints, bool sample_only) const;

@@ -4,6 +4,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/variant_swap.h"
@@ -44,6 +45,48 @@ TEST_F(PaintedStroke, GoesIntoTheCurrentLayer)
     EXPECT_EQ(target->pixels->GetPixel(150, 300), 0u); // opaque black
     undo_last(false);
     EXPECT_EQ(Pixels(*target), blank);
+}
+
+// Clear pixels hold some colour, too, which nobody sees.
+TEST_F(PaintedStroke, TakesNothingFromClearPixelsWhileTransparencyIsKept)
+{
+    struct Case {
+        DabType dab;
+        PaintMethod method;
+        float resat, bleed;
+    };
+    for (const Case& wanted :
+         {Case{DabType::Circular, PaintMethod::Opacity, 0.4f, 0.5f},
+          Case{DabType::CamelHair, PaintMethod::Opacity, 0.4f, 0.5f}, Case{DabType::Circular, PaintMethod::Drop, 1, 0},
+          Case{DabType::Circular, PaintMethod::HardDrop, 1, 0}}) {
+        constexpr uint32_t red = 0xE02010;
+        layer* const target = AddLayer(); // clear, with black in it
+        for (int v = 100; v < 200; ++v) {
+            const std::vector<uint32_t> shape(200, red);
+            target->pixels->pb_put(v, 200, 200, shape.data());
+        }
+        BrushVariant brush = PlainBrush();
+        brush.dab_type = wanted.dab;
+        brush.pen_type = wanted.method;
+        brush.resat = wanted.resat;
+        brush.bleed = wanted.bleed;
+        brush.opacity = wanted.method == PaintMethod::Opacity ? 1 : 0;
+        brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
+        brush.z_drawing_type = ImpastoDepthMethod::Pen;
+        brush.depth = 1;
+        Use(brush);
+        set_main_and_additional_colors(red, 0);
+        engine_state().preserve_transparency = true;
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        Stroke({At(60, 150), At(120, 150), At(220, 150), At(320, 150)});
+        engine_state().preserve_transparency = false;
+        uint32_t least_red = 0xFF;
+        for (const uint32_t pixel : Pixels(*target))
+            least_red = std::min(least_red, pixel >> 24 == 0 ? pixel >> 16 : 0xFF);
+        EXPECT_GT(least_red, 0xD8u) << int(wanted.dab) << ", " << int(wanted.method);
+        EXPECT_EQ(target->depth_plane->GetPixel(150, 120), 0x8000u) << "relief of " << int(wanted.dab);
+    }
 }
 
 TEST_F(PaintedStroke, GivesTheMethodsItChoseBackWithUndo)
