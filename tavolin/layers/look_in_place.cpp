@@ -394,9 +394,5 @@ bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer
 void take_colours_from_below(canvas& document, cruiser& item, layer& made)
 {
     cruiser* const items[] = {&item};
-    LookInPlace(document, items, made, OwnMask::LeftOut).TakeColoursFromBelow();
-    if (!item.layer_mask || !item.layer_mask->mask_enabled)
-        return;
-    const LentMask lent(made, item.layer_mask);
     LookInPlace(document, items, made, OwnMask::Applied).TakeColoursFromBelow();
 }

@@ -15,5 +15,5 @@ enum class OwnMask { Applied, LeftOut };
 // False when these are more than one colour: then the paint fits that place alone.
 bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask);
 
-// The same as normal paint, whatever the item's method. The layer will be seen through the item's mask.
+// The same as normal paint, whatever the item's method.
 void take_colours_from_below(canvas& document, cruiser& item, layer& made);

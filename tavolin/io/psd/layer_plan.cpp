@@ -9,10 +9,10 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/io/psd/methods.h"
-#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/look_in_place.h"
 #include "tavolin/layers/part_masks.h"
+#include "tavolin/layers/shown_item.h"
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"
@@ -146,15 +146,20 @@ private:
         hide_below(static_cast<layer&>(*above), static_cast<layer&>(*below));
     }
 
-    // That looks as the item does where it is.
+    // That looks as the item does where it is, behind its mask.
     void AddNormalPaint(cruiser& item)
     {
-        owned_cruiser<layer> made(image_of_drawing(document_, item));
+        owned_cruiser<layer> made;
+        {
+            const ShownItem shown(item, item.IsHidden());
+            cruiser* const items[] = {&item};
+            made.reset(flatten_to_layer(document_, items));
+            if (made)
+                take_colours_from_below(document_, item, *made);
+        }
         complete_ &= made != nullptr;
-        if (!made)
-            return;
-        take_colours_from_below(document_, item, *made);
-        AddRendered(item, made.release());
+        if (made)
+            AddRendered(item, made.release()).mask = nullptr;
     }
 
     void AddShape(const shape& drawn)

@@ -17,6 +17,7 @@
 #include "tavolin/io/psd/names.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ostream>
 
 namespace
@@ -202,7 +203,7 @@ public:
         if (record.pixels)
             AddPixels(record, channels);
         if (record.mask)
-            AddMask(*record.mask, channels.back());
+            AddMask(record, channels.back());
         std::vector<int64_t> sizes;
         for (const psd_channel_data& channel : channels)
             sizes.push_back(channel.Write(stream_));
@@ -239,9 +240,10 @@ private:
 
     Relief ReliefOf(const psd_record& record)
     {
-        const bool covers = record.what == kind::layer && !record.hidden &&
-                            is_normal_method(static_cast<const layer&>(*record.pixels).composite_method);
-        if (!covers || !shows_relief(document_))
+        if (record.what != kind::layer || record.hidden || !shows_relief(document_))
+            return Relief::OfLayer;
+        const int method = static_cast<const layer&>(*record.pixels).composite_method;
+        if (!is_normal_method(method) && method != dissolve_method)
             return Relief::OfLayer;
         cruiser_iterator walk(document_.members, false, true);
         bool is_above = false;
@@ -294,13 +296,39 @@ private:
             std::transform(pixels, pixels + count, pixels, [](uint32_t pixel) { return pixel ^ 0xFF000000; });
     }
 
-    void AddMask(const layer_mask_channel& mask, psd_channel_data& channel)
+    void AddMask(const psd_record& record, psd_channel_data& channel)
     {
+        const layer_mask_channel& mask = *record.mask;
+        const bool weakens_dye =
+            mask.mask_enabled && static_cast<const layer&>(*record.pixels).composite_method == dye_method;
         const Rect bounds = mask_channel_get_bounds(mask);
         values_.resize(size_t(std::max(rect_width(bounds), 0)));
         for (int row = 0; row < rect_height(bounds); row++) {
             mask.database->pb_get_mask_packed(row, 0, rect_width(bounds), values_.data(), false);
+            if (weakens_dye)
+                TakeLookOfDye(record, bounds.top + row, bounds.left);
             channel.Add(values_);
+        }
+    }
+
+    // Half a mask leaves half of the dye, and that takes more than half of the light: multiplied paint needs as much
+    // more of its mask, by its darkest colour.
+    void TakeLookOfDye(const psd_record& record, int v, int left)
+    {
+        constexpr double least_light = 0.001; // that dye leaves
+        const Rect& area = record.area;
+        if (v < area.top || v >= area.bottom)
+            return;
+        ReadRow(record, v);
+        const int end = std::min<int>(area.right, left + int(values_.size()));
+        for (int h = std::max<int>(area.left, left); h < end; h++) {
+            const uint32_t pixel = pixels_[size_t(h - area.left)];
+            const uint32_t darkest = std::min({pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF});
+            const double taken = (255 - (pixel >> 24)) * (255 - darkest) / (255.0 * 255);
+            uint8_t& value = values_[size_t(h - left)];
+            if (taken > 0)
+                value = uint8_t(std::min(
+                    255.0, 0.5 + 255 * (1 - std::pow(std::max(1 - taken, least_light), value / 255.0)) / taken));
         }
     }
 

@@ -585,6 +585,8 @@ TEST_F(SameLook, OfLayersInPsdFiles)
         made->composite_method = method;
         made->opacity = 0xA000;
         expect_same(3);
+        ASSERT_TRUE(create_layer_mask_covering(made, document->bounds, 130));
+        expect_same(4);
         made->flags |= cruiser_flag::hidden;
     }
 }
