@@ -119,6 +119,8 @@ inline const ShippedBrush acrylics[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::CamelHair;
          grow_hairs(b);
+         b.opacity = 0.75f; // a light hand leaves thin paint
+         b.opacity_animator = by_pressure;
          b.resat = 0.85f;
          b.bleed = 0.15f;
          dry_matte(b);
