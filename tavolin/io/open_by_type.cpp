@@ -97,6 +97,7 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
         document->flags &= ~cruiser_flag::hidden;
     }
     choose_seen_layer(*document);
+    show_chosen_layers(*document); // files keep groups closed
     settle_chosen_layers(*document);
     deselect_points_of_others(*document);
     spread_locks(*document);

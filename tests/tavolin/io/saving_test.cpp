@@ -11,6 +11,9 @@
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/text/text_block.h"
@@ -218,6 +221,20 @@ TEST_F(Saving, OpensWithWhatCanBeSeenAndPainted)
     ASSERT_TRUE(read);
     EXPECT_TRUE(read->impasto_display);
     EXPECT_EQ(read->current_layer, static_cast<cruiser*>(read->members.next)) << "the canvas is hidden";
+}
+
+TEST_F(Saving, ShowsTheLayerThatWasChosenInItsGroup)
+{
+    cruiser* const chosen = add_layer({0, 0, 50, 50});
+    select_layer(document.get(), chosen);
+    ASSERT_TRUE(group_selected_layers());
+    open_group(*document, *document->current_layer, true);
+    select_layer(document.get(), chosen);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    const Owned<canvas> read(open_document_by_type({.path = (folder.path / "one.rif").wstring()}));
+    ASSERT_TRUE(read && read->current_layer);
+    EXPECT_EQ(read->current_layer->type, CruiserType::Image);
+    EXPECT_TRUE(static_cast<cruiser*>(read->members.next)->open);
 }
 
 TEST_F(Saving, FlattensWhatIsOpenedWhereThereAreNoLayers)
