@@ -4,6 +4,7 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/dialogs/number_items.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -11,6 +12,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/frisket_picking.h"
@@ -82,6 +84,7 @@ public:
         m_all_fit = m_all_fit && result != WidenResult::OutOfRange;
         if (result != WidenResult::Done)
             return;
+        m_any_done = true;
         frisket* const made = changed.release();
         if (m_kind == PathWidth::Border) {
             path.flags |= frisket_flag::inverted;
@@ -94,12 +97,13 @@ public:
     }
 
     bool AllFit() const { return m_all_fit; }
+    bool AnyDone() const { return m_any_done; }
 
 private:
     const PathWidth m_kind;
     const Fixed m_amount;
     ListLink& m_first; // what stands behind it is rendered first
-    bool m_all_fit = true;
+    bool m_all_fit = true, m_any_done = false;
 };
 
 bool picture_has_picked_frisket(const canvas* document)
@@ -118,6 +122,10 @@ bool change_path_width(canvas* document, PathWidth kind, Fixed amount)
     prepare_undo_selection(document, width_steps[size_t(kind)]);
     WidthChange widths(kind, amount, document->friskets);
     for_each_picked_frisket(document->friskets, [&](frisket& path) { widths.Apply(path); });
+    if (!widths.AnyDone() && widths.AllFit() && !is_script_playing()) {
+        message_box_by_key("Selection Too Narrow");
+        return true;
+    }
     document->selection_is_rect = false;
     finish_path_change(change, document, width_steps[size_t(kind)]);
     return widths.AllFit();
