@@ -46,12 +46,12 @@ water_color_layer* layer_under_wet_brush()
                                                                         : nullptr;
 }
 
+// Takes up what is there, or clones from where it paints.
 bool looks_at_canvas(const BrushVariant& brush)
 {
-    return brush.bleed != 0 || brush.resat != 1;
+    return brush.bleed != 0 || brush.resat != 1 || brush.clone_sample;
 }
 
-// All that hangs on it happens here, dab by dab: what waits for the next display would hang on the clock.
 void wet_water_color(water_color_layer& painted, const Rect& area)
 {
     const BrushVariant& brush = current_variant();
@@ -59,8 +59,19 @@ void wet_water_color(water_color_layer& painted, const Rect& area)
     painted.last_paint_ticks = TickCount();
     if (!painted.wet.is_dry && is_water_color_variant(brush)) // and not an eraser
         painted.TakeWayOf(brush);
-    if (looks_at_canvas(brush))
-        painted.RenderDensity(&area, true);
+}
+
+// What the next dab hangs on happens with each one: what waits for the display hangs on the clock.
+void prepare_next_dab(picture* target, const Rect& painted)
+{
+    if (water_color_layer* const flowing = layer_under_wet_brush())
+        wet_water_color(*flowing, painted);
+    if (!looks_at_canvas(current_variant()) || target == stroke_state().stroke_document)
+        return;
+    DirtyRect area;
+    area.Add(painted);
+    render_wet_layer(target, area);
+    grow_layer_bounds(*target, area.rect); // nothing is seen beyond them
 }
 
 void flush_pending()
@@ -109,8 +120,7 @@ void stroke_dab_painted(const Rect* rect, bool, bool force)
     StrokeState& stroke = stroke_state();
     if (!stroke.paint_picture)
         return;
-    if (water_color_layer* const flowing = layer_under_wet_brush())
-        wet_water_color(*flowing, *rect);
+    prepare_next_dab(stroke.paint_picture, *rect);
     stroke.stroke_rect.Add(*rect);
     stroke.pending_rect.Add(*rect);
     if (!stroke.flush_enabled || stroke.pending_rect.empty)
@@ -130,6 +140,7 @@ void stroke_flow_between_points()
     if (!flowing->DiffuseStep(changed))
         return;
     flowing->RenderStep(true);
+    grow_layer_bounds(*flowing, changed);
     stroke.pending_rect.Add(changed);
     stroke.last_flow_ticks = TickCount();
 }
