@@ -67,8 +67,7 @@ uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v)
 std::optional<uint32_t> target_color_at(const CBrush& brush, Fixed x, Fixed y)
 {
     const bool on_layer = brush.target != brush.source;
-    if (on_layer) // a document gives its nearest pixel itself, or goes on as a pattern
-        move_into(canvas_reach(*brush.target, brush.source), x, y);
+    CanvasReach(*brush.target, brush.source).MoveInto(x, y);
     if (const picture_database* mask = edited_mask(brush))
         return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
     if (smears_layer())
@@ -97,6 +96,9 @@ uint32_t paint_at(const CBrush& brush, int h, int v)
 {
     constexpr uint32_t full = 0xFF000000;
     const picture_record& target = *brush.target;
+    const Point there = CanvasReach(target, brush.source).Repeated({int16_t(v), int16_t(h)});
+    h = there.h;
+    v = there.v;
     if (h < 0 || v < 0 || h >= target.width || v >= target.height)
         return 0;
     if (const picture_database* mask = edited_mask(brush))

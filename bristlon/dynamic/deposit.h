@@ -28,8 +28,7 @@ inline float changed_part(float part, float times)
 // A byte and a number of 0 to 255: the weight of a selection.
 constexpr int32_t weighed_by_byte(int32_t amount, int32_t byte)
 {
-    const int64_t weighed = int64_t(amount) * byte;
-    return int32_t((weighed + (weighed >> 8)) >> 8);
+    return int32_t(int64_t(amount) * byte / 255);
 }
 
 // A channel, a mask, or one byte of a pixel moves toward the colour's lowest byte.

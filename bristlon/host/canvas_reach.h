@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/host/picture.h"
+#include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/types.h"
 
 #include <algorithm>
@@ -8,32 +9,80 @@
 namespace bristlon
 {
 
-// The part of a picture that brushes take up paint from, in its own pixels. A layer reaches a little beyond its
-// document: there it is clear, and nobody sees that. What touches down there takes up the nearest paint.
-inline Rect canvas_reach(const picture_record& target, const picture_record* document)
+// A pattern goes on beyond its edges. The pixel that it shows at any place.
+inline Point place_in_pattern(const picture_record& pattern, int h, int v)
 {
-    const Rect whole = target.Whole();
-    if (!document || document == &target)
-        return whole;
-    const int top = -target.origin_v, left = -target.origin_h;
-    const Rect seen = {int16_t(std::max(top, 0)), int16_t(std::max(left, 0)),
-                       int16_t(std::min<int>(top + document->height, whole.bottom)),
-                       int16_t(std::min<int>(left + document->width, whole.right))};
-    return seen.top < seen.bottom && seen.left < seen.right ? seen : whole;
+    const auto repeats = [](int place, int size) { return (place - wrapped(place, size)) / size; };
+    if (pattern.wrap_kind == WrapKind::ShiftedRows)
+        h -= repeats(v, pattern.height) * pattern.wrap_shift;
+    else if (pattern.wrap_kind == WrapKind::ShiftedColumns)
+        v -= repeats(h, pattern.width) * pattern.wrap_shift;
+    return {int16_t(wrapped(v, pattern.height)), int16_t(wrapped(h, pattern.width))};
 }
 
-inline Point nearest_in(const Rect& area, Point where)
+// Where brushes take up paint from a picture, in its own pixels. A layer reaches a little beyond its document: there it
+// is clear, and nobody sees that. What touches down there takes up the nearest paint, or, in a document that goes on as
+// a pattern, what that shows there.
+class CanvasReach
 {
-    return {std::clamp<int16_t>(where.v, area.top, int16_t(area.bottom - 1)),
-            std::clamp<int16_t>(where.h, area.left, int16_t(area.right - 1))};
-}
+public:
+    CanvasReach(const picture_record& target, const picture_record* document)
+        : area_(SeenPart(target, document)),
+          is_layer_(document && document != &target),
+          origin_h_(is_layer_ ? target.origin_h : 0),
+          origin_v_(is_layer_ ? target.origin_v : 0),
+          pattern_(document && document->wrap_on ? document : nullptr)
+    {
+    }
 
-// The same between pixels, up to the middle of the outermost.
-inline void move_into(const Rect& area, Fixed& x, Fixed& y)
-{
-    constexpr int64_t half = 0x8000;
-    x = Fixed(std::clamp<int64_t>(x, area.left * 65536 + half, area.right * 65536 - half));
-    y = Fixed(std::clamp<int64_t>(y, area.top * 65536 + half, area.bottom * 65536 - half));
-}
+    const Rect& area() const { return area_; }
+
+    // Into the pattern, if there is one.
+    Point Repeated(Point where) const
+    {
+        if (!pattern_)
+            return where;
+        const Point there = place_in_pattern(*pattern_, where.h + origin_h_, where.v + origin_v_);
+        return {int16_t(there.v - origin_v_), int16_t(there.h - origin_h_)};
+    }
+
+    Point Nearest(Point where) const
+    {
+        where = Repeated(where);
+        return {std::clamp<int16_t>(where.v, area_.top, int16_t(area_.bottom - 1)),
+                std::clamp<int16_t>(where.h, area_.left, int16_t(area_.right - 1))};
+    }
+
+    // The same between pixels, on a layer up to the middle of the outermost: a document knows what lies beside them.
+    void MoveInto(Fixed& x, Fixed& y) const
+    {
+        const Point from = {int16_t(y >> 16), int16_t(x >> 16)}, to = Repeated(from);
+        x += (to.h - from.h) * 65536;
+        y += (to.v - from.v) * 65536;
+        if (!is_layer_)
+            return;
+        constexpr int64_t half = 0x8000;
+        x = Fixed(std::clamp<int64_t>(x, area_.left * 65536 + half, area_.right * 65536 - half));
+        y = Fixed(std::clamp<int64_t>(y, area_.top * 65536 + half, area_.bottom * 65536 - half));
+    }
+
+private:
+    static Rect SeenPart(const picture_record& target, const picture_record* document)
+    {
+        const Rect whole = target.Whole();
+        if (!document || document == &target)
+            return whole;
+        const int top = -target.origin_v, left = -target.origin_h;
+        const Rect seen = {int16_t(std::max(top, 0)), int16_t(std::max(left, 0)),
+                           int16_t(std::min<int>(top + document->height, whole.bottom)),
+                           int16_t(std::min<int>(left + document->width, whole.right))};
+        return seen.top < seen.bottom && seen.left < seen.right ? seen : whole;
+    }
+
+    const Rect area_;
+    const bool is_layer_;
+    const int origin_h_, origin_v_;
+    const picture_record* const pattern_; // the document, when it is one
+};
 
 } // namespace bristlon

@@ -4,6 +4,7 @@
 #include "bristlon/store/clone_mapping.h"
 #include "bristlon/store/clone_rows.h"
 #include "bristlon/store/clone_view.h"
+#include "bristlon/store/pattern_rows.h"
 #include "riplib/picture_database.h"
 
 #include <algorithm>
@@ -88,38 +89,6 @@ struct CompositedRows {
             source.pixels->pb_get(v, h, count, pixels);
     }
 };
-
-int repeats(int value, int size)
-{
-    return (value - wrapped(value, size)) / size;
-}
-
-// A pattern goes on beyond its edges; past the right one in a row above when its columns are shifted.
-template <class Read>
-void read_pattern(const picture_record& source, int v, int h, int count, uint32_t* pixels, const Read& read)
-{
-    int row_step = 0;
-    switch (source.wrap_kind) {
-    case WrapKind::Plain:
-        break;
-    case WrapKind::ShiftedRows:
-        h -= repeats(v, source.height) * source.wrap_shift;
-        break;
-    case WrapKind::ShiftedColumns:
-        v -= repeats(h, source.width) * source.wrap_shift;
-        row_step = source.wrap_shift;
-        break;
-    default:
-        return;
-    }
-    v = wrapped(v, source.height);
-    for (h = wrapped(h, source.width); count > 0; h = 0, v = wrapped(v - row_step, source.height)) {
-        const int part = std::min(source.width - h, count);
-        read(v, h, part, pixels);
-        pixels += part;
-        count -= part;
-    }
-}
 
 // The part of a run that the source has. False when there is none.
 template <class Read>

@@ -43,8 +43,8 @@ void read_depth(const Rect& area, uint32_t* cells)
     const picture_record& layer = *context.stroke_layer();
     if (!database_ref_is_valid(layer.depth_plane))
         return;
-    read_block(area, canvas_reach(layer, context.stroke_document()), cells, stride(),
-               [&](int v, int h, int count, uint32_t* row) { layer.depth_plane->pb_get(v, h, count, row); });
+    read_painted_block(area, cells, stride(),
+                       [&](int v, int h, int count, uint32_t* row) { layer.depth_plane->pb_get(v, h, count, row); });
 }
 
 // A dab that reaches farther than the last one continues its edges.
@@ -85,13 +85,10 @@ void depth_well_before_dab(Point where, const DabMask& dab)
 {
     depth_source = {};
     const Rect reach = dab.RectAt({0, 0}), area = dab.RectAt(where);
-    const picture_record& layer = *context.stroke_layer();
-    const Rect whole = layer.Whole();
-    Rect shared;
     if (buffers.well_depth.empty() || !fits(reach))
         return;
     extend_to(reach);
-    if (!SectRect(&area, &whole, &shared))
+    if (!meets_target(area))
         return;
     depth_source = {cell_at(buffers.well_depth, reach.top, reach.left), stride(), area};
     for (int row = 0; row < dab.rows; ++row)

@@ -59,6 +59,12 @@ void lay_wet_color(const StoreRowRec& run, const BrushStateRec& state, const int
     }
 }
 
+// A selection's byte as a share of 256: what is wholly selected takes all, as without a selection.
+uint32_t share_of(uint32_t selected)
+{
+    return selected + (selected >> 7);
+}
+
 int32_t grain_weight_of(const StoreRowRec& run, const BrushStateRec& state, int i)
 {
     return int32_t(grain_weight(run.grain[i], state));
@@ -73,17 +79,22 @@ void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& st
     const auto amount = [&](int i) {
         return uint32_t(uint16_t((strength * (grain_weight_of(run, state, i) - 128) + 0x10000) >> 8));
     };
-    const bool any =
-        weigh_run<int32_t>(run, amounts, untouched, amount, [&](int i, uint32_t m) { return m * amount(i) >> 8; });
+    constexpr uint32_t all = 256;
+    const auto with_share = [&](int i, uint32_t share) { return share << 16 | amount(i); };
+    const bool any = weigh_run<int32_t>(
+        run, amounts, untouched, [&](int i) { return with_share(i, all); },
+        [&](int i, uint32_t m) { return with_share(i, share_of(m)); });
     if (!any)
         return;
     const Densities densities(state);
     const ColorDensities brush = densities.Of(state.current_color);
     const int32_t weight = state.opacity.clamped >> 1;
-    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t scale) {
+    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t amount_and_share) {
+        const int32_t scale = amount_and_share & 0xFFFF, share = amount_and_share >> 16;
         return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {
             const int32_t mixed = below + (((paint - below) * weight + 0x4000) >> 15);
-            return int32_t(int64_t(mixed) * scale >> 8);
+            const int32_t painted = int32_t(int64_t(mixed) * scale >> 8);
+            return below + ((painted - below) * share >> 8); // the edge of a selection keeps the paint that it has
         });
     });
 }
@@ -95,9 +106,9 @@ void row_digital_wet_diffuse_subtractive(const StoreRowRec& run, const BrushStat
     const auto grain = [&](int i) {
         return uint32_t(uint16_t(((grain_weight_of(run, state, i) - 128) * int32_t(x257) + 0x10000) >> 8));
     };
-    const bool any = weigh_run<int32_t>(
-        run, amounts, untouched, [&](int i) { return grain(i) * state.opacity.clamped >> 16; },
-        [&](int i, uint32_t m) { return uint32_t(uint64_t(grain(i)) * m * x257 >> 16); });
+    const auto amount = [&](int i) { return grain(i) * state.opacity.clamped >> 16; };
+    const bool any = weigh_run<int32_t>(run, amounts, untouched, amount,
+                                        [&](int i, uint32_t m) { return share_of(m) * amount(i) >> 8; });
     if (!any)
         return;
     const Densities densities(state);
@@ -121,8 +132,8 @@ void row_marker_opacity(const StoreRowRec& run, const BrushStateRec& state)
         const uint32_t full = uint16_t((uint32_t(grain) * state.opacity.clamped >> 16) * uint32_t(state.opacity.x257));
         return full * run.mask[i] >> 8;
     };
-    const bool any =
-        weigh_run<int32_t>(run, amounts, untouched, amount, [&](int i, uint32_t m) { return m * amount(i) >> 8; });
+    const bool any = weigh_run<int32_t>(run, amounts, untouched, amount,
+                                        [&](int i, uint32_t m) { return share_of(m) * amount(i) >> 8; });
     if (!any)
         return;
     const Densities densities(state);
@@ -146,9 +157,9 @@ void row_digital_wet_remove_density(const StoreRowRec& run, const BrushStateRec&
 {
     int32_t amounts[tile_size];
     const uint32_t full = state.opacity.clamped;
-    const bool any = weigh_run<int32_t>(
-        run, amounts, untouched, [&](int i) { return run.mask[i] * full * 257 >> 16; },
-        [&](int i, uint32_t m) { return uint32_t(uint64_t(m) * run.mask[i] * full >> 16); });
+    const auto amount = [&](int i) { return run.mask[i] * full * 257 >> 16; };
+    const bool any = weigh_run<int32_t>(run, amounts, untouched, amount,
+                                        [&](int i, uint32_t m) { return share_of(m) * amount(i) >> 8; });
     const Densities densities(state);
     for (int i = 0; any && i < run.count; ++i) {
         uint32_t& cell = run.dest[i];

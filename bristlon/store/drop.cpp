@@ -46,7 +46,7 @@ public:
           whole_pixels_(takes_whole_pixels(variant().pen_type)),
           keeps_clear_(keeps_clear_pixels()),
           largest_weight_(LargestWeight()),
-          reach_(canvas_reach(*target, context.stroke_document()))
+          reach_(*target, context.stroke_document())
     {
         const Fixed direction = *context.stroke_direction;
         const Fixed reach = FixMul(state.grain.value, *context.current_dab_size);
@@ -116,13 +116,10 @@ private:
         Fixed y = v * 65536 + centre - fixed_mul_round(weight, pull_y_);
         uint32_t pixel = 0;
         if (whole_pixels_) {
-            Point at = {int16_t(fixed_round(y)), int16_t(fixed_round(x))};
-            if (!paints_document())
-                at = nearest_in(reach_, at);
+            const Point at = reach_.Nearest({int16_t(fixed_round(y)), int16_t(fixed_round(x))});
             host.get_picture_pixel_by_type(target_, plane_, &pixel, at.h, at.v);
         } else {
-            if (!paints_document())
-                move_into(reach_, x, y);
+            reach_.MoveInto(x, y);
             host.get_picture_pixel_interpolated(target_, plane_, &pixel, x, y);
         }
         return pixel;
@@ -152,7 +149,7 @@ private:
     const PictureDatabaseType plane_;
     const bool by_grain_, whole_pixels_, keeps_clear_;
     const int32_t largest_weight_;
-    const Rect reach_;
+    const CanvasReach reach_;
     Fixed pull_x_, pull_y_; // for a weight of 1
 };
 

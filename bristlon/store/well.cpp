@@ -66,12 +66,11 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
     const BrushStateRec& state = brush_state();
     if (!database_ref_is_valid(layer->pixels))
         return;
-    const Rect reach = canvas_reach(*layer, context.stroke_document());
     if (state.pick_up_on_layer) {
         uint32_t* const own = buffers.layer_row.data();
         host.layer_float_combine_setup(layer, 0);
         const CombineProc combine = engine_irip->GetFloatCombineProc();
-        read_block(area, reach, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
+        read_painted_block(area, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
             host.get_image_row_extended(context.stroke_document(), layer, int16_t(v + layer->origin_v),
                                         int16_t(h + layer->origin_h), int16_t(count), row);
             layer->pixels->pb_get(v, h, count, own);
@@ -80,7 +79,7 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
         });
         return;
     }
-    read_block(area, reach, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
+    read_painted_block(area, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
         layer->pixels->pb_get(v, h, count, row);
         const bool skips_clear = meets_clear_pixels();
         if (state.transparency_mode || skips_clear)
@@ -157,8 +156,7 @@ uint32_t pixel_as_seen(picture_record* layer, Point where, uint32_t own)
 uint32_t canvas_color(Point where, uint32_t own)
 {
     picture_record* layer = context.stroke_layer();
-    if (!paints_document()) // which gives its nearest pixel itself, or goes on as a pattern
-        where = nearest_in(canvas_reach(*layer, context.stroke_document()), where);
+    where = CanvasReach(*layer, context.stroke_document()).Nearest(where);
     if (const std::optional<uint32_t> grey = edited_channel_color(where))
         return *grey;
     if (variant().wet)
@@ -217,11 +215,8 @@ std::optional<uint32_t> edited_channel_color(Point where)
 void well_before_dab(Point where, const DabMask& dab)
 {
     color_source = {};
-    const picture_record& layer = *context.stroke_layer();
     const Rect area = dab.RectAt(where);
-    const Rect whole = layer.Whole();
-    Rect shared;
-    if (buffers.well_color.empty() || !SectRect(&area, &whole, &shared))
+    if (buffers.well_color.empty() || !meets_target(area))
         return;
     if (clones() && !context.clone_source())
         return;

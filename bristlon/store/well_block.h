@@ -1,7 +1,8 @@
 #pragma once
 
-#include "bristlon/host/picture.h"
-#include "bristlon/host/variant_enumerations.h"
+#include "bristlon/engine/state.h"
+#include "bristlon/host/canvas_reach.h"
+#include "bristlon/store/pattern_rows.h"
 
 #include <algorithm>
 
@@ -30,6 +31,26 @@ void read_block(const Rect& area, const Rect& whole, uint32_t* pixels, int strid
         std::fill(pixels, pixels + start, pixels[start]);
         std::fill(pixels + end, pixels + count, pixels[end - 1]);
     }
+}
+
+// The same for what the stroke paints on, whose document may go on as a pattern.
+template <class Read>
+void read_painted_block(const Rect& area, uint32_t* pixels, int stride, const Read& read)
+{
+    const picture_record& target = *context.stroke_layer();
+    const picture_record* const document = context.stroke_document();
+    if (&target != document || !document->wrap_on)
+        return read_block(area, CanvasReach(target, document).area(), pixels, stride, read);
+    for (int v = area.top; v < area.bottom; ++v, pixels += stride)
+        read_pattern(target, v, area.left, area.right - area.left, pixels, read);
+}
+
+// Whether a dab changes anything of what the stroke paints on. In a pattern it does everywhere.
+inline bool meets_target(const Rect& dab)
+{
+    const Rect whole = context.stroke_layer()->Whole();
+    Rect shared;
+    return context.stroke_document()->wrap_on || SectRect(&dab, &whole, &shared);
 }
 
 } // namespace bristlon

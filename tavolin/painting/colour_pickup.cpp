@@ -62,7 +62,7 @@ public:
           brush_(engine_state().brush_state),
           is_target_(&source == stroke_.paint_picture),
           sees_clear_(is_target_ && index == kPixelDatabase && (smears_layer() || meets_clear_pixels())),
-          reach_(bristlon::canvas_reach(source, stroke_.stroke_document))
+          reach_(source, stroke_.stroke_document)
     {
     }
 
@@ -70,9 +70,10 @@ public:
     {
         if (PaintsMask())
             return MaskValue(x, y) * 0x010101;
-        if (is_target_ && &source_ != stroke_.stroke_document) {
-            x = std::clamp<int>(x, reach_.left, reach_.right - 1);
-            y = std::clamp<int>(y, reach_.top, reach_.bottom - 1);
+        if (is_target_) {
+            const Point met = reach_.Nearest({int16_t(y), int16_t(x)});
+            x = met.h;
+            y = met.v;
         }
         const uint32_t pixel = picture_get_database_pixel(&source_, index_, x, y);
         if (index_ != kPixelDatabase || !is_target_ || sees_clear_)
@@ -128,7 +129,7 @@ private:
     const BrushStateRec& brush_;
     const bool is_target_;
     const bool sees_clear_; // pixels count by how much paint there is
-    const Rect reach_;
+    const bristlon::CanvasReach reach_;
 };
 
 } // namespace

@@ -189,6 +189,21 @@ TEST_F(RowTest, WetCoverageMergesInsidesAndRims)
         EXPECT_EQ(cells[i] >> 24, coverage[i]) << i;
 }
 
+TEST_F(RowTest, WetPaintStaysAtTheSoftEdgeOfASelection)
+{
+    companion = {0, 0};
+    mask = {65, 65};
+    set_brush_state_cur_color(0xF0F0C0);
+    constexpr uint32_t dark = 0x41304050;
+    const uint32_t free = Paint(row_digital_wet_subtractive, {dark})[0];
+    State().selection_kind = SelectionKind::ByMask;
+    under = {0xFF000000, 0x08000000};
+    const std::vector<uint32_t> cells = Paint(row_digital_wet_subtractive, {dark, dark});
+    EXPECT_EQ(cells[0], free);
+    for (const int shift : {0, 8, 16})
+        EXPECT_NEAR(int(cells[1] >> shift & 0xFF), int(dark >> shift & 0xFF), 8);
+}
+
 TEST_F(RowTest, ManyFaintWetDabsKeepTheHueOfTheirColour)
 {
     companion = {0};

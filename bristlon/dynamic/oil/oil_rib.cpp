@@ -6,6 +6,7 @@
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/pixels.h"
 #include "riplib/picture_database.h"
 
@@ -163,12 +164,13 @@ bool OilRib::FillFromClone(const CBrush& brush, const OilPoint& at)
     const float length = line.Length();
     if (!(length > 0))
         return false;
+    const CanvasReach reach(*brush.target, brush.source);
     now.colors = {}; // what lies outside the picture fills itself as soon as it comes in
     for (int k = 0; k < count; ++k) {
         const OilPoint there = line.left + (float(k) + 0.5f) / float(count) * (line.right - line.left);
-        const int h = nearest(there.x), v = nearest(there.y);
+        const auto [v, h] = reach.Repeated({int16_t(nearest(there.y)), int16_t(nearest(there.x))});
         if (h >= 0 && v >= 0 && h < brush.target->width && v < brush.target->height)
-            now.colors[size_t(k)] = 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)});
+            now.colors[size_t(k)] = 0xFF000000 | clone_pixel_at({v, h});
     }
     return true;
 }
@@ -245,13 +247,13 @@ void OilRib::PickUp(const CBrush& brush, const OilValues& values, const OilRibLi
     const bool cloned = takes_clone_color(), smears_layers = brush_state().pick_up_on_layer;
     const int32_t wettest = int32_t(int64_t(values.wet_amount) * 255 >> 11);
     const OilPoint step = 1 / length * (line.right - line.left);
+    const CanvasReach reach(*brush.target, brush.source);
     for (int done = 0, pixel = 1; done < count; ++pixel) {
         const int end = std::min(count, nearest(float(count) * float(pixel) / length));
         const OilPoint at = line.left + float(pixel) * step;
-        const int h = nearest(at.x), v = nearest(at.y);
+        const auto [v, h] = reach.Repeated({int16_t(nearest(at.y)), int16_t(nearest(at.x))});
         if (end > done && h >= 0 && v >= 0 && h < brush.target->width && v < brush.target->height) {
-            const uint32_t paint =
-                cloned ? 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)}) : paint_at(brush, h, v);
+            const uint32_t paint = cloned ? 0xFF000000 | clone_pixel_at({v, h}) : paint_at(brush, h, v);
             int32_t depth = 0, offered = int32_t(int64_t(values.wet_amount) * (paint >> 24) >> 11);
             if (stroke.paints_depth) {
                 depth = std::clamp(int32_t(brush.target->depth_plane->GetPixel(v, h)) - 0x8000, 0, highest_paint);

@@ -1,3 +1,5 @@
+#include "bristlon/engine/engine.h"
+#include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/brushes/brush_steps.h"
@@ -86,6 +88,42 @@ TEST_F(PaintedStroke, TakesNothingFromClearPixelsWhileTransparencyIsKept)
             least_red = std::min(least_red, pixel >> 24 == 0 ? pixel >> 16 : 0xFF);
         EXPECT_GT(least_red, 0xD8u) << int(wanted.dab) << ", " << int(wanted.method);
         EXPECT_EQ(target->depth_plane->GetPixel(150, 120), 0x8000u) << "relief of " << int(wanted.dab);
+    }
+}
+
+// A painter who draws across the edge of a pattern goes on on the other side as if there was none.
+TEST_F(PaintedStroke, IsTheSameBeyondTheEdgeOfAPattern)
+{
+    document->wrap_on = true;
+    for (const DabType type : {DabType::Circular, DabType::BlendCamelHair, DabType::DigitalOilTool}) {
+        BrushVariant brush = PlainBrush();
+        brush.dab_type = type;
+        brush.feature_size = 2;
+        brush.resat = 0.5f;
+        brush.bleed = 0.3f;
+        brush.oil_load = 0.4f;
+        brush.oil_wetness = brush.oil_blend = 0.5f;
+        brush.z_drawing_mask = ImpastoDrawFlags::DrawColor | ImpastoDrawFlags::DrawDepth;
+        brush.z_drawing_type = ImpastoDepthMethod::Pen;
+        brush.depth = 0.5f;
+        brush.plow = 0.5f;
+        Use(brush);
+        const auto painted_at = [&](int aside) {
+            random_seed(1);
+            restart_brushes(1);
+            EXPECT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+            set_pen_type();
+            Stroke({At(aside + 100, 100), At(aside + 200, 150), At(aside + 300, 150)});
+            std::vector<uint32_t> result = Pixels(*document);
+            result.push_back(document->depth_plane->GetPixel(150, 250));
+            undo_last(false);
+            return result;
+        };
+        const std::vector<uint32_t> inside = painted_at(0), beyond = painted_at(document->width);
+        int different = 0;
+        for (size_t i = 0; i < inside.size(); ++i)
+            different += std::abs(int(inside[i] & 0xFF) - int(beyond[i] & 0xFF)) > 3;
+        EXPECT_EQ(different, 0) << int(type);
     }
 }
 
