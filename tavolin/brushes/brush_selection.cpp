@@ -9,9 +9,11 @@
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_substitution.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/applied_brush.h"
@@ -68,15 +70,12 @@ Selection& selection()
 
 bool refuse(bool report, SelectionMessage message, const BrushName& names)
 {
-    if (!report)
-        return false;
-    uint8_t texts[3][256];
-    wide_to_pascal(utf8_to_wide(names.category.empty() ? names.library : names.category), texts[0]);
-    wide_to_pascal(utf8_to_wide(names.library), texts[1]);
-    wide_to_pascal(utf8_to_wide(names.variant), texts[2]);
-    const uint8_t none[1] = {0};
-    ParamText(none, texts[0], texts[1], texts[2]);
-    show_alert_message(message);
+    constexpr int16_t messages = 1;
+    if (report)
+        stop_alert_text(
+            w_to_utf8(filled_text(indexed_text_w(messages, message),
+                                  {utf8_to_w(names.library), utf8_to_w(names.category), utf8_to_w(names.variant)}))
+                .c_str());
     return false;
 }
 
@@ -94,9 +93,17 @@ void set_names(const BrushName& brush)
     selection().variant = brush.variant;
 }
 
+// With all that a definition would hold, also of what its plug-in keeps.
+BrushVariant variant_to_keep()
+{
+    BrushVariant variant = with_current_colours(current_variant());
+    pack_plugin_brush_data(variant);
+    return variant;
+}
+
 void note_as_loaded()
 {
-    selection().as_loaded = with_current_colours(current_variant());
+    selection().as_loaded = variant_to_keep();
     selection().dab_as_loaded = engine_state().captured_dab;
 }
 
@@ -107,7 +114,8 @@ bool has_new_dab()
 
 bool is_changed()
 {
-    return has_new_dab() || with_current_colours(current_variant()).Differs(selection().as_loaded);
+    const BrushVariant now = variant_to_keep(), &before = selection().as_loaded;
+    return has_new_dab() || now.Differs(before) || now.private_data != before.private_data;
 }
 
 // What is to be kept of the current brush: after a script only what the painter changed since.
@@ -328,6 +336,14 @@ std::vector<BrushListItem> brush_variants_of(const std::string& category)
     return items;
 }
 
+bool can_use_brush(const BrushName& brush)
+{
+    const AlertSilence silence; // whoever chooses it is told
+    BrushVariant variant;
+    return read_variant_definition(brush, variant) &&
+           (!is_plugin_variant(variant) || plugin_renumber_by_identifier(variant.identifier, variant));
+}
+
 std::string current_brush_label()
 {
     const BrushVariant& variant = selection().as_loaded;
@@ -349,7 +365,7 @@ bool open_brush_library(const std::string& name, bool report)
     if (categories.empty())
         return refuse(report, kNoCategory, missing);
     if (list_brush_variants(library, categories.front()).empty())
-        return refuse(report, kNoVariant, {library, {}, categories.front()});
+        return refuse(report, kNoVariant, {library, categories.front(), {}});
     if (library == current_brush().library && !current_brush().variant.empty())
         return true;
     save_current_variant();

@@ -17,7 +17,8 @@ struct BrushListItem {
 std::vector<BrushListItem> current_brush_categories();
 std::vector<BrushListItem> current_brush_variants();
 std::vector<BrushListItem> brush_variants_of(const std::string& category); // of the current library
-std::string current_brush_label();                                         // of the variant
+bool can_use_brush(const BrushName& brush); // not a damaged one, or one whose plug-in is missing
+std::string current_brush_label();          // of the variant
 
 // Start-up step: the brush that was used last, else the first good one. False when there is no library.
 bool select_start_brush();

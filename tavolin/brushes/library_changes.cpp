@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/dialogs.h"
 #include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/brushes/brush_images.h"
@@ -37,14 +38,19 @@ enum Message : int16_t {
 constexpr size_t most_variants = 100;
 constexpr int icon_side = 30;
 
-bool painter_agrees(Question question, const std::string& name = {}, const std::string& category = {})
+// What becomes of another brush of that name.
+enum Consequence : int16_t { kNone, kShippedComesBack = 225, kShippedWaits, kSavedOneGoes };
+
+bool painter_agrees(Question question, const std::string& name = {}, const std::string& category = {},
+                    Consequence consequence = kNone)
 {
-    constexpr int16_t first_button = 1;
-    uint8_t texts[2][256];
+    constexpr int16_t first_button = 1, interface_texts = 400;
+    uint8_t texts[3][256] = {};
     string_to_pstring(name, texts[0]);
     string_to_pstring(category, texts[1]);
-    const uint8_t none[1] = {0};
-    ParamText(texts[0], texts[1], none, none);
+    if (consequence != kNone)
+        get_ind_string(texts[2], interface_texts, consequence);
+    ParamText(texts[0], texts[1], texts[2], nullptr);
     return caution_alert(question) == first_button;
 }
 
@@ -77,6 +83,22 @@ fs::path own_file(const BrushName& brush, VariantFile file)
     return variant_file(brush, file, BrushRoot::User);
 }
 
+bool is_painters(const BrushName& brush)
+{
+    return is_there(own_file(brush, VariantFile::Definition));
+}
+
+bool is_shipped(const BrushName& brush)
+{
+    return is_there(variant_file(brush, VariantFile::Definition, BrushRoot::Program));
+}
+
+// The painter's own brush of that name goes; a shipped one stays below the new one.
+bool may_take_name(const BrushName& brush)
+{
+    return !is_painters(brush) || painter_agrees(kReplaceBrush, brush.variant);
+}
+
 // Both, or the brush of before stays as it was: the captured dab takes its place last, which needs no room any more.
 template <class WriteDab, class WriteDefinition>
 bool write_brush_files(const BrushName& brush, const WriteDab& write_dab, const WriteDefinition& write_definition)
@@ -105,11 +127,8 @@ bool write_brush(const BrushName& brush, const BrushVariant& variant)
     if (!(brush == current_brush()))
         save_current_variant();
     forget_variant_changes(brush);
-    if (!select_brush_variant(brush.category, brush.variant))
-        return false;
-    write_variant_previews(brush, current_variant());
-    tell_brush_listeners();
-    return true;
+    write_variant_previews(brush, variant); // which whoever hears of the choice shows
+    return select_brush_variant(brush.category, brush.variant);
 }
 
 BrushVariant named_variant(const std::string& name, bool with_colours)
@@ -157,7 +176,7 @@ bool save_variant_as(const std::string& name, bool with_colours)
     const BrushName brush = {current_brush().library, current_brush().category, brush_file_name(name)};
     if (brush.variant.empty() || !category_has_room())
         return false;
-    if (is_there(own_file(brush, VariantFile::Definition)) && !painter_agrees(kReplaceBrush, brush.variant))
+    if (!may_take_name(brush))
         return false;
     return write_brush(brush, named_variant(brush.variant, with_colours));
 }
@@ -184,21 +203,19 @@ std::optional<BrushName> save_lost_variant(const BrushName& brush, const BrushVa
 
 bool current_variant_can_go()
 {
-    const BrushName brush = current_brush();
-    return !brush.variant.empty() && is_there(own_file(brush, VariantFile::Definition));
+    return !current_brush().variant.empty() && is_painters(current_brush());
 }
 
 bool delete_current_variant()
 {
     const BrushName brush = current_brush();
-    if (!is_there(own_file(brush, VariantFile::Definition))) {
+    if (!is_painters(brush)) {
         message_box_by_key("Brush Is Shipped");
         return false;
     }
-    if (current_brush_variants().size() == 1 &&
-        !is_there(variant_file(brush, VariantFile::Definition, BrushRoot::Program)))
+    if (current_brush_variants().size() == 1 && !is_shipped(brush))
         return refuse(kLastOfCategory);
-    if (!painter_agrees(kDeleteBrush, brush.variant, brush.category))
+    if (!painter_agrees(kDeleteBrush, brush.variant, brush.category, is_shipped(brush) ? kShippedComesBack : kNone))
         return false;
     for (const auto file :
          {VariantFile::Definition, VariantFile::DabPreview, VariantFile::StrokePreview, VariantFile::CapturedDab})
@@ -211,7 +228,8 @@ bool delete_current_variant()
 bool set_default_variant()
 {
     const BrushName brush = current_brush();
-    if (brush.variant.empty() || !painter_agrees(kKeepAsDefault, brush.variant))
+    if (brush.variant.empty() ||
+        !painter_agrees(kKeepAsDefault, brush.variant, {}, is_painters(brush) ? kSavedOneGoes : kShippedWaits))
         return false;
     return write_brush(brush, current_variant());
 }
@@ -232,7 +250,7 @@ bool copy_variant_to(const std::string& category)
     const BrushName to = {from.library, category, from.variant};
     if (to == from || from.variant.empty())
         return false;
-    if (is_there(own_file(to, VariantFile::Definition)) && !painter_agrees(kReplaceBrush, to.variant))
+    if (!may_take_name(to))
         return false;
     save_current_variant();
     const fs::path dab = find_variant_file(from, VariantFile::CapturedDab);
@@ -281,7 +299,8 @@ bool capture_brush_category(const std::string& name)
         is_there(icon) || is_there(category_icon_file(brush.library, brush.category, BrushRoot::Program));
     if (is_taken && !painter_agrees(kReplaceCategory, brush.category))
         return false;
-    return write_jpeg_file(icon, picture_of_selection(document))
-               ? write_brush(brush, named_variant(brush.variant, false))
-               : tell_unsaved();
+    if (!write_jpeg_file(icon, picture_of_selection(document)))
+        return tell_unsaved();
+    return may_take_name(brush) ? write_brush(brush, named_variant(brush.variant, false))
+                                : select_brush_variant(brush.category);
 }

@@ -229,6 +229,8 @@ void run_tool_menu(const ToolMenuItems& items, const DocMouseEvent& event, Point
     for (const BrushListItem& variant : variants) {
         menu.Add(utf8_to_w(variant.label));
         menu.Check(menu.Count(), variant.name == current_brush().variant);
+        if (!can_use_brush({current_brush().library, current_brush().category, variant.name}))
+            menu.Disable(menu.Count());
     }
 
     const size_t chosen = size_t(choose_item(menu, screen_point));
