@@ -6,6 +6,7 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/auto_painting_palette.h"
@@ -41,6 +42,7 @@
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -74,6 +76,23 @@ void set_main_colour(uint32_t rgb)
         set_main_and_additional_colors(rgb, current_colors().additional.rgb);
 }
 
+// The painter comes back to the brush that he chose last in a category, whatever the program took from it.
+class ChoiceInCategory
+{
+public:
+    ChoiceInCategory(std::string of_library, std::string of_category)
+        : library(std::move(of_library)),
+          category(std::move(of_category)),
+          variant(read_category_data(library, category))
+    {
+    }
+    ~ChoiceInCategory() { write_category_data(library, category, variant); }
+    ChoiceInCategory(const ChoiceInCategory&) = delete;
+
+private:
+    const std::string library, category, variant;
+};
+
 // As the painter left it; back in use at the end.
 class BrushInUse
 {
@@ -92,13 +111,17 @@ public:
     // Another one, if it exists.
     void Take(const std::string& category, const std::string& variant) const
     {
-        if (!category.empty() && !variant.empty() && !select_brush_variant(category, variant))
+        if (category.empty() || variant.empty())
+            return;
+        const ChoiceInCategory kept(brush.library, category);
+        if (!select_brush_variant(category, variant))
             Restore();
     }
     void Restore() const
     {
         if (!(current_brush() == brush)) {
             leave_variant_as_kept(); // the painter finds that brush as it was, too
+            const ChoiceInCategory kept(brush.library, brush.category);
             select_library_category_variant(brush, false);
         }
         set_radius(radius);
@@ -266,8 +289,11 @@ void paint_custom_strokes(const canvas& document, const AutoPaintingSettings& se
     const Rect area = paintable_area(document);
     const auto count = int(strokes_of_a_pass(document) * std::clamp(real(settings.number_of_strokes), 0.01, 1.0));
     const LedStrokes strokes(auto_playback_opcode);
-    for (int i = 0; i < count && run.Wait(wait) && !stroke_state().abort_requested; ++i)
+    for (int i = 0; i < count && run.Wait(wait); ++i) {
         paint_led_stroke(randomize_recorded_stroke(stroke, settings, area));
+        if (stroke_state().abort_requested)
+            return;
+    }
 }
 
 // --- The clone source as it is

@@ -264,7 +264,8 @@ static bool replace_papers(const std::wstring& path)
     fs::rename(copy, installed, error);
     if (error) {
         fs::rename(replaced, installed, error);
-        open_painters_copy();
+        if (open_painters_copy())
+            select_start_paper();
         return refuse(path);
     }
     paper_library().TakeName(to_wide(to_path(path).filename()));

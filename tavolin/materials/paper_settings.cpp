@@ -135,6 +135,7 @@ void save_grain_states()
 
 void forget_grain_states()
 {
+    get_current_paper().name.clear(); // the next library may have one of that name, set otherwise
     loaded_states().reset();
     kept_states().reset();
 }

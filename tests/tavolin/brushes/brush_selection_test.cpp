@@ -143,14 +143,17 @@ TEST_F(BrushLibrary, LeavesThePaintersHandAlone)
 
 TEST_F(BrushLibrary, KeepsBrushesAsTheyWereWhenTheProgramPaintsWithThem)
 {
+    AddBrush("Chalks", "Blunt", 1);
+    AddBrush("Chalks", "Sharp", 1);
     ASSERT_TRUE(select_start_brush());
+    ASSERT_TRUE(select_brush_variant("Chalks", "Sharp"));
     ASSERT_TRUE(select_brush_variant("Pencils", "Hard"));
     set_brush_radius(3 * brush_radius());
     commit_brush_radius();
     AutoPaintingSettings settings;
     settings.mode = AutoStrokeMode::Custom;
-    settings.brush_category = "Pencils";
-    settings.brush_variant = "Soft";
+    settings.brush_category = "Chalks";
+    settings.brush_variant = "Blunt";
     settings.shape = 0;
     settings.number_of_strokes = 0;
     recorded_stroke().list.Append(At(0, 0));
@@ -168,7 +171,8 @@ TEST_F(BrushLibrary, KeepsBrushesAsTheyWereWhenTheProgramPaintsWithThem)
     EXPECT_NE(painted, blank);
     EXPECT_EQ(current_brush().variant, "Hard");
     EXPECT_EQ(brush_radius(), radius);
-    EXPECT_FALSE(variant_is_changed({"Daubery Brushes", "Pencils", "Soft"}));
+    EXPECT_FALSE(variant_is_changed({"Daubery Brushes", "Chalks", "Blunt"}));
+    EXPECT_EQ(read_category_data("Daubery Brushes", "Chalks"), "Sharp");
 
     undo_last(false);
     ASSERT_EQ(Pixels(*document), blank);

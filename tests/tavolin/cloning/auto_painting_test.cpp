@@ -10,6 +10,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/materials/contents.h"
@@ -98,6 +99,7 @@ TEST_F(AutoPainting, ScattersARecordedStroke)
     settings.shape = 0;
     settings.number_of_strokes = 0x10000 / 20;
     set_auto_painting_settings(settings);
+    stroke_state().abort_requested = true; // Escape ended the stroke before
     paint_automatically();
     EXPECT_GT(Likeness(), 0.5);
     EXPECT_EQ(document->history.undo.size(), 1u);

@@ -112,9 +112,12 @@ TEST_F(PaperLibrary, StaysInTheDocumentsWhenAnotherOneTakesItsPlace)
     int16_t question = 1545; // whether another library may take the place
     ASSERT_TRUE(put_resource_bytes(OpenResFileW(to_wide(top / "alerts"), kChangeResources), std::vector<uint8_t>(20),
                                    'ALRT', question, {}, false));
+    ASSERT_TRUE(select_paper("Smooth"));
+    set_paper_brightness(0x9000);
     for (int time = 0; time < 2; ++time) {
         ASSERT_TRUE(open_paper_library(to_wide(other)));
         EXPECT_EQ(paper_names(), (Names{"Smooth", "Rough"}));
+        EXPECT_EQ(Grain(), 100) << "the other library's Smooth, as it was set there";
         GetContentsManager().CloseAll();
         ASSERT_TRUE(open_last_paper_library());
         EXPECT_EQ(get_paper_library_name(), "Other.papers") << "also at the next start";
