@@ -208,18 +208,20 @@ void prepare_stroke_undo(int16_t name_id)
     canvas* const document = stroke.stroke_document;
     const bool mask_target = painted_channel(document) != nullptr;
     const bool on_document = stroke.paint_picture == document;
+    const bool continues = !mask_target && continue_pixel_step(*document, *stroke.paint_picture, name_id);
     const BrushVariant& variant = current_variant();
     auto* const painted = mask_target ? nullptr : dynamic_cast<layer*>(stroke.paint_picture);
     const bool builds_up = painted && painted->auto_method && classify_method(variant) == PaintBuildup::BuildsUp;
-    stroke.undo_prepared = on_document ? prepare_undo(document, mask_target, name_id)
-                                       : prepare_undo_layer(document, stroke.paint_picture, mask_target, name_id);
+    stroke.undo_prepared =
+        continues || (on_document ? prepare_undo(document, mask_target, name_id)
+                                  : prepare_undo_layer(document, stroke.paint_picture, mask_target, name_id));
     if (builds_up)
         choose_method(document, painted, painted->composite_method, stroke.undo_prepared);
     if (painted && painted->depth_method == 0 && variant.z_drawing_mask & ImpastoDrawFlags::DrawDepth)
         choose_method(document, painted, painted->depth_method, stroke.undo_prepared);
     if (!stroke.undo_prepared)
         return;
-    if (!on_document) {
+    if (!on_document && !continues) {
         undo_entry_keep_layer_size();
         undo_entry_save_wetness(stroke.paint_picture);
     }

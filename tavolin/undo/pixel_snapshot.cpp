@@ -214,6 +214,15 @@ bool PixelSnapshot::HasSizeOfPicture() const
     return extent.height == target.height && extent.width == target.width;
 }
 
+bool PixelSnapshot::KeepsAllOf(const picture& owner) const
+{
+    const PlaneSet planes = valid_planes(owner);
+    for (size_t plane = 0; plane < planes.size(); ++plane)
+        if (planes[plane] && !database_ref_is_valid(twins[plane]))
+            return false;
+    return !mask && HasSizeOfPicture();
+}
+
 UndoTwins PixelSnapshot::Twins() const
 {
     return {database_ref_get(twins[0]), database_ref_get(twins[1]), database_ref_get(twins[2]),

@@ -42,6 +42,7 @@ public:
 
     bool IsMask() const { return mask != nullptr; }
     bool HasSizeOfPicture() const;
+    bool KeepsAllOf(const picture& owner) const; // as it is now, with the planes that it has
     UndoTwins Twins() const;
     const picture_database& Pixels() const { return twins[0]; }
 

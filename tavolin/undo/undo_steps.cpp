@@ -149,6 +149,19 @@ bool newest_undo_step_is(UndoKind kind, int16_t name_id)
     return step_is_open;
 }
 
+bool continue_pixel_step(canvas& document, const picture& target, int16_t name_id)
+{
+    if (!document.history.InGroup() || document.undo_suspended)
+        return false;
+    finish_undo_step();
+    undo_stack_entry* const step = newest_entry(&document);
+    if (!step || step->kind != UndoKind::Pixels || step->name_id != name_id || step->target != &target ||
+        !step->pixels || !step->pixels->KeepsAllOf(target))
+        return false;
+    step_is_open = step->in_use = true;
+    return true;
+}
+
 bool prepare_undo(picture* document, bool mask_target, int16_t name_id, const channel_item* mask)
 {
     undo_stack_entry* step = push_pixel_step(static_cast<canvas*>(document), document, mask_target, name_id, mask);

@@ -92,6 +92,10 @@ undo_stack_entry* prepare_undo_layers(int16_t name_id, canvas* document);
 // Saves the tiles below a rectangle of the newest step's picture at once.
 void undo_entry_alias_rect(const Rect& rect);
 
+// Goes on with the newest member of an open group, if it keeps these pixels for the same action: thousands of strokes
+// that are undone together take no more room than what they cover.
+bool continue_pixel_step(canvas& document, const picture& target, int16_t name_id);
+
 // The newest step exchanges only tiles: its layer keeps size and place.
 void undo_entry_keep_layer_size();
 
