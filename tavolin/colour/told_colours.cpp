@@ -1,8 +1,12 @@
 #include "tavolin/colour/told_colours.h"
 
+#include "bristlon/shared/pixels.h"
 #include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/scripts/body_commands.h"
+#include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/upcalls/scripted_work.h"
@@ -102,7 +106,35 @@ bool mixer_command(const ScriptCall& call)
     });
 }
 
-const ScriptCommands commands = {set_command, mixer_command};
+// --- The main colour as hue controls have it, which its red, green and blue don't tell exactly
+
+constexpr ScriptNumberField tone_fields[] = {{"hue", ScriptNumber::Short, 0, 255},
+                                             {"saturation", ScriptNumber::Short, 0, 255},
+                                             {"lightness", ScriptNumber::Short, 0, 255}};
+constexpr NumberScriptCommand tone_record = {"color_tone", 359, ScriptNeeds::Quiet, tone_fields};
+
+void record_tone(uint32_t hls)
+{
+    record_script_numbers(tone_record, {int32_t(hls >> 24), int32_t(hls >> 16 & 0xFF), int32_t(hls >> 8 & 0xFF)});
+}
+
+bool tone_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, tone_record, tone_command, [](ScriptNumbers told) {
+        const auto byte = [told](size_t at) { return uint32_t(std::clamp(told[at], 0, 255)); };
+        current_colors().main.hls = byte(0) << 24 | byte(1) << 16 | byte(2) << 8;
+        record_tone(current_colors().main.hls);
+    });
+}
+
+bool brush_varies_tones()
+{
+    const ColorVariabilityProc vary = engine_state().color_variability_proc;
+    return vary && vary(BrushCMPMessage::IsActive, nullptr, nullptr) &&
+           vary(BrushCMPMessage::WorksInHLS, nullptr, nullptr);
+}
+
+const ScriptCommands commands = {set_command, mixer_command, tone_command};
 
 } // namespace
 
@@ -125,6 +157,13 @@ void tell_painted_color_set()
 void tell_color_set_again()
 {
     told_set.reset();
+}
+
+void tell_color_tone()
+{
+    const PaintColour& main = current_colors().main;
+    if (is_script_recording() && main.hls != rgb_to_hls(main.rgb) && brush_varies_tones())
+        record_tone(main.hls);
 }
 
 void tell_mixer_paint()

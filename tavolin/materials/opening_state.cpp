@@ -3,6 +3,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/variant_script.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/fills/fill_source.h"
@@ -116,6 +117,7 @@ struct PaintersState {
     Pattern pattern;
     ClonePointState cloning;
     MixerPaint mixer;
+    PaintColour main, additional;
     FillSource fill = FillSource::Colour;
     ToolKind tool = ToolKind::Brush;
     Libraries libraries;
@@ -145,6 +147,8 @@ void keep_painters_state(PlaybackMode)
     state.pattern = pattern_in_use();
     state.cloning = clone_points();
     state.mixer = mixer_paint();
+    state.main = current_colors().main;
+    state.additional = current_colors().additional;
     state.fill = fill_source();
     state.tool = current_tool_kind();
     state.paper = get_current_paper().not_listed;
@@ -189,6 +193,15 @@ void bring_back_pattern(const Pattern& kept)
     bring_back_pattern_settings(kept);
 }
 
+// The materials have them as red, green and blue, which tell no hue of greys.
+void bring_back_colours(const PaintColour& main, const PaintColour& additional)
+{
+    const ColourReturn no_choice;
+    current_colors().main = main;
+    current_colors().additional = additional;
+    hand_colors_to_brush();
+}
+
 void bring_back_painters_state(bool was_recording)
 {
     PaintersState& state = painters_state();
@@ -226,12 +239,13 @@ void bring_back_painters_state(bool was_recording)
     set_current_gradation(state.gradation);
     record_current_gradation();
     state.comes_back = false;
-    new_tool(state.tool);
+    give_back_tool(state.tool);
     if (!state.cloning.clone_source)
         forget_clone_source(clone_points().clone_source);
     if (clone_points().clone_source == state.cloning.clone_source)
         clone_points() = state.cloning;
     set_fill_source(state.fill);
+    bring_back_colours(state.main, state.additional);
     set_mixer_paint(state.mixer); // last: colours wash the brush
 }
 

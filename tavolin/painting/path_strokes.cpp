@@ -42,11 +42,12 @@ void begin_path_stroke(const BrushSavePnt& path_start)
     engine_first_point(point);
 }
 
-// Scripts hear of it, or they would paint another stroke.
+// Scripts hear of it, or they would paint another stroke. What is painted next has the amount that they know.
 void set_damping(float amount)
 {
-    if (std::exchange(current_variant().damping, amount) != amount)
-        record_control_long(damping_control, to_fixed(amount));
+    const Fixed recorded = to_fixed(amount);
+    if (std::exchange(current_variant().damping, float(recorded / 65536.0)) != amount)
+        record_control_long(damping_control, recorded);
 }
 
 } // namespace

@@ -207,6 +207,7 @@ BrushSavePnt record_stroke_start(const BrushSavePnt& point)
     stroke_is_recorded = true;
     tell_turned_view(stroke_state().stroke_document);
     tell_mixer_paint();
+    tell_color_tone();
     if (current_variant().color_variability_type == ColorVariabilityType::ColorSet)
         tell_painted_color_set();
     record_script_opcode(start_opcode);

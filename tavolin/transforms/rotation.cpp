@@ -149,6 +149,12 @@ bool turn_document(canvas& document, double angle)
 
 // --- Script commands. Their values are 32-bit floats.
 
+// What is done now and what scripts do is the same.
+double as_recorded(double value)
+{
+    return double(float(value));
+}
+
 void record_floats(uint16_t opcode, std::initializer_list<double> values)
 {
     record_script_header({opcode, 0, int32_t(8 + 4 * values.size())});
@@ -265,6 +271,7 @@ void rotate_canvas(double angle)
     }
     if (!commit_dynamic_layers(*document))
         return;
+    angle = as_recorded(angle);
     const busy_cursor busy;
     {
         const ScriptRecordingPause pause;
@@ -293,6 +300,7 @@ void rotate_selected_layers(double angle)
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
+    angle = as_recorded(angle);
     fit_selected_layers_to_paint(*document);
     const quad_point centre = middle_of_selection(*document);
     if (reshape_selected_layers(*document, rotate_opcode, rotation_title,
@@ -305,6 +313,8 @@ void scale_selected_layers(double horizontal, double vertical)
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
+    horizontal = as_recorded(horizontal);
+    vertical = as_recorded(vertical);
     fit_selected_layers_to_paint(*document);
     const quad_point centre = middle_of_selection(*document);
     if (reshape_selected_layers(*document, scale_opcode, scaling_title, [&](const Rect& bounds) {

@@ -48,16 +48,22 @@ void CSubstitutedBrushTool::LoadVariant()
     in_use = this;
     m_is_scripts = is_script_playing() && current_playback()->is_recording;
     m_variant = m_is_scripts ? recorded_tool_brush(*m_loaded) : load_tool_brush(*m_loaded);
+    if (!m_is_scripts)
+        round_variant_differences(m_variant, KnownToScripts());
     get_variant_swap().Bind(&m_variant);
     invalidate_brush_ghost();
     RecordBrush();
 }
 
+BrushVariant CSubstitutedBrushTool::KnownToScripts() const
+{
+    return m_told ? *m_told : recorded_tool_brush(*m_loaded);
+}
+
 void CSubstitutedBrushTool::RecordBrush() const
 {
     if (m_loaded && is_script_recording())
-        record_variant_differences(*get_variant_swap().ToolVariant(),
-                                   m_told ? *m_told : recorded_tool_brush(*m_loaded));
+        record_variant_differences(*get_variant_swap().ToolVariant(), KnownToScripts());
 }
 
 void CSubstitutedBrushTool::StoreAndRelease()

@@ -33,6 +33,8 @@ protected:
     bool IsInUse() const { return m_loaded.has_value(); }
 
 private:
+    BrushVariant KnownToScripts() const; // before its differences are recorded
+
     // What recordings change about the brush of the tool that the painter holds is given back.
     struct HeldBrush {
         ToolBrush which;

@@ -30,7 +30,7 @@ void make_paths_of_selection()
 
 } // namespace
 
-void CPathAdjusterTool::Activate(ToolKind)
+void CPathAdjusterTool::PrepareForUse()
 {
     make_paths_of_selection();
 }

@@ -13,7 +13,7 @@ class CPathAdjusterTool : public CTool
 public:
     using CTool::CTool;
 
-    void Activate(ToolKind previous) override;
+    void PrepareForUse() override;
     void DocumentSwitched() override;
     void Deactivate(ToolKind next) override;
     void CancelStroke() override;

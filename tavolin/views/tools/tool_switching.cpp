@@ -14,6 +14,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/upcalls/tool_in_dialog.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/own_brush_tools.h"
@@ -75,6 +76,8 @@ bool works_on_points(ToolKind kind)
     return is_path_tool(kind) || kind == ToolKind::Text;
 }
 
+bool tool_is_given_back = false;
+
 void record_new_tool(ToolKind kind)
 {
     record_script_header({new_tool_opcode, 0, 10});
@@ -112,6 +115,13 @@ void use_tool_in_dialog(WindowRecord* window, Point press)
         ToolHolder::Instance().Current().TrackModal(event);
 }
 
+void give_back_tool(ToolKind kind)
+{
+    tool_is_given_back = true;
+    new_tool(kind);
+    tool_is_given_back = false;
+}
+
 void new_tool(ToolKind kind)
 {
     CommandScope::LetGo();
@@ -128,7 +138,8 @@ void new_tool(ToolKind kind)
     if (canvas* const document = current_document(); document && works_on_points(before) != works_on_points(kind))
         deselect_all_points(*document);
     const ToolKind now = tools.SetTool(kind);
-    tools.Current().PrepareForUse();
+    if (!tool_is_given_back)
+        tools.Current().PrepareForUse();
     tell_tool_sources(now);
     show_in_toolbox(now);
     redraw_color_objects(); // they are grey for a brush that clones its colours
