@@ -100,7 +100,7 @@ std::string stack_of(canvas& document)
         told << "\npoints";
         for (const shape_point& point : drawn.points)
             for (const TNxPoint place : {point.anchor, point.c1, point.c2})
-                told << ' ' << (place.x >> 16) << ',' << (place.y >> 16);
+                told << ' ' << place.x << ',' << place.y;
     });
     told << "\nsteps";
     for (const auto& step : document.history.undo)

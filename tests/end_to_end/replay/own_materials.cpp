@@ -65,12 +65,16 @@ void make_pattern(Chance& chance)
     const owned_cruiser<layer> tile = make_tile(chance, 20 + chance.Below(50), 20 + chance.Below(50));
     set_wrap_shift(*tile, WrapKind::ShiftedRows, 0x5000);
     save_library_item(*material_libraries(MaterialKind::Patterns).user, *tile, own::pattern);
+    if (get_current_pattern_name() == own::pattern)
+        select_pattern_entry(own_material_item(MaterialKind::Patterns, own::pattern)); // as Capture Pattern does
 }
 
 void make_nozzle(Chance& chance)
 {
     const StructuredCloneParams cells = {.width = 20, .height = 20, .rank_counts = {6, 1, 1}, .rank_dimensions = 1};
     save_library_item(*material_libraries(MaterialKind::Nozzles).user, *make_tile(chance, 40, 60), own::nozzle, &cells);
+    if (get_current_nozzle_name() == own::nozzle)
+        select_nozzle_entry(own_material_item(MaterialKind::Nozzles, own::nozzle));
 }
 
 void make_image(Chance& chance)

@@ -23,6 +23,7 @@
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -221,6 +222,40 @@ TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)
     EXPECT_FLOAT_EQ(text_tool_style().LetterSize(), size * 3);
     undo_last(false); // and Undo returns to the shape, as when it was drawn
     EXPECT_EQ(document->current_layer, &drawn);
+}
+
+// Taking up the crop tool ends a selection. One that comes back after a script does not.
+TEST_F(PlayedAsRecorded, SelectionsStayWhenTheToolComesBack)
+{
+    record_start_time();
+    new_tool(ToolKind::OvalSelection);
+    Drag({50, 50}, {101, 133});
+    const Rect selected = document->mask_bounds;
+    TakeEverythingBack();
+    new_tool(ToolKind::Crop);
+    Play();
+    EXPECT_EQ(current_tool_kind(), ToolKind::Crop);
+    EXPECT_TRUE(picture_has_selection(document));
+    EXPECT_EQ(document->mask_bounds, selected);
+    new_tool(ToolKind::Brush);
+}
+
+// The angle has more digits than scripts keep.
+TEST_F(PlayedAsRecorded, ShapesTurnToTheSamePoints)
+{
+    new_tool(ToolKind::ShapeRectangle);
+    Drag({100, 100}, {200, 200});
+    const auto places = [this] {
+        std::vector<Fixed> all;
+        for (const shape_point& point : dynamic_cast<shape&>(static_cast<cruiser&>(*document->members.next)).points)
+            all.insert(all.end(), {point.anchor.x, point.anchor.y});
+        return all;
+    };
+    rotate_canvas(64.39712345678);
+    const std::vector<Fixed> turned = places();
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(places(), turned);
 }
 
 } // namespace

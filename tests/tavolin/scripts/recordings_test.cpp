@@ -27,6 +27,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
@@ -455,6 +456,43 @@ TEST_F(Recordings, PaintWithAllColoursThatTheyHad)
             undo_last(false);
     }
     use_color_set({});
+}
+
+// Auto-Painting makes thousands, which are undone together.
+TEST_F(Recordings, StrokesOfOneStepKeepThePictureOnce)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    begin_undo_group(document, 72);
+    PaintTwice();
+    end_undo_group_keep(document);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    const auto& group = dynamic_cast<group_undo_stack_entry&>(*document->history.undo.front());
+    EXPECT_EQ(group.members.size(), 1u);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), blank);
+    redo_last();
+    EXPECT_EQ(Pixels(*document), painted);
+}
+
+// Colours that vary begin with the tone of the wheel, which red, green and blue do not tell exactly.
+TEST_F(Recordings, VaryTheToneOfTheWheel)
+{
+    BrushVariant varied = PlainBrush();
+    varied.s_jitter = 0.8f;
+    const BrushName name = {"Test Brushes", "All", "Varied"};
+    write_variant_definition(varied, variant_file(name, VariantFile::Definition, BrushRoot::Program));
+    ASSERT_TRUE(select_library_category_variant(name, false));
+    constexpr uint32_t grey_among_greens = 0x50008000;
+    set_selected_color_hls(grey_among_greens);
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    session_finish(*recording);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    while (document->history.LastUndoEntry())
+        undo_last(false);
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(Pixels(*document), painted);
+    EXPECT_EQ(current_colors().main.hls, grey_among_greens); // and is the painter's again
 }
 
 // A brush that was saved with its colours remembers those that it painted with last.

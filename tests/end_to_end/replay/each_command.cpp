@@ -1,0 +1,366 @@
+// Gives each command, tool and palette value once, in pictures of several kinds, and plays what was recorded of it.
+// Says on stdout which steps of Undo it makes, and whether they have the same names and do the same when they are
+// played.
+//
+// usage: each_command FILE [PART...]      FILE gets pictures of the scenes; only scenes and commands with one of the
+//                                         parts in their names
+
+#include "platform/screen/memory_screen.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/input.h"
+#include "platform/windows/window.h"
+#include "tavolin/app/startup/process_entry.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/interface/object_ids.h"
+#include "tavolin/interface/object_registry.h"
+#include "tavolin/scripts/held_records.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/shape_creation.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/event_loop.h"
+#include "tavolin/upcalls/scripted_work.h"
+#include "tavolin/views/current_document.h"
+#include "tests/end_to_end/between_events.h"
+#include "tests/end_to_end/replay/comparison.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <functional>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace
+{
+
+void paint(MemoryScreen& screen, POINT from, POINT to)
+{
+    new_tool(ToolKind::Brush);
+    screen.Drag(from, to, 8);
+}
+
+constexpr POINT left = {300, 300}, right = {600, 500};
+
+struct Scene {
+    const char* name;
+    void (*prepare)(canvas& document, MemoryScreen& screen);
+};
+
+constexpr Scene scenes[] = {
+    {"picture", [](canvas&, MemoryScreen& screen) { paint(screen, left, right); }},
+    {"selection",
+     [](canvas& document, MemoryScreen& screen) {
+         make_rectangle_selection(&document, {100, 100, 300, 400}, SelectionMode::Replace);
+         paint(screen, left, right);
+     }},
+    {"layers",
+     [](canvas&, MemoryScreen& screen) {
+         ExecuteCommandByKey("MenuLayers|New_Layer");
+         ExecuteCommandByKey("MenuLayers|New_Layer");
+         paint(screen, left, right);
+     }},
+    {"layer with selection",
+     [](canvas& document, MemoryScreen& screen) {
+         ExecuteCommandByKey("MenuLayers|New_Layer");
+         make_rectangle_selection(&document, {100, 100, 300, 400}, SelectionMode::Replace);
+         paint(screen, left, right);
+     }},
+    {"group",
+     [](canvas&, MemoryScreen& screen) {
+         ExecuteCommandByKey("MenuLayers|New_Layer");
+         ExecuteCommandByKey("MenuLayers|New_Layer");
+         ExecuteCommandByKey("MenuOther|Select_All_Layers");
+         ExecuteCommandByKey("MenuLayers|Group");
+         new_tool(ToolKind::LayerAdjuster);
+         screen.MoveMouse(5, 400);
+     }},
+    {"mask",
+     [](canvas&, MemoryScreen& screen) {
+         ExecuteCommandByKey("MenuLayers|New_Layer");
+         ExecuteCommandByKey("MenuLayers|Create_Layer_Mask");
+         paint(screen, left, right);
+     }},
+    {"shapes",
+     [](canvas& document, MemoryScreen&) {
+         for (const int16_t from : {100, 300})
+             new_shape_from_rect(document, {100, from, 200, int16_t(from + 120)}, ShapeKind::Oval);
+         ExecuteCommandByKey("MenuOther|Select_All_Layers");
+         new_tool(ToolKind::ShapeSelection);
+     }},
+    {"text",
+     [](canvas& document, MemoryScreen& screen) {
+         new_tool(ToolKind::Text);
+         add_text_layer(document, {100 * 65536, 200 * 65536});
+         screen.TypeText(L"Abc");
+     }},
+    {"channel",
+     [](canvas&, MemoryScreen& screen) {
+         ExecuteCommandByKey("MenuMasksPal|New");
+         paint(screen, left, right);
+     }},
+    {"ink",
+     [](canvas&, MemoryScreen& screen) {
+         ExecuteCommandByKey("MenuLayers|New_Liquid_Ink_Layer");
+         paint(screen, left, right);
+     }},
+    {"water color",
+     [](canvas&, MemoryScreen& screen) {
+         ExecuteCommandByKey("MenuLayers|New_Water_Color_Layer");
+         paint(screen, left, right);
+     }},
+    {"reference",
+     [](canvas&, MemoryScreen& screen) {
+         ExecuteCommandByKey("MenuLayers|New_Layer");
+         ExecuteCommandByKey("MenuOther|CreateReference");
+         screen.MoveMouse(5, 400);
+     }},
+    {"copied",
+     [](canvas& document, MemoryScreen& screen) {
+         make_rectangle_selection(&document, {100, 100, 300, 400}, SelectionMode::Replace);
+         paint(screen, left, right);
+         ExecuteCommandByKey("MenuEdit|Copy");
+     }},
+};
+
+class GivenValue : public palette_obj
+{
+public:
+    bool HasFixedValue() const override { return true; }
+    bool HasShortValue() const override { return true; }
+    bool HasStateValue() const override { return true; }
+    Fixed GetFixedValue() const override { return 0x7000; }
+    int16_t GetShortValue() const override { return 3; }
+    bool GetState() const override { return true; }
+};
+
+// One thing that a painter may do.
+struct Deed {
+    std::string name;
+    std::function<void(MemoryScreen&)> perform;
+    std::function<bool()> is_possible = [] { return true; };
+};
+
+std::vector<Deed> all_deeds()
+{
+    static constexpr const char* elsewhere[] = {"MenuFile|", "MenuHelp|", "MenuWindow|", "Undo",
+                                                "Redo",      "Quit",      "Exit"};
+    std::vector<Deed> deeds;
+    for (const CommandRows& rows : command_rows())
+        for (const CommandTableRow& row : rows)
+            if (std::ranges::none_of(elsewhere, [&](auto part) { return std::strstr(row.key, part); }))
+                deeds.push_back({row.key, [&row](MemoryScreen&) { ExecuteCommandByKey(row.key); },
+                                 [&row] { return row.State().enabled; }});
+    for (int kind = 1; kind <= last_tool_kind; ++kind)
+        for (const int key : {0, VK_SHIFT, VK_CONTROL, VK_MENU})
+            for (const bool drags : {true, false})
+                deeds.push_back({"tool " + std::to_string(kind) + (drags ? " drags" : " clicks") + " with key " +
+                                     std::to_string(key),
+                                 [=](MemoryScreen& screen) {
+                                     new_tool(ToolKind(kind));
+                                     if (key)
+                                         screen.PressKey(key);
+                                     drags ? screen.Drag({350, 330}, {520, 470}, 9) : screen.Click(420, 380);
+                                     if (key)
+                                         screen.ReleaseKey(key);
+                                 },
+                                 [kind] { return has_tool(ToolKind(kind)); }});
+    constexpr int last_object = 500;
+    for (int id = 1; id <= last_object; ++id)
+        if (id != objects::brushes_palette_menu)
+            deeds.push_back({"palette value " + std::to_string(id),
+                             [id](MemoryScreen&) { take_value_in_palette(int16_t(id), GivenValue()); },
+                             [id] { return find_object_by_id(int16_t(id)) != nullptr; }});
+    for (const int key : {VK_DELETE, VK_BACK, VK_LEFT, VK_DOWN, VK_RETURN})
+        deeds.push_back({"key " + std::to_string(key), [key](MemoryScreen& screen) { screen.TypeKey(key); }});
+    return deeds;
+}
+
+class EachCommand
+{
+public:
+    EachCommand(std::string file, std::vector<std::string> parts) : file(std::move(file)), parts(std::move(parts))
+    {
+        screen.SetPace(10);
+        screen.WhenWaiting([this] { return Act(); });
+    }
+
+private:
+    enum Phase { Welcomes, Prepares, Prepared, Does, Done, Played };
+
+    bool IsWanted(const std::string& name) const
+    {
+        return parts.empty() ||
+               std::ranges::any_of(parts, [&](const auto& part) { return name.find(part) != name.npos; });
+    }
+
+    // Dialogs are accepted as they come.
+    void GoOn()
+    {
+        screen.Advance(16);
+        if (++turns <= 20)
+            return screen.MoveMouse(3 + turns % 5, 300);
+        screen.TypeKey(phase == Welcomes ? VK_ESCAPE : VK_RETURN, phase == Welcomes ? L"\x1B" : L"\r");
+        turns = 0;
+    }
+
+    bool Act()
+    {
+        if (!loop_is_waiting()) {
+            GoOn();
+            return true;
+        }
+        turns = 0;
+        if (is_script_playing())
+            return false;
+        if (phase == Welcomes && ++starting < 60) {
+            screen.Advance(200);
+            if (starting % 20 == 0)
+                screen.TypeKey(VK_ESCAPE, L"\x1B");
+            screen.MoveMouse(3 + starting % 5, 300);
+        } else if (phase == Welcomes) {
+            phase = Prepares;
+            deeds = all_deeds();
+        } else if (phase == Prepares) {
+            between_events([this] { Prepare(); });
+            phase = Prepared;
+        } else if (phase == Prepared) {
+            screen.SavePng(file + "." + scenes[scene].name + ".png");
+            TryAll();
+        } else {
+            Follow();
+        }
+        return true;
+    }
+
+    void Prepare()
+    {
+        NewDocument wanted;
+        wanted.width = 500;
+        wanted.height = 400;
+        open_new_document(wanted);
+        scenes[scene].prepare(*current_document(), screen);
+    }
+
+    // Each in a process of its own, which begins with the scene as it is.
+    void TryAll()
+    {
+        std::fflush(nullptr);
+        for (const Deed& wanted : deeds) {
+            if ((!IsWanted(wanted.name) && !IsWanted(scenes[scene].name)) || !wanted.is_possible())
+                continue;
+            if (running == most_processes)
+                wait(nullptr), --running;
+            ++running;
+            if (fork() == 0) {
+                alarm(60);
+                deed = &wanted;
+                between_events([this] { Do(); });
+                phase = Does;
+                return;
+            }
+        }
+        while (wait(nullptr) > 0)
+            --running;
+        if (++scene == std::size(scenes))
+            std::_Exit(0);
+        phase = Prepares;
+    }
+
+    void Do()
+    {
+        document = current_document();
+        steps_before = document->history.undo.size();
+        recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recorded->live = true;
+        record_start_time(); // playing a recording gives back what is the painter's
+        record_start_random();
+        record_stroke_options();
+        deed->perform(screen);
+    }
+
+    std::string NewSteps() const
+    {
+        std::string names;
+        size_t count = document->history.undo.size();
+        for (const auto& step : document->history.undo)
+            if (count-- > steps_before)
+                names = '[' + step_name(*step) + ']' + names;
+        return names;
+    }
+
+    void Follow()
+    {
+        if (phase == Does) {
+            phase = Done;
+            between_events([] { new_tool(ToolKind::Brush); }); // with it ends what has just begun
+        } else if (phase == Done) {
+            phase = Played;
+            between_events([this] { PlayAgain(); });
+        } else {
+            Compare();
+            std::_Exit(0);
+        }
+    }
+
+    void PlayAgain()
+    {
+        write_held_records();
+        recorded->live = false;
+        session_finish(*recorded);
+        if (current_document() != document) {
+            std::printf("%s | %s | opens another picture\n", scenes[scene].name, deed->name.c_str());
+            std::fflush(nullptr);
+            std::_Exit(0);
+        }
+        made = NewSteps();
+        picture = picture_of(*document);
+        stack = stack_of(*document);
+        while (document->history.undo.size() > steps_before)
+            undo_last(false);
+        playback_start(session_reopen(*recorded), PlaybackMode::Script);
+    }
+
+    void Compare()
+    {
+        const std::string played = NewSteps();
+        std::printf("%s | %s | %s%s%s%s%s\n", scenes[scene].name, deed->name.c_str(), made.c_str(),
+                    played == made ? "" : " !! played as ", played == made ? "" : played.c_str(),
+                    picture_of(*document) == picture ? "" : " !! another picture",
+                    stack_of(*document) == stack ? "" : " !! another stack");
+        std::fflush(nullptr);
+    }
+
+    static constexpr int most_processes = 3;
+    const std::string file;
+    const std::vector<std::string> parts;
+    MemoryScreen screen = MemoryScreen(1280, 800);
+    std::vector<Deed> deeds;
+    const Deed* deed = nullptr;
+    canvas* document = nullptr;
+    std::unique_ptr<ScriptSession> recorded;
+    std::string made, picture, stack;
+    size_t scene = 0, steps_before = 0;
+    Phase phase = Welcomes;
+    int turns = 0, starting = 0, running = 0;
+};
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    if (count < 2)
+        return 2;
+    EachCommand each(arguments[1], {arguments + 2, arguments + count});
+    char name[] = "tavolin";
+    char* program[] = {name, nullptr};
+    return run_program(1, program);
+}
