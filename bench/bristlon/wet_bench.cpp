@@ -29,7 +29,7 @@ void CreepingArc(benchmark::State& state)
             SmallHost::Fill(document.digital_wet_plane, dab, 0x41804020 + uint32_t(i % 64));
         }
         state.ResumeTiming();
-        bristlon::diffuse_wet_paint(document, {480, 480, 2530, 3530}, int(state.range(0)));
+        bristlon::diffuse_wet_paint(document, document, {480, 480, 2530, 3530}, int(state.range(0)));
     }
     state.counters["sum"] = SmallHost::Sum(document);
 }

@@ -2,7 +2,6 @@
 
 #include "bristlon/engine/state.h"
 #include "bristlon/host/canvas_reach.h"
-#include "bristlon/store/pattern_rows.h"
 
 #include <algorithm>
 
@@ -39,10 +38,19 @@ void read_painted_block(const Rect& area, uint32_t* pixels, int stride, const Re
 {
     const picture_record& target = *context.stroke_layer();
     const picture_record* const document = context.stroke_document();
-    if (&target != document || !document->wrap_on)
-        return read_block(area, CanvasReach(target, document).area(), pixels, stride, read);
-    for (int v = area.top; v < area.bottom; ++v, pixels += stride)
-        read_pattern(target, v, area.left, area.right - area.left, pixels, read);
+    const CanvasReach reach(target, document);
+    if (!document->wrap_on)
+        return read_block(area, reach.area(), pixels, stride, read);
+    for (int16_t v = area.top; v < area.bottom; ++v, pixels += stride)
+        for (int16_t h = area.left, end = h; h < area.right; h = end) {
+            const Point first = reach.Nearest({v, h});
+            const auto goes_on = [&](int16_t column) {
+                return reach.Nearest({v, column}) == Point{first.v, int16_t(first.h + column - h)};
+            };
+            for (++end; end < area.right && goes_on(end);)
+                ++end;
+            read(first.v, first.h, end - h, pixels + (h - area.left));
+        }
 }
 
 // Whether a dab changes anything of what the stroke paints on. In a pattern it does everywhere.

@@ -183,8 +183,10 @@ private:
 class Diffusion
 {
 public:
-    Diffusion(picture_record& owner, const Rect& area, int passes)
+    Diffusion(picture_record& owner, const picture_record& document, const Rect& area, int passes)
         : owner_(owner),
+          origin_h_(&owner == &document ? 0 : owner.origin_h),
+          origin_v_(&owner == &document ? 0 : owner.origin_v),
           top_(area.top - reach),
           left_(area.left - reach),
           rows_(area.bottom - area.top + 1 + 2 * reach), // the row below the area gives paint, too
@@ -203,6 +205,8 @@ public:
         grain_.resize(size);
         ways_.resize(size);
         OnRows(0, rows_, [this](int row) { Read(row); });
+        if (document.path_mode)
+            ReadSelection(document);
     }
 
     void Pass()
@@ -366,9 +370,9 @@ private:
             std::fill_n(grain, block, smooth_paper);
             return;
         }
-        const int v = wrapped(top_ + row + *context.paper_offset_v, height);
+        const int v = wrapped(top_ + row + origin_v_ + *context.paper_offset_v, height);
         const uint8_t* const paper = *context.paper_grain + ptrdiff_t(v) * *context.paper_row_bytes;
-        int h = wrapped(left_ + column + *context.paper_offset_h, width);
+        int h = wrapped(left_ + column + origin_h_ + *context.paper_offset_h, width);
         for (int i = 0; i < block; ++i) {
             grain[i] = paper[h];
             h = h + 1 == width ? 0 : h + 1;
@@ -407,9 +411,34 @@ private:
             int chosen[block];
             choose_ways(cells, RowsAround<uint8_t>(grain_.data(), PlacesAround(row, i)), chosen);
             const int from = std::max(reach - i * block, 0), to = std::min(columns_ - reach - i * block, block);
+            for (int k = from; !selected_.empty() && k < to; ++k)
+                if (const Step& step = ways[chosen[k]]; !IsSelected(row + step.down, i * block + k + step.across))
+                    chosen[k] = stays;
             const size_t place = PlaceOf(row, i);
             Give(cells, {chosen, size_t(block)}, from, to, &ways_[place], &amounts_[place]);
         }
+    }
+
+    // What lies beside the document is not selected.
+    void ReadSelection(const picture_record& document)
+    {
+        constexpr uint32_t half = 128;
+        selected_.resize(size_t(rows_) * size_t(columns_));
+        const int h = left_ + origin_h_, first = std::max(-h, 0), end = std::min(columns_, document.width - h);
+        std::vector<uint32_t> pixels(size_t(std::max(end - first, 0)));
+        for (int row = 0; row < rows_; ++row) {
+            const int v = top_ + row + origin_v_;
+            if (pixels.empty() || v < 0 || v >= document.height)
+                continue;
+            document.pixels->pb_get(v, h + first, end - first, pixels.data());
+            std::ranges::transform(pixels, &selected_[size_t(row) * size_t(columns_) + size_t(first)],
+                                   [&](uint32_t pixel) { return (pixel >> 24 >= half) != document.path_mode_alt; });
+        }
+    }
+
+    bool IsSelected(int row, int column) const
+    {
+        return selected_[size_t(row) * size_t(columns_) + size_t(column)];
     }
 
     void Give(const RowsAround<uint32_t>& cells, std::span<const int> chosen, int from, int to,
@@ -481,6 +510,7 @@ private:
     }
 
     picture_record& owner_;
+    const int origin_h_, origin_v_; // of a layer, in its document
     const int top_, left_, rows_, columns_, blocks_;
     const Densities densities_;
     BlockMarks painted_, reached_, changed_;
@@ -488,14 +518,15 @@ private:
     std::vector<uint32_t> cells_;
     std::unique_ptr<Amounts[]> amounts_; // of paint that moves
     std::vector<uint8_t> grain_, ways_;
+    std::vector<uint8_t> selected_; // by row and column; empty: all
 };
 
 } // namespace
 
-bool diffuse_wet_paint(picture_record& owner, const Rect& area, int passes)
+bool diffuse_wet_paint(picture_record& owner, const picture_record& document, const Rect& area, int passes)
 {
     try {
-        Diffusion diffusion(owner, area, passes);
+        Diffusion diffusion(owner, document, area, passes);
         for (int i = 0; i < passes; ++i)
             diffusion.Pass();
         diffusion.Store();

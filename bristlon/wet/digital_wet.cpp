@@ -124,7 +124,7 @@ void diffuse(picture_record* owner, picture_record* document, Rect& area, Diffus
         host.prepare_undo_layer_rect(document, &area, wet.undo_kind);
     if (undo == DiffusionUndo::OwnOfAll) // now, since the marks show a little
         change_wet_cells(owner->digital_wet_plane, document->Whole(), unmarked);
-    if (!diffuse_wet_paint(*owner, area, passes))
+    if (!diffuse_wet_paint(*owner, *document, area, passes))
         host.show_alert_message(alert_no_memory);
     change_wet_cells(owner->digital_wet_plane, area, marked);
     if (undo != DiffusionUndo::OfStroke)

@@ -67,6 +67,23 @@ TEST(DigitalWet, CreepingPaintIsUndoneWithItsStroke)
     EXPECT_TRUE(document.digital_wet->AllDry());
 }
 
+TEST(DigitalWet, DoesNotCreepOutOfTheSelection)
+{
+    SmallHost host(300, 300);
+    picture_record& document = host.Document();
+    document.path_mode = true;
+    constexpr int16_t edge = 160;
+    SmallHost::Fill(document.pixels, {0, 0, 300, edge}, 0xFFFFFFFF);
+    BrushVariant brush = wet_brush(PaintMethod::GrainDigitalWetSubtractive);
+    brush.post_diffuse = 8;
+    host.Use(brush);
+    host.Stroke({SmallHost::At(edge, 150)}); // half of it inside
+    document.digital_wet->ApplyEffects(&document, &document, {138, 148, 162, 172}, true, true);
+    document.digital_wet->SetWetRect(&document);
+    EXPECT_LT(document.digital_wet->GetWetRect().left, 148);
+    EXPECT_EQ(document.digital_wet->GetWetRect().right, edge - 1);
+}
+
 TEST(Blur, LeavesAUniformImageAndSpreadsASpot)
 {
     constexpr int side = 16;
