@@ -1,6 +1,7 @@
 #include "tavolin/scripts/script_items.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_values.h"
@@ -213,7 +214,8 @@ std::string script_name_value(const ScriptBytes& script, const ScriptValueDescri
 {
     const size_t start = size_t(value.position), length = script[start];
     const auto first = script.begin() + ptrdiff_t(start) + 1;
-    return {first, first + ptrdiff_t(std::min(length, size_t(value.size) - 1))};
+    const std::string stored(first, first + ptrdiff_t(std::min(length, size_t(value.size) - 1)));
+    return wide_to_utf8(bytes_to_wide(stored)); // older programs wrote one byte a letter
 }
 
 void set_script_name_value(ScriptBytes& script, const ScriptValueDescriptor& value, const std::string& name)

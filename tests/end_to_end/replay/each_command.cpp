@@ -2,8 +2,10 @@
 // Says on stdout which steps of Undo it makes, and whether they have the same names and do the same when they are
 // played.
 //
-// usage: each_command FILE [PART...]      FILE gets pictures of the scenes; only scenes and commands with one of the
-//                                         parts in their names
+// What was recorded and played otherwise is written beside FILE.
+//
+// usage: each_command FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
+//                                                     one of the parts in its name
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/windows.h"
@@ -17,6 +19,7 @@
 #include "tavolin/interface/object_registry.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_files.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -35,6 +38,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <functional>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -196,10 +200,13 @@ public:
 private:
     enum Phase { Welcomes, Prepares, Prepared, Does, Done, Played };
 
-    bool IsWanted(const std::string& name) const
+    // By the parts that begin with a mark, or by the others; without any, everything is.
+    bool IsWanted(const std::string& name, bool is_scene) const
     {
-        return parts.empty() ||
-               std::ranges::any_of(parts, [&](const auto& part) { return name.find(part) != name.npos; });
+        const auto applies = [=](const std::string& part) { return part.starts_with('@') == is_scene; };
+        return std::ranges::none_of(parts, applies) || std::ranges::any_of(parts, [&](const std::string& part) {
+                   return applies(part) && name.find(part.substr(is_scene)) != name.npos;
+               });
     }
 
     // Dialogs are accepted as they come.
@@ -243,6 +250,10 @@ private:
 
     void Prepare()
     {
+        while (scene < std::size(scenes) && !IsWanted(scenes[scene].name, true))
+            ++scene;
+        if (scene == std::size(scenes))
+            std::_Exit(0);
         NewDocument wanted;
         wanted.width = 500;
         wanted.height = 400;
@@ -255,7 +266,7 @@ private:
     {
         std::fflush(nullptr);
         for (const Deed& wanted : deeds) {
-            if ((!IsWanted(wanted.name) && !IsWanted(scenes[scene].name)) || !wanted.is_possible())
+            if (!IsWanted(wanted.name, false) || !wanted.is_possible())
                 continue;
             if (running == most_processes)
                 wait(nullptr), --running;
@@ -270,8 +281,7 @@ private:
         }
         while (wait(nullptr) > 0)
             --running;
-        if (++scene == std::size(scenes))
-            std::_Exit(0);
+        ++scene;
         phase = Prepares;
     }
 
@@ -281,6 +291,7 @@ private:
         steps_before = document->history.undo.size();
         recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         recorded->live = true;
+        record_script_version();
         record_start_time(); // playing a recording gives back what is the painter's
         record_start_random();
         record_stroke_options();
@@ -331,11 +342,18 @@ private:
 
     void Compare()
     {
-        const std::string played = NewSteps();
+        const std::string played = NewSteps(), played_stack = stack_of(*document);
+        if (played_stack != stack || picture_of(*document) != picture) {
+            const std::string told = file + "." + scenes[scene].name + "." + std::to_string(deed - deeds.data());
+            script_export_text(*session_reopen(*recorded), 0, {told.begin(), told.end()});
+            std::ofstream(told, std::ios::app) << deed->name << '\n'
+                                               << stack << "\nplayed as\n"
+                                               << played_stack << '\n';
+        }
         std::printf("%s | %s | %s%s%s%s%s\n", scenes[scene].name, deed->name.c_str(), made.c_str(),
                     played == made ? "" : " !! played as ", played == made ? "" : played.c_str(),
                     picture_of(*document) == picture ? "" : " !! another picture",
-                    stack_of(*document) == stack ? "" : " !! another stack");
+                    played_stack == stack ? "" : " !! another stack");
         std::fflush(nullptr);
     }
 
