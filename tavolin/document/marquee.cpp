@@ -262,7 +262,7 @@ void set_marquee_visible_recorded(DocumentView* view, bool show)
 
 void release_marquee(canvas* document)
 {
-    *document->marquee = {};
+    document->marquee->outline = {}; // still traced: Undo shows it before the mask is back
     invalidate_marquee_bitmap();
 }
 

@@ -38,5 +38,5 @@ void draw_selection_marquee(DocumentView* view, bool advance);
 
 void invalidate_marquee_bitmap();
 void offset_marquee(canvas* document, int dh, int dv); // by pixels of the picture
-void release_marquee(canvas* document);                // nothing is selected; it is traced again before it is shown
+void release_marquee(canvas* document);                // nothing is selected any more
 std::wstring marquee_menu_text();

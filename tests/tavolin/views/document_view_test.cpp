@@ -4,7 +4,11 @@
 
 #include "tavolin/document/documents.h"
 #include "tavolin/document/inverting_pen.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/interface/typing_field.h"
+#include "tavolin/selection/selection_commands.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_mouse_event.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -12,6 +16,7 @@
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 
+#include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 
 #include <numbers>
@@ -145,6 +150,16 @@ TEST_F(DocumentInWindow, FollowsTheHand)
     EXPECT_EQ(OnScreen(300, 150).x, before.x + 60);
     EXPECT_EQ(OnScreen(300, 150).y, before.y - 40);
     new_tool(ToolKind::Brush);
+}
+
+TEST_F(DocumentInWindow, WhatIsSelectedCountsAgainAfterUndoOfDeselect)
+{
+    ASSERT_TRUE(select_shape(document, Path().Ellipse({20, 10, 100, 50}), SelectionMode::Replace));
+    const Rect bounds = document->mask_bounds;
+    deselect();
+    undo_last(false);
+    EXPECT_TRUE(picture_has_selection(document));
+    EXPECT_EQ(document->mask_bounds, bounds);
 }
 
 TEST_F(DocumentInWindow, ScrollBarsReachTheEndOfTheLargestPicture)
