@@ -4,6 +4,7 @@
 #include "platform/drawing/jpeg_codec.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/replace_file.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_files.h"
@@ -226,6 +227,7 @@ std::filesystem::path variant_preview(const BrushName& brush, VariantFile previe
     const std::filesystem::path file = find_variant_file(brush, preview);
     const bool shows_another = file == variant_file(brush, preview, BrushRoot::Program) &&
                                is_there(variant_file(brush, VariantFile::Definition, BrushRoot::User));
+    const AlertSilence silence; // a damaged brush is told to whoever chooses it
     BrushVariant variant;
     if ((!file.empty() && !shows_another) || !read_variant_definition(brush, variant))
         return file;

@@ -9,6 +9,7 @@
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/open_library.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_substitution.h"
@@ -114,7 +115,8 @@ bool has_new_dab()
 
 bool is_changed()
 {
-    const BrushVariant now = variant_to_keep(), &before = selection().as_loaded;
+    const BrushVariant now = variant_to_keep();
+    const BrushVariant& before = selection().as_loaded;
     return has_new_dab() || now.Differs(before) || now.private_data != before.private_data;
 }
 
@@ -373,15 +375,27 @@ bool open_brush_library(const std::string& name, bool report)
     return true;
 }
 
+// The last one, else the first, unless they are damaged: then another one, or the category would be out of reach.
+static std::string usable_variant(const std::string& library, const std::string& category,
+                                  std::vector<std::string> variants, const std::string& last)
+{
+    std::ranges::stable_partition(variants, [&last](const std::string& name) { return name == last; });
+    const auto found = std::ranges::find_if(variants, [&](const std::string& name) {
+        return can_use_brush({library, category, name});
+    });
+    return found == variants.end() ? variants.front() : *found;
+}
+
 bool select_brush_variant(const std::string& category, const std::string& variant)
 {
     const std::string& library = current_brush().library;
     const std::vector<std::string> variants = list_brush_variants(library, category);
     if (category.empty() || variants.empty())
         return false;
-    const std::string wanted = variant.empty() ? read_category_data(library, category) : variant;
-    const bool known = contains(variants, wanted);
-    return load_brush({library, category, known ? wanted : variants.front()}) && (known || variant.empty());
+    if (contains(variants, variant))
+        return load_brush({library, category, variant});
+    const std::string last = variant.empty() ? read_category_data(library, category) : std::string();
+    return load_brush({library, category, usable_variant(library, category, variants, last)}) && variant.empty();
 }
 
 bool select_library_category_variant(const BrushName& brush, bool report)
@@ -401,18 +415,11 @@ bool select_library_category_variant(const BrushName& brush, bool report)
     return refuse(report, kVariantMissing, wanted);
 }
 
-void change_current_variant(const BrushVariant& values, CapturedDab dab)
+void change_current_variant(const BrushVariant& values)
 {
     BrushVariant variant = values;
-    variant.variant_name = current_brush().variant; // they may be another brush's
-    variant.substitution_table = selection().as_loaded.substitution_table;
-    variant.substitution_index = selection().as_loaded.substitution_index;
     round_for_scripts(variant, current_brush());
     current_variant() = variant;
-    if (variant.dab_type == DabType::Captured && !dab.pixels.empty()) {
-        engine_state().captured_dab = std::move(dab);
-        engine_state().applied_variant.radius = 0; // its dabs show another image
-    }
     apply_chosen_variant(false);
     tell_current_variant();
 }
@@ -423,8 +430,13 @@ bool select_start_brush()
     selection().variant.clear();
     selection().library.UseChosenName();
     const std::string default_library = wide_to_utf8(ContentsManager::GetContentName(ContentName::DefaultBrushLibrary));
-    if (!open_brush_library(current_brush().library, false) && !open_brush_library(default_library, true))
-        return false;
+    const std::string last_library = current_brush().library;
+    if (!open_brush_library(last_library, false)) {
+        if (last_library != default_library)
+            missing_libraries().push_back(to_wide(library_folder(last_library, BrushRoot::User)));
+        if (!open_brush_library(default_library, true))
+            return false;
+    }
     const std::vector<std::string> categories = list_brush_categories(current_brush().library);
     const std::string last_category = read_last_category();
     return (contains(categories, last_category) && select_brush_variant(last_category)) ||

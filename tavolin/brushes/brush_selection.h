@@ -1,9 +1,10 @@
 #pragma once
 
 #include "tavolin/brushes/brush_folders.h"
-#include "tavolin/painting/engine_state.h"
 
 #include <functional>
+
+struct BrushVariant;
 
 // The painter works with one brush at a time: a variant of a category of a library.
 
@@ -31,9 +32,8 @@ bool open_brush_library(const std::string& library, bool report);
 bool select_brush_variant(const std::string& category, const std::string& variant = {});
 bool select_library_category_variant(const BrushName& brush, bool report);
 
-// Gives the current brush other values, as if the painter had set them: scripts tell it. An empty dab stands for the
-// one that the brush has.
-void change_current_variant(const BrushVariant& values, CapturedDab dab = {});
+// Gives the current brush other values, as if the painter had set them: scripts tell it.
+void change_current_variant(const BrushVariant& values);
 
 // Changes of the current variant are kept beside its definition whenever another brush is chosen, and at the end.
 void save_current_variant();

@@ -143,12 +143,10 @@ int16_t stop_alert_text(const char* text)
         log_alert_text(text);
         return 0;
     }
-    show_main_window();
     uint8_t pascal[256];
     string_to_pstring(text, pascal);
     ParamText(pascal, nullptr, nullptr, nullptr);
-    const ModalMenuBar menus;
-    return StopAlert(kTextAlert, escape_cancels_filter);
+    return run_alert(kTextAlert, StopAlert);
 }
 
 int16_t alert_ind_string(int16_t list, int16_t item, ConstPascal text)

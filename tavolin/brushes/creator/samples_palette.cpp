@@ -14,6 +14,7 @@
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
@@ -150,7 +151,7 @@ BrushSamplesPalette::~BrushSamplesPalette()
 
 BrushSamplesPalette::Brush BrushSamplesPalette::BrushInUse()
 {
-    return {current_variant(), engine_state().captured_dab};
+    return {current_brush(), current_variant()};
 }
 
 // Another brush was chosen; one of these samples is still the same brush.
@@ -180,14 +181,14 @@ void BrushSamplesPalette::Vary()
 BrushSamplesPalette::Brush BrushSamplesPalette::AnotherByChance()
 {
     const Brush& first = samples.front().brush;
-    return {brush_by_chance(first.variant, strength, chance), first.dab};
+    return {first.name, brush_by_chance(first.variant, strength, chance)};
 }
 
 bool BrushSamplesPalette::SetEnd(bool second, const BrushName& name)
 {
     if (!read_variant_definition(name, ends[second].variant))
         return false;
-    ends[second].dab = captured_dab_of(name);
+    ends[second].name = name;
     MakeSteps();
     return true;
 }
@@ -198,7 +199,7 @@ void BrushSamplesPalette::MakeSteps()
     for (int step = 0; step < sample_count; ++step) {
         const float part = float(step) / (sample_count - 1);
         samples.push_back(
-            {{brush_between(ends[0].variant, ends[1].variant, part), ends[is_nearer_to_second(part)].dab}, nullptr});
+            {{ends[is_nearer_to_second(part)].name, brush_between(ends[0].variant, ends[1].variant, part)}, nullptr});
     }
     ShowSamples();
 }
@@ -228,7 +229,7 @@ std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PictureOf(int place, in
 
 std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PaintedBy(const Brush& brush) const
 {
-    const DabLoan dab(brush.variant, brush.dab);
+    const DabLoan dab(brush.variant, captured_dab_of(brush.name));
     const BrushImage sample = render_sample(brush.variant, cell_size.cx, cell_size.cy);
     if (sample.pixels.empty())
         return nullptr;
@@ -269,9 +270,11 @@ void BrushSamplesPalette::Choose(int place)
 {
     if (place >= int(samples.size()))
         return;
-    chosen = place;
     const Brush brush = samples[size_t(place)].brush; // listeners may make others
-    change_current_variant(brush.variant, brush.dab);
+    if (!(brush.name == current_brush()) && !select_library_category_variant(brush.name, true))
+        return;
+    chosen = place;
+    change_current_variant(brush.variant);
     take_up_brush();
     for (PaletteItem* const cell : cells)
         cell->Redraw(false);

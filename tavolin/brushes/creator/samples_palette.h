@@ -3,7 +3,6 @@
 #include "bristlon/host/brush_variant.h"
 #include "tavolin/brushes/brush_folders.h"
 #include "tavolin/interface/palette_window.h"
-#include "tavolin/painting/engine_state.h"
 
 #include <random>
 #include <vector>
@@ -36,8 +35,8 @@ protected:
 
 private:
     struct Brush {
+        BrushName name; // that it was made of
         BrushVariant variant;
-        CapturedDab dab;
     };
     struct Sample {
         Brush brush;

@@ -189,6 +189,18 @@ TEST_F(BrushLibrary, ChoosesTheFirstBrushInPlaceOfAMissingOne)
     EXPECT_EQ(current_brush().category, "Pencils");
 }
 
+TEST_F(BrushLibrary, OpensACategoryWhoseFirstBrushIsDamaged)
+{
+    const BrushName broken = {"Daubery Brushes", "Pencils", "Damaged"};
+    std::ofstream(variant_file(broken, VariantFile::Definition, BrushRoot::Program)) << "<daubery-brush-definition";
+    ASSERT_TRUE(select_start_brush());
+    EXPECT_TRUE(select_brush_variant("Pencils"));
+    EXPECT_EQ(current_brush().variant, "Hard");
+    EXPECT_FALSE(can_use_brush(broken));
+    EXPECT_FALSE(select_brush_variant("Pencils", "Damaged"));
+    EXPECT_EQ(current_brush().variant, "Hard");
+}
+
 TEST_F(BrushLibrary, GoesOnWithTheBrushThatWasWhenAnotherLibraryCannotBeRead)
 {
     ASSERT_TRUE(select_start_brush());
