@@ -29,6 +29,7 @@ constexpr int16_t no_memory = 11, cannot_be_written = 20;
 struct Recordings {
     std::unique_ptr<ScriptSession> painters;
     std::unique_ptr<ScriptSession> background;
+    bool left = false; // for scratch paper
 };
 
 Recordings& recordings()
@@ -43,6 +44,28 @@ void record_selected_rectangle()
     bool is_rectangle = false;
     if (document && picture_has_selection(document, &is_rectangle) && is_rectangle)
         record_reference_rectangle(document->mask_bounds);
+}
+
+void record_all_in_hand()
+{
+    record_start_random();
+    record_opening_state();
+    record_current_colors();
+    record_stroke_options();
+    record_selection_edges();
+    record_mixer_paint();
+    tell_color_set_again();
+    record_clone_points();
+    record_start_random(); // again: brushes take some numbers as they are chosen
+}
+
+void set_left(bool left)
+{
+    write_held_records();
+    recordings().left = left;
+    for (ScriptSession* const session : {recordings().painters.get(), recordings().background.get()})
+        if (session)
+            session->live = !left;
 }
 
 // In the library that it was written to, whichever is open by now. False: the painter does not want to keep it.
@@ -94,18 +117,9 @@ std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool
     record_artist_name();
     record_start_time();
     record_selected_rectangle();
-    if (with_opening_state) {
-        record_start_random();
-        record_opening_state();
-        record_current_colors();
-        record_stroke_options();
-        record_selection_edges();
-        record_mixer_paint();
-        tell_color_set_again();
-        record_clone_points();
-        record_start_random(); // again: brushes take some numbers as they are chosen
-    }
-    session->live = true;
+    if (with_opening_state)
+        record_all_in_hand();
+    session->live = !recordings().left;
     return session;
 }
 
@@ -117,6 +131,18 @@ bool start_script_recording(bool with_opening_state)
         show_alert_message(no_memory);
     set_ui_state(kScriptIsRecorded, is_script_recorded());
     return is_script_recorded();
+}
+
+void leave_recordings()
+{
+    set_left(true);
+}
+
+void return_to_recordings()
+{
+    set_left(false);
+    if (is_script_recording())
+        record_all_in_hand();
 }
 
 void finish_script_recording()

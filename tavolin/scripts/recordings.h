@@ -15,6 +15,11 @@ bool start_script_recording(bool with_opening_state); // false, after a message:
 void finish_script_recording();
 bool is_script_recorded();
 
+// Scratch paper belongs to no picture: what happens there is not told. Then recordings go on with the brush, the colours
+// and all else that the painter has in hand by that time.
+void leave_recordings();
+void return_to_recordings();
+
 // --- Everything since the start of the program is recorded as well, and kept for some days.
 bool start_background_session(); // start-up step, after the library has been opened
 void purge_old_sessions();

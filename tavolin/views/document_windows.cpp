@@ -208,11 +208,12 @@ bool close_document(canvas* document, bool ask_save)
     const AgreedCommand agreed;
     if (!agreed || (ask_save && !confirm_close_document(*document)))
         return false;
-    const bool was_current = document == current_document();
-    if (!was_current)
+    const bool was_current = document == current_document(), is_pad = document == open_brush_creator_pad();
+    if (!was_current && !is_pad)
         record_change_of_document(*document);
     remember_closed_document(*document);
-    record_script_opcode(close_opcode); // it closes the document that is current when it is played
+    if (!is_pad)
+        record_script_opcode(close_opcode); // it closes the document that is current when it is played
     if (was_current)
         set_current_picture(document_below(*document));
     else if (current_document())

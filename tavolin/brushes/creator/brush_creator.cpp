@@ -14,6 +14,7 @@
 #include "tavolin/palettes/palette_table.h"
 #include "tavolin/palettes/palettes.h"
 #include "tavolin/palettes/toolbox.h"
+#include "tavolin/scripts/recordings.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/upcalls/command_menus.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -100,6 +101,7 @@ private:
             return;
         m_before = DeskBefore{current_tool_kind(), tracing_paper_on(), grid_is_shown()};
         active = true;
+        leave_recordings();
         if (m_before->tracing_paper)
             toggle_tracing_paper(false);
         if (m_before->grid)
@@ -129,6 +131,7 @@ private:
         toggle_tracing_paper(before.tracing_paper);
         new_tool(before.tool);
         follow_allowed_tools();
+        return_to_recordings();
     }
 
     DbryEditArea& m_pad;
