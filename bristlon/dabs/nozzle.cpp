@@ -121,15 +121,26 @@ private:
                                  selection_.data());
     }
 
+    uint32_t SelectedAt(size_t i) const
+    {
+        const uint32_t top = selection_[i] >> 24;
+        switch (state_.selection_kind) {
+        case SelectionKind::None:
+            return 255;
+        case SelectionKind::ByInverseMask:
+            return 255 - top;
+        default:
+            return top;
+        }
+    }
+
     // A weight of 15 bits for one sample.
     int32_t WeightOf(uint32_t sample, size_t i) const
     {
         const uint32_t coverage = 255 - (sample >> 24), x257 = uint32_t(state_.opacity.x257);
         if (state_.selection_kind == SelectionKind::None)
             return int32_t(coverage * x257 >> 1);
-        const uint32_t top = selection_[i] >> 24;
-        const uint32_t selected = state_.selection_kind == SelectionKind::ByInverseMask ? 255 - top : top;
-        const uint32_t weight = coverage * selected * x257;
+        const uint32_t weight = coverage * SelectedAt(i) * x257;
         return weight > 255 ? int32_t((weight + 256) >> 9) : 0;
     }
 
@@ -177,11 +188,13 @@ private:
         const int32_t opacity = fades_ ? state_.opacity.clamped : 0xFFFF;
         row_.resize(samples.size());
         channel_->pb_get_mask(v, h, int(samples.size()), row_.data(), top_byte, false);
+        ReadSelection(v, h);
         for (size_t i = 0; i < samples.size(); ++i) {
             int32_t light = luminance(samples[i]);
             if (recolors_)
                 light = background + (((state_.grain.clamped / 2) * (light - background) + 0x4000) >> 15);
-            const int32_t weight = int32_t((255 - (samples[i] >> 24)) * 257 * uint64_t(opacity) >> 17);
+            const uint32_t coverage = (255 - (samples[i] >> 24)) * SelectedAt(i) / 255;
+            const int32_t weight = int32_t(coverage * 257 * uint64_t(opacity) >> 17);
             const int32_t old = int32_t(row_[i] >> 24);
             const int32_t mixed =
                 weight == 0x7FFF || weight == 0x7FFE ? light : old + (((light - old) * weight + 0x4000) >> 15);

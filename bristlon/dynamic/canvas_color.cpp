@@ -42,12 +42,11 @@ bool edits_top_bytes(const CBrush& brush)
 }
 
 // A point of the target in its document.
-void move_to_document(const CBrush& brush, Fixed& x, Fixed& y)
+void move_to_document(Fixed& x, Fixed& y)
 {
-    if (brush.target == brush.source)
-        return;
-    x += brush.target->origin_h * 65536;
-    y += brush.target->origin_v * 65536;
+    const Point origin = painted_origin();
+    x = fixed_sum(x, origin.h * 65536);
+    y = fixed_sum(y, origin.v * 65536);
 }
 
 } // namespace
@@ -67,7 +66,7 @@ uint32_t seen_on_target(const CBrush& brush, uint32_t pixel, int h, int v)
 std::optional<uint32_t> target_color_at(const CBrush& brush, Fixed x, Fixed y)
 {
     const bool on_layer = brush.target != brush.source;
-    CanvasReach(*brush.target, brush.source).MoveInto(x, y);
+    CanvasReach(*brush.target, brush.source, painted_origin()).MoveInto(x, y);
     if (const picture_database* mask = edited_mask(brush))
         return grey((*mask)->GetMaskPixel(y >> 16, x >> 16) >> 24);
     if (smears_layer())
@@ -84,7 +83,7 @@ std::optional<uint32_t> target_color_at(const CBrush& brush, Fixed x, Fixed y)
         return std::nullopt;
     const BrushStateRec& state = brush_state();
     if (state.pick_up_on_layer && pixel >> 24) {
-        move_to_document(brush, x, y);
+        move_to_document(x, y);
         uint32_t below = host.sample_composited_below_bilinear(brush.source, brush.target, x, y);
         host.composite_layer_pixel(brush.target, &below, &pixel);
         return below & 0xFFFFFF;
@@ -96,7 +95,7 @@ uint32_t paint_at(const CBrush& brush, int h, int v)
 {
     constexpr uint32_t full = 0xFF000000;
     const picture_record& target = *brush.target;
-    const Point there = CanvasReach(target, brush.source).Repeated({int16_t(v), int16_t(h)});
+    const Point there = CanvasReach(target, brush.source, painted_origin()).Repeated({int16_t(v), int16_t(h)});
     h = there.h;
     v = there.v;
     if (h < 0 || v < 0 || h >= target.width || v >= target.height)
@@ -131,11 +130,7 @@ uint32_t mapped_clone_color(float x, float y)
 {
     picture_record* source = context.clone_source();
     Fixed here[2] = {to_fixed(x), to_fixed(y)}, there[2];
-    const picture_record* layer = context.stroke_layer();
-    if (!paints_document()) {
-        here[0] = fixed_sum(here[0], layer->origin_h * 65536);
-        here[1] = fixed_sum(here[1], layer->origin_v * 65536);
-    }
+    move_to_document(here[0], here[1]);
     map_clone_fixed(here, there);
     return source->is_canvas ? host.sample_composited_bilinear(source, there[0], there[1])
                              : host.sample_image_bilinear(source, there[0], there[1]);

@@ -94,7 +94,7 @@ bool SegmentStep::IsForTeam() const
 std::optional<uint32_t> SegmentStep::Sample(size_t line) const
 {
     SampleSum sum(smears_layer_, weighs_paint_);
-    const Rect seen = CanvasReach(*brush_.target, brush_.source).area();
+    const Rect seen = CanvasReach(*brush_.target, brush_.source, painted_origin()).area();
     const TNxRect reach(seen.left, seen.top, seen.right, seen.bottom);
     const size_t copies = plan_.copies().size();
     for (const SegmentScan& scan : std::span(scans_).subspan(line * copies, copies))

@@ -108,9 +108,8 @@ PaintedTile::PaintedTile(const CBrush& brush, const tileinfo& info)
         own_selection_ = state_->selection_kind;
     if (state_->selection_kind == SelectionKind::None || carries_selection || !brush.source)
         return;
-    const bool on_document = brush.target == brush.source;
-    selection_ = read_selection(*brush.source, area_, on_document ? 0 : brush.target->origin_h,
-                                on_document ? 0 : brush.target->origin_v, state_->selection_kind);
+    const Point origin = painted_origin();
+    selection_ = read_selection(*brush.source, area_, origin.h, origin.v, state_->selection_kind);
 }
 
 bool PaintedTile::IsReady() const

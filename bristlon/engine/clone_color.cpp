@@ -15,10 +15,8 @@ namespace
 
 Point to_document(Point where)
 {
-    const picture_record* layer = context.stroke_layer();
-    if (layer == context.stroke_document())
-        return where;
-    return {int16_t(where.v + layer->origin_v), int16_t(where.h + layer->origin_h)};
+    const Point origin = painted_origin();
+    return {int16_t(where.v + origin.v), int16_t(where.h + origin.h)};
 }
 
 // While the user still places points, painting places the next one.

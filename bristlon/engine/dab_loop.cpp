@@ -293,7 +293,7 @@ bool choose_dab_color(Fixed* position, const BrushTrackingState* state)
 void bleed_step(Point where, Fixed size, uint32_t carried, float resat, const BrushTrackingState& state)
 {
     if (variant().bleed != 0) {
-        where = CanvasReach(*context.stroke_layer(), context.stroke_document()).Nearest(where);
+        where = CanvasReach(*context.stroke_layer(), context.stroke_document(), painted_origin()).Nearest(where);
         bleed_pickup_color =
             host.sample_pickup_color(context.stroke_layer(), pickup_database(), where.h, where.v, size);
     }

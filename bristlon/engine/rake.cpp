@@ -87,9 +87,8 @@ Fixed reach_of_rake()
 uint32_t clone_start_color(Point where, Fixed size)
 {
     picture_record* source = context.clone_source();
-    const picture_record* layer = context.stroke_layer();
-    if (!paints_document())
-        where = {int16_t(where.v + layer->origin_v), int16_t(where.h + layer->origin_h)};
+    const Point origin = painted_origin();
+    where = {int16_t(where.v + origin.v), int16_t(where.h + origin.h)};
     Point there;
     map_clone_point(&where, &there);
     return host.get_image_pixel_averaged(source, there.h, there.v, size);

@@ -30,4 +30,11 @@ inline bool paints_document()
     return context.stroke_layer() == context.stroke_document();
 }
 
+// Where the pixels that the stroke paints begin in the document: those of a layer, or of its mask, which may lie
+// elsewhere.
+inline Point painted_origin()
+{
+    return paints_document() ? Point{} : Point{host.layer_origin_v(nullptr), host.layer_origin_h(nullptr)};
+}
+
 } // namespace bristlon

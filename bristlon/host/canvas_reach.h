@@ -26,11 +26,11 @@ inline Point place_in_pattern(const picture_record& pattern, int h, int v)
 class CanvasReach
 {
 public:
-    CanvasReach(const picture_record& target, const picture_record* document)
-        : area_(SeenPart(target, document)),
+    // `origin`: where the target's pixels, or those of its mask, begin in the document.
+    CanvasReach(const picture_record& target, const picture_record* document, Point origin)
+        : area_(SeenPart(target, document, origin)),
           is_layer_(document && document != &target),
-          origin_h_(is_layer_ ? target.origin_h : 0),
-          origin_v_(is_layer_ ? target.origin_v : 0),
+          origin_(is_layer_ ? origin : Point{}),
           pattern_(document && document->wrap_on ? document : nullptr)
     {
     }
@@ -42,8 +42,8 @@ public:
     {
         if (!pattern_)
             return where;
-        const Point there = place_in_pattern(*pattern_, where.h + origin_h_, where.v + origin_v_);
-        return {int16_t(there.v - origin_v_), int16_t(there.h - origin_h_)};
+        const Point there = place_in_pattern(*pattern_, where.h + origin_.h, where.v + origin_.v);
+        return {int16_t(there.v - origin_.v), int16_t(there.h - origin_.h)};
     }
 
     Point Nearest(Point where) const
@@ -67,12 +67,12 @@ public:
     }
 
 private:
-    static Rect SeenPart(const picture_record& target, const picture_record* document)
+    static Rect SeenPart(const picture_record& target, const picture_record* document, Point origin)
     {
         const Rect whole = target.Whole();
         if (!document || document == &target)
             return whole;
-        const int top = -target.origin_v, left = -target.origin_h;
+        const int top = -origin.v, left = -origin.h;
         const Rect seen = {int16_t(std::max(top, 0)), int16_t(std::max(left, 0)),
                            int16_t(std::min<int>(top + document->height, whole.bottom)),
                            int16_t(std::min<int>(left + document->width, whole.right))};
@@ -81,7 +81,7 @@ private:
 
     const Rect area_;
     const bool is_layer_;
-    const int origin_h_, origin_v_;
+    const Point origin_;
     const picture_record* const pattern_; // the document, when it is one
 };
 

@@ -32,18 +32,13 @@ Shift random_shift(const Rect& dab, const picture_record& source)
     return {left - dab.left, top - dab.top};
 }
 
-Shift shift_to_source(const Rect& dab, const picture_record& target, const picture_record& source,
-                      const BrushStateRec& state)
+Shift shift_to_source(const Rect& dab, const picture_record& source, const BrushStateRec& state)
 {
     const bool fits = dab.bottom - dab.top <= source.height && dab.right - dab.left <= source.width;
     if (state.random_clone_place && fits)
         return random_shift(dab, source);
-    Shift shift = {*context.clone_offset_h, *context.clone_offset_v};
-    if (&target != context.stroke_document()) {
-        shift.h += target.origin_h;
-        shift.v += target.origin_v;
-    }
-    return shift;
+    const Point origin = painted_origin();
+    return {*context.clone_offset_h + origin.h, *context.clone_offset_v + origin.v};
 }
 
 // The part of the dab that the source has pixels for.
@@ -58,7 +53,7 @@ Rect covered_by_source(const Rect& dab, const picture_record& source, Shift shif
 
 } // namespace
 
-bool gather_clone_source(const DabMask& mask, Point where, const picture_record& target, const BrushStateRec& state)
+bool gather_clone_source(const DabMask& mask, Point where, const BrushStateRec& state)
 {
     const picture_record* source = context.clone_source();
     if (!source || buffers.pixels.empty())
@@ -80,7 +75,7 @@ bool gather_clone_source(const DabMask& mask, Point where, const picture_record&
     if (mapped)
         return true; // the rows come with the runs
 
-    const Shift shift = shift_to_source(dab, target, *source, state);
+    const Shift shift = shift_to_source(dab, *source, state);
     const Rect covered = covered_by_source(dab, *source, shift);
     if (covered.top >= covered.bottom || covered.left >= covered.right)
         return false;

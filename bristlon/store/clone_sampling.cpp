@@ -138,8 +138,8 @@ template <class Sample>
 void fill_row(const StoreRowRec& run, const Sample& sample)
 {
     std::copy_n(run.dest, run.count, run.source);
-    const picture_record* layer = paints_document() ? nullptr : context.stroke_layer();
-    sample(run.x + (layer ? layer->origin_h : 0), run.y + (layer ? layer->origin_v : 0), run.count, run.source);
+    const Point origin = painted_origin();
+    sample(run.x + origin.h, run.y + origin.v, run.count, run.source);
 }
 
 } // namespace

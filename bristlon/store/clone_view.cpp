@@ -57,15 +57,14 @@ Rect mapped_area(const Rect& dab, const picture_record& source)
 
 } // namespace
 
-CloneView::CloneView(const Rect& dab, const picture_record& target)
+CloneView::CloneView(const Rect& dab)
 {
     picture_record* source = context.clone_source();
     if (!store_chain.clone_row_fill || !source || !source->is_canvas || source->wrap_on)
         return;
     Rect in_document = dab;
-    if (&target != context.stroke_document())
-        in_document = {int16_t(dab.top + target.origin_v), int16_t(dab.left + target.origin_h),
-                       int16_t(dab.bottom + target.origin_v), int16_t(dab.right + target.origin_h)};
+    const Point origin = painted_origin();
+    MacOffsetRect(&in_document, origin.h, origin.v);
     const Rect area = mapped_area(in_document, *source);
     constexpr int64_t most_pixels = 1 << 24; // a mapping may reach for the horizon
     const int64_t width = area.right - area.left, height = area.bottom - area.top;

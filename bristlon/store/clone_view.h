@@ -14,7 +14,7 @@ namespace bristlon
 class CloneView
 {
 public:
-    CloneView(const Rect& dab, const picture_record& target);
+    explicit CloneView(const Rect& dab);
     ~CloneView(); // from then on rows read the document's own pixels again
     CloneView(const CloneView&) = delete;
     CloneView& operator=(const CloneView&) = delete;

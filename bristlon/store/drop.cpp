@@ -46,7 +46,7 @@ public:
           whole_pixels_(takes_whole_pixels(variant().pen_type)),
           keeps_clear_(keeps_clear_pixels()),
           largest_weight_(LargestWeight()),
-          reach_(*target, context.stroke_document())
+          reach_(*target, context.stroke_document(), painted_origin())
     {
         const Fixed direction = *context.stroke_direction;
         const Fixed reach = FixMul(state.grain.value, *context.current_dab_size);

@@ -134,9 +134,9 @@ void store_cloned(const DabMask* mask, Point where, picture_record* target, Brus
 {
     update_clone_offsets(where, true);
     update_paper_offset();
-    if (misses_picture(mask->RectAt(where), *target) || !gather_clone_source(*mask, where, *target, *state))
+    if (misses_picture(mask->RectAt(where), *target) || !gather_clone_source(*mask, where, *state))
         return;
-    const CloneView view(mask->RectAt(where), *target);
+    const CloneView view(mask->RectAt(where));
     walk(mask, mask->RectAt(where), target, state, op, callback);
 }
 
@@ -231,8 +231,8 @@ void store_level_with_well(const DabMask* mask, Point where, const Fixed*, pictu
     measure_mean_level(*target, where);
     update_clone_offsets(where, true);
     update_paper_offset();
-    if (!misses_picture(mask->RectAt(where), *target) && gather_clone_source(*mask, where, *target, *state)) {
-        const CloneView view(mask->RectAt(where), *target);
+    if (!misses_picture(mask->RectAt(where), *target) && gather_clone_source(*mask, where, *state)) {
+        const CloneView view(mask->RectAt(where));
         depth_source = color_source; // colours decide on the depth here
         walk(mask, mask->RectAt(where), target, state, TileOp::Depth, tile_callback_depth);
     }

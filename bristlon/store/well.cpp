@@ -29,10 +29,8 @@ LoadingPoint loading;
 
 Point in_stroke_layer(Point in_document)
 {
-    if (paints_document())
-        return in_document;
-    const picture_record& layer = *context.stroke_layer();
-    return {int16_t(in_document.v - layer.origin_v), int16_t(in_document.h - layer.origin_h)};
+    const Point origin = painted_origin();
+    return {int16_t(in_document.v - origin.v), int16_t(in_document.h - origin.h)};
 }
 
 int well_stride()
@@ -114,11 +112,10 @@ void reload_cells(uint32_t* cells, const Rect& dab)
         return;
     }
     const picture_record* source = context.clone_source();
-    const picture_record& layer = *context.stroke_layer();
-    const bool on_layer = &layer != context.stroke_document();
+    const Point origin = painted_origin();
     const bool mapped = store_chain.clone_row_fill != nullptr;
-    const Rect area = moved(dab, (mapped ? 0 : *context.clone_offset_h) + (on_layer ? layer.origin_h : 0),
-                            (mapped ? 0 : *context.clone_offset_v) + (on_layer ? layer.origin_v : 0));
+    const Rect area = moved(dab, (mapped ? 0 : *context.clone_offset_h) + origin.h,
+                            (mapped ? 0 : *context.clone_offset_v) + origin.v);
     const int width = dab.right - dab.left;
     std::vector<uint32_t>& fresh = buffers.pixels;
     if (fresh.size() < size_t(width) * size_t(dab.bottom - dab.top))
@@ -156,7 +153,7 @@ uint32_t pixel_as_seen(picture_record* layer, Point where, uint32_t own)
 uint32_t canvas_color(Point where, uint32_t own)
 {
     picture_record* layer = context.stroke_layer();
-    where = CanvasReach(*layer, context.stroke_document()).Nearest(where);
+    where = CanvasReach(*layer, context.stroke_document(), painted_origin()).Nearest(where);
     if (const std::optional<uint32_t> grey = edited_channel_color(where))
         return *grey;
     if (variant().wet)

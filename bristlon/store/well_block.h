@@ -38,7 +38,7 @@ void read_painted_block(const Rect& area, uint32_t* pixels, int stride, const Re
 {
     const picture_record& target = *context.stroke_layer();
     const picture_record* const document = context.stroke_document();
-    const CanvasReach reach(target, document);
+    const CanvasReach reach(target, document, painted_origin());
     if (!document->wrap_on)
         return read_block(area, reach.area(), pixels, stride, read);
     for (int16_t v = area.top; v < area.bottom; ++v, pixels += stride)

@@ -62,7 +62,7 @@ public:
           brush_(engine_state().brush_state),
           is_target_(&source == stroke_.paint_picture),
           sees_clear_(is_target_ && index == kPixelDatabase && (smears_layer() || meets_clear_pixels())),
-          reach_(source, stroke_.stroke_document)
+          reach_(source, stroke_.stroke_document, {paint_target_origin_v(&source), paint_target_origin_h(&source)})
     {
     }
 

@@ -37,9 +37,11 @@ IPictureDatabase* twin_of(const UndoTwins& twins, int plane)
     }
 }
 
-// The document's own pixels, whose top bytes hold the selection.
-void read_document_row(int v, int h, int count, uint32_t* row)
+// The document's own pixels, whose top bytes hold the selection, under a row of the source or of its painted mask.
+void read_document_row(const picture_record* source, int v, int h, int count, uint32_t* row)
 {
+    v += paint_target_origin_v(static_cast<const picture*>(source));
+    h += paint_target_origin_h(static_cast<const picture*>(source));
     std::fill_n(row, count, outside_document);
     const canvas* const document = current_document();
     if (!document || !database_ref_is_valid(document->pixels) || v < 0 || v >= document->height)
@@ -90,7 +92,7 @@ int plugin_get_pixel(picture_record* source, int plane, uint32_t* pixel, int16_t
 {
     *pixel = 0;
     if (plane == kDocumentPixels) {
-        read_document_row(v + source->origin_v, h + source->origin_h, 1, pixel);
+        read_document_row(source, v, h, 1, pixel);
         return 0;
     }
     if (!plane_of(source, plane))
@@ -123,7 +125,7 @@ int plugin_sample_pixel(picture_record* source, int plane, uint32_t* pixel, Fixe
 int plugin_get_row(picture_record* source, int plane, int16_t h, int16_t v, int16_t count, uint32_t* row)
 {
     if (plane == kDocumentPixels) {
-        read_document_row(v + source->origin_v, h + source->origin_h, count, row);
+        read_document_row(source, v, h, count, row);
         return 0;
     }
     if (!plane_of(source, plane))

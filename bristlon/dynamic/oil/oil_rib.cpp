@@ -164,7 +164,7 @@ bool OilRib::FillFromClone(const CBrush& brush, const OilPoint& at)
     const float length = line.Length();
     if (!(length > 0))
         return false;
-    const CanvasReach reach(*brush.target, brush.source);
+    const CanvasReach reach(*brush.target, brush.source, painted_origin());
     now.colors = {}; // what lies outside the picture fills itself as soon as it comes in
     for (int k = 0; k < count; ++k) {
         const OilPoint there = line.left + (float(k) + 0.5f) / float(count) * (line.right - line.left);
@@ -247,7 +247,7 @@ void OilRib::PickUp(const CBrush& brush, const OilValues& values, const OilRibLi
     const bool cloned = takes_clone_color(), smears_layers = brush_state().pick_up_on_layer;
     const int32_t wettest = int32_t(int64_t(values.wet_amount) * 255 >> 11);
     const OilPoint step = 1 / length * (line.right - line.left);
-    const CanvasReach reach(*brush.target, brush.source);
+    const CanvasReach reach(*brush.target, brush.source, painted_origin());
     for (int done = 0, pixel = 1; done < count; ++pixel) {
         const int end = std::min(count, nearest(float(count) * float(pixel) / length));
         const OilPoint at = line.left + float(pixel) * step;

@@ -8,6 +8,8 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -20,6 +22,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
@@ -158,6 +161,44 @@ TEST_F(ScriptedPainter, PaintsIntoMasksAndChannels)
         EXPECT_EQ(values(), painted);
         EXPECT_EQ(Pixels(*target), colours);
     }
+}
+
+// The layer's pixels begin elsewhere than those of its mask.
+TEST_F(ScriptedPainter, PaintsTheMaskOfAMovedLayerWithinTheSelection)
+{
+    layer* const target = AddLayer();
+    make_rectangle_selection(document, {60, 100, 140, 200}, SelectionMode::Replace);
+    create_layer_mask();
+    target->origin_h = 50;
+    target->origin_v = 50;
+    refresh_channels_palette();
+    for (int row = 0; row < channel_item_count(document); ++row)
+        if (channel_item* const item = channel_item_at_row(document, row); item->channel == target->layer_mask)
+            select_channel_item(document, item);
+    const StructuredCloneParams one_cell = {.width = 20, .height = 20, .rank_counts = {1, 1, 1}, .rank_dimensions = 1};
+    ASSERT_TRUE(use_nozzle(new_layer(20, 20, 0), one_cell));
+    BrushVariant hose = PlainBrush();
+    hose.stroke_type = StrokeType::DuridAzar;
+    const auto value = [&](int h) {
+        uint8_t value = 0;
+        channel_get_mask_packed(target->layer_mask, 100, h, 1, &value);
+        return value;
+    };
+    const uint8_t blank = value(400);
+    for (const BrushVariant& brush : {PlainBrush(), hose}) {
+        Use(brush);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        set_main_and_additional_colors(0, 0);
+        Stroke({At(40, 100), At(300, 100)});
+        for (int h : {60, 95, 205, 245})
+            EXPECT_EQ(value(h), blank) << h;
+        for (int h : {105, 195})
+            EXPECT_NE(value(h), blank) << h;
+        undo_last(false);
+        EXPECT_EQ(value(105), blank);
+    }
+    forget_nozzle();
 }
 
 TEST_F(ScriptedPainter, SkipsAStrokeWhoseCloneSourceIsGone)
