@@ -5,7 +5,7 @@
 //
 // With REPLAY_COMMANDS=1 commands of the menus, all tools and values of palettes are among the steps, and whoever plays
 // has worked on another picture before. With REPLAY_SHAPES=1 it draws shapes and texts and changes them by tools and
-// keys. HOME and the XDG folders tell which home it is.
+// keys. With REPLAY_ESCAPE=1 whoever is recorded gives dialogs up. HOME and the XDG folders tell which home it is.
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
@@ -56,7 +56,7 @@ public:
     }
 
 private:
-    // Dialogs are accepted as they come.
+    // Dialogs are accepted as they come, or given up.
     void GoOn()
     {
         screen.Advance(16);
@@ -65,7 +65,8 @@ private:
         if (phase != 0 && !commands)
             std::fprintf(stderr, "!! waits after %s\n", steps.Last().c_str());
         screen.SavePng("waits.png");
-        screen.TypeKey(phase == 0 ? VK_ESCAPE : VK_RETURN, phase == 0 ? L"\x1B" : L"\r");
+        const bool gives_up = phase == 0 || (gives_dialogs_up && phase == 1);
+        screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
         turns = 0;
     }
 
@@ -200,6 +201,7 @@ private:
     const bool records, has_own;
     const bool shapes = std::getenv("REPLAY_SHAPES");
     const bool commands = shapes || std::getenv("REPLAY_COMMANDS");
+    const bool gives_dialogs_up = records && std::getenv("REPLAY_ESCAPE");
     const bool works_before = !records && commands && has_own;
     Chance chance;
     const std::string file;
