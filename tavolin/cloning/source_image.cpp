@@ -219,6 +219,8 @@ bool add_source_image_layer(canvas& document, canvas& source)
 void make_painting_from_photo(canvas& document)
 {
     const ScriptRecordingPause pause;
+    const UndoQueue& steps = document.history.undo;
+    const base_undo_stack_entry* const before = steps.empty() ? nullptr : steps.front().get();
     begin_undo_group_named(&document, step_name, texts);
     drop_all_layers(&document, true);
     if (has_wet_paint(document))
@@ -228,7 +230,8 @@ void make_painting_from_photo(canvas& document)
         clear_document();
     end_undo_group_keep(&document);
     if (!is_kept) { // all stays as it was
-        undo_last(true);
+        if (!steps.empty() && steps.front().get() != before)
+            undo_last(true);
         return;
     }
     name_as_painting(document);

@@ -11,6 +11,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/memory.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/io/psd/channel_data.h"
 #include "tavolin/io/psd/layer_plan.h"
 #include "tavolin/io/psd/methods.h"
@@ -46,10 +47,17 @@ void add_area(big_endian_writer& out, const Rect& area)
         out.Add(int32_t(side));
 }
 
-void add_mask(big_endian_writer& out, const layer_mask_channel* mask)
+// Layers without transparency show nothing of their mask.
+bool mask_counts(const psd_record& record)
+{
+    return record.mask && record.mask->mask_enabled && static_cast<const layer&>(*record.pixels).masking_on;
+}
+
+void add_mask(big_endian_writer& out, const psd_record& record)
 {
     constexpr uint32_t size = 20;
     constexpr uint8_t moves_alone = 1, disabled = 2;
+    const layer_mask_channel* const mask = record.mask;
     if (!mask) {
         out.Add(uint32_t(0));
         return;
@@ -57,7 +65,7 @@ void add_mask(big_endian_writer& out, const layer_mask_channel* mask)
     out.Add(size);
     add_area(out, mask_channel_get_bounds(*mask));
     out.Add(mask->outside_value);
-    out.Add(uint8_t((mask->stored_flag ? 0 : moves_alone) | (mask->mask_enabled ? 0 : disabled)));
+    out.Add(uint8_t((mask->stored_flag ? 0 : moves_alone) | (mask_counts(record) ? 0 : disabled)));
     out.AddZeros(2);
 }
 
@@ -118,7 +126,7 @@ std::vector<uint8_t> further_parts(const psd_record& record)
     const bool is_background = record.what == kind::background;
     constexpr uint32_t blends_clipped_layers = 0x01000000, background_protection = 5;
     big_endian_writer out;
-    add_mask(out, record.mask);
+    add_mask(out, record);
     add_blending_ranges(out);
     add_old_name(out, record.name);
     add_name(out, record.name);
@@ -139,11 +147,21 @@ std::vector<uint8_t> further_parts(const psd_record& record)
     return out.bytes();
 }
 
-uint32_t method_key(const psd_record& record)
+struct written_channels {
+    std::vector<int64_t> sizes;
+    bool lies_on_paint = false; // not on white alone
+};
+
+// Paint that darkens would vanish on colours as dark as its own, where dye is still seen.
+uint32_t method_key(const psd_record& record, bool lies_on_paint)
 {
     if (record.what != kind::layer)
         return 'norm';
-    return psd_key_of_method(static_cast<const layer&>(*record.pixels).composite_method);
+    const auto& from = static_cast<const layer&>(*record.pixels);
+    if (from.composite_method == dye_method &&
+        (lies_on_paint || from.type == CruiserType::WaterColor || has_wet_paint(from)))
+        return 'mul ';
+    return psd_key_of_method(from.composite_method);
 }
 
 // Half as much dye is less than half as pale: its pixels have the opacity in them.
@@ -164,18 +182,17 @@ uint8_t flags_of(const psd_record& record)
     return record.hidden ? flags | hidden : flags;
 }
 
-// `sizes` are those of the record's channels.
-void add_record(big_endian_writer& out, const psd_record& record, const std::vector<int64_t>& sizes)
+void add_record(big_endian_writer& out, const psd_record& record, const written_channels& written)
 {
     add_area(out, record.area);
     const std::vector<int16_t> channels = channels_of(record);
     out.Add(uint16_t(channels.size()));
     for (size_t i = 0; i < channels.size(); i++) {
         out.Add(channels[i]);
-        out.Add(uint32_t(sizes[i]));
+        out.Add(uint32_t(written.sizes[i]));
     }
     out.Add(uint32_t('8BIM'));
-    out.Add(method_key(record));
+    out.Add(method_key(record, written.lies_on_paint));
     out.Add(opacity_of(record));
     out.Add(uint8_t(0)); // not clipped to the layer below
     out.Add(flags_of(record));
@@ -191,23 +208,27 @@ class channel_writer
 {
 public:
     channel_writer(std::ostream& stream, canvas& document, const std::function<void()>& advance)
-        : stream_(stream), document_(document), advance_(advance)
+        : stream_(stream),
+          document_(document),
+          advance_(advance),
+          painted_(size_t(document.width) * size_t(document.height))
     {
     }
 
-    // The sizes of the record's channels.
-    std::vector<int64_t> Write(const psd_record& record)
+    // From the lowest record to the uppermost.
+    written_channels Write(const psd_record& record)
     {
+        lies_on_paint_ = false;
         std::vector<psd_channel_data> channels(channels_of(record).size(),
                                                psd_channel_data(record.pixels && !document_.uncompressed));
         if (record.pixels)
             AddPixels(record, channels);
         if (record.mask)
             AddMask(record, channels.back());
-        std::vector<int64_t> sizes;
+        written_channels written = {.sizes = {}, .lies_on_paint = lies_on_paint_};
         for (const psd_channel_data& channel : channels)
-            sizes.push_back(channel.Write(stream_));
-        return sizes;
+            written.sizes.push_back(channel.Write(stream_));
+        return written;
     }
 
 private:
@@ -219,11 +240,28 @@ private:
         reset_impasto_row_cache();
         for (int v = record.area.top; v < record.area.bottom; v++) {
             ReadRow(record, v);
+            NotePaint(record, v);
             for (size_t i = 0; i < 3; i++)
                 AddValues(channels[i], [shift = 16 - 8 * i](uint32_t pixel) { return pixel >> shift; });
             if (record.what == kind::layer)
                 AddValues(channels[3], [](uint32_t pixel) { return ~pixel >> 24; });
             advance_();
+        }
+    }
+
+    void NotePaint(const psd_record& record, int v)
+    {
+        const Rect inside = common_rect(record.area, document_.bounds);
+        if (v < inside.top || v >= inside.bottom)
+            return;
+        const size_t row = size_t(v) * size_t(document_.width);
+        for (int h = inside.left; h < inside.right; h++) {
+            const uint32_t pixel = pixels_[size_t(h - record.area.left)];
+            if (record.what == kind::background ? (pixel & 0xFFFFFF) == 0xFFFFFF : pixel >> 24 == 0xFF)
+                continue;
+            std::vector<bool>::reference painted = painted_[row + size_t(h)];
+            lies_on_paint_ = lies_on_paint_ || painted;
+            painted = true;
         }
     }
 
@@ -300,7 +338,7 @@ private:
     {
         const layer_mask_channel& mask = *record.mask;
         const bool weakens_dye =
-            mask.mask_enabled && static_cast<const layer&>(*record.pixels).composite_method == dye_method;
+            mask_counts(record) && static_cast<const layer&>(*record.pixels).composite_method == dye_method;
         const Rect bounds = mask_channel_get_bounds(mask);
         values_.resize(size_t(std::max(rect_width(bounds), 0)));
         for (int row = 0; row < rect_height(bounds); row++) {
@@ -340,6 +378,8 @@ private:
     Relief relief_ = Relief::OfLayer;
     const cruiser* above_ = nullptr; // the first item whose relief does not count; none: all does
     std::vector<uint8_t> values_;
+    std::vector<bool> painted_; // the document's pixels that are no longer white
+    bool lies_on_paint_ = false;
 };
 
 } // namespace
@@ -347,9 +387,9 @@ private:
 bool write_psd_layers(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
                       const std::function<void()>& advance)
 {
-    std::vector<std::vector<int64_t>> sizes;
+    std::vector<written_channels> written;
     for (const psd_record& record : plan.records)
-        sizes.emplace_back(channels_of(record).size());
+        written.push_back({.sizes = std::vector<int64_t>(channels_of(record).size())});
     // Written twice: the lengths are known when the pixels have been packed.
     const auto write_head = [&](int64_t size) {
         constexpr int64_t lengths = 8;
@@ -358,7 +398,7 @@ bool write_psd_layers(std::ostream& stream, canvas& document, const psd_layer_pl
         head.Add(uint32_t(size - lengths));
         head.Add(int16_t(plan.records.size()));
         for (size_t i = 0; i < plan.records.size(); i++)
-            add_record(head, plan.records[i], sizes[i]);
+            add_record(head, plan.records[i], written[i]);
         write_bytes(stream, head.bytes());
     };
 
@@ -367,7 +407,7 @@ bool write_psd_layers(std::ostream& stream, canvas& document, const psd_layer_pl
     channel_writer channels(stream, document, advance);
     for (size_t i = 0; i < plan.records.size() && stream; i++) {
         free_memory_to_desired_level();
-        sizes[i] = channels.Write(plan.records[i]);
+        written[i] = channels.Write(plan.records[i]);
     }
     big_endian_writer end;
     end.AddZeros(size_t(stream.tellp() & 1));

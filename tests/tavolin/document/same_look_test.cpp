@@ -6,6 +6,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/io/psd/methods.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -587,6 +588,8 @@ TEST_F(SameLook, OfLayersInPsdFiles)
         expect_same(3);
         ASSERT_TRUE(create_layer_mask_covering(made, document->bounds, 130));
         expect_same(4);
+        if (made->masking_on = false; psd_keeps_method(method))
+            expect_same(3);
         made->flags |= cruiser_flag::hidden;
     }
 }

@@ -176,6 +176,22 @@ TEST_F(PsdDocuments, ComeBackWithLayersGroupsAndMasks)
     }
 }
 
+// On white both do the same; on a colour as dark as the dye, paint that darkens would vanish.
+TEST_F(PsdDocuments, DarkenWithDyeOnWhiteAndMultiplyItOnColours)
+{
+    fill(*document, document->Whole(), 0x00FFFFFF);
+    for (const Rect& area : {Rect{10, 10, 60, 60}, Rect{50, 50, 90, 90}, Rect{100, 10, 150, 60}}) {
+        layer* const made = add_layer(area, 0x00808080);
+        made->composite_method = 1;
+    }
+    const Owned<canvas> read = Open(Save());
+    ASSERT_TRUE(read);
+    std::vector<int> methods;
+    for (cruiser* const item : Members(*read))
+        methods.push_back(dynamic_cast<layer&>(*item).composite_method);
+    EXPECT_EQ(methods, (std::vector{17, 11, 17}));
+}
+
 TEST_F(PsdDocuments, StaySeeThrough)
 {
     document->flags |= cruiser_flag::hidden;
