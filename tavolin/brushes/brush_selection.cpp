@@ -89,7 +89,8 @@ bool is_folder(const fs::path& path)
 void set_names(const BrushName& brush)
 {
     selection().category_labels.Load(library_folder(brush.library, BrushRoot::Program));
-    selection().library.ChooseNamed(utf8_to_wide(brush.library));
+    if (brush.library != current_brush().library)
+        selection().library.ChooseNamed(utf8_to_wide(brush.library));
     selection().category = brush.category;
     selection().variant = brush.variant;
 }
@@ -434,6 +435,7 @@ bool select_start_brush()
     if (!open_brush_library(last_library, false)) {
         if (last_library != default_library)
             missing_libraries().push_back(to_wide(library_folder(last_library, BrushRoot::User)));
+        selection().library.UseUsual(); // the other one may be back at the next start
         if (!open_brush_library(default_library, true))
             return false;
     }

@@ -189,6 +189,22 @@ TEST_F(BrushLibrary, ChoosesTheFirstBrushInPlaceOfAMissingOne)
     EXPECT_EQ(current_brush().category, "Pencils");
 }
 
+TEST_F(BrushLibrary, ComesBackAfterAStartWithoutIt)
+{
+    const fs::path own = library_folder("Own", BrushRoot::Program), away = contents.top / "away";
+    ASSERT_TRUE(select_start_brush());
+    fs::copy(library_folder("Daubery Brushes", BrushRoot::Program), own, fs::copy_options::recursive);
+    ASSERT_TRUE(select_library_category_variant({"Own", "Pencils", "Soft"}, false));
+    fs::rename(own, away);
+    fs::remove_all(library_folder("Own", BrushRoot::User));
+    ASSERT_TRUE(select_start_brush());
+    EXPECT_EQ(current_brush().library, "Daubery Brushes");
+    fs::rename(away, own);
+    ASSERT_TRUE(select_start_brush());
+    EXPECT_EQ(current_brush().library, "Own");
+    EXPECT_TRUE(select_library_category_variant({"Daubery Brushes", "Pencils", "Soft"}, false));
+}
+
 TEST_F(BrushLibrary, OpensACategoryWhoseFirstBrushIsDamaged)
 {
     const BrushName broken = {"Daubery Brushes", "Pencils", "Damaged"};
