@@ -201,14 +201,16 @@ void duplicate_shapes(canvas& document)
             edit.Add(*copy, place_outside_locks(document, *original));
             copies.push_back(copy);
         }
-        unselect_all_layers(&document); // and what groups hold
+        unselect_all_layers(&document);    // and what groups hold
+        for (cruiser* const copy : copies) // at once: points stay selected in selected layers only
+            copy->selected = true;
         if (!copies.empty())
             end_selection(document); // as the copies become current
     }
-    for (cruiser* const copy : copies) {
-        select_layer(&document, copy, copy != copies.front());
+    for (cruiser* const copy : copies)
         note_layer_changed(&document, copy);
-    }
+    if (!copies.empty())
+        select_layer(&document, copies.back());
     record_script_opcode(duplicate_record.opcode);
 }
 

@@ -468,6 +468,23 @@ TEST_F(ShapeEditing, DuplicatesEndTheSelectionUntilUndo)
     EXPECT_TRUE(picture_has_selection(document.get()));
 }
 
+// Arrow keys and Delete work on points.
+TEST_F(ShapeEditing, DuplicatesOfSeveralShapesKeepTheirPointsSelected)
+{
+    for (const int left : {0, 50})
+        Polygon({at(left, 0), at(left + 10, 0), at(left, 10)});
+    Select(*Shapes()[0], {0, 1, 2});
+    Select(*Shapes()[1], {0, 1, 2});
+    select_layers_by_points(*document);
+    duplicate_shapes(*document);
+    int copies = 0;
+    for (const shape* const one : Shapes()) {
+        copies += one->selected;
+        EXPECT_EQ(shape_all_points_selected(*one), one->selected);
+    }
+    EXPECT_EQ(copies, 2);
+}
+
 // Delete would take what stays selected within the originals.
 TEST_F(ShapeEditing, DuplicatesOfGroupsAreSelectedAlone)
 {
