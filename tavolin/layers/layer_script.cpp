@@ -289,8 +289,11 @@ void play_choice(const std::string& text)
     canvas& document = *current_document();
     const TNxStringUTF8 name(text.c_str());
     cruiser* const chosen = text.starts_with('/') ? layer_from_path_text(document, text) : find_layer_by_name(name);
-    clear_current_layer(&document, false);
-    unselect_all_layers(&document);
+    const bool stays = chosen && chosen->selected && count_selected_layers(document) == 1; // with its points
+    if (!stays) {
+        clear_current_layer(&document, false);
+        unselect_all_layers(&document);
+    }
     if (chosen) {
         select_layer(&document, chosen);
         select_points_with_layer(document, *chosen);

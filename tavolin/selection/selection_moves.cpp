@@ -12,7 +12,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/command_request.h"
-#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 #include <cmath>
@@ -124,7 +123,7 @@ void move_selection(const CommandRequest& request, int dh, int dv)
         const int moved = int(std::lround(steps * pixel));
         return moved == 0 ? (steps > 0) - (steps < 0) : moved;
     };
-    if (is_shape_tool(current_tool_kind()) && !selected_points(*document).empty())
+    if (keys_reach_points(*document))
         move_selected_points_by(*document, {in_picture(dh) * 65536, in_picture(dv) * 65536});
     else if (document->current_layer)
         move_selected_layers(in_picture(dh), in_picture(dv), request.IsRepeatedKey());

@@ -172,7 +172,7 @@ bool delete_points_of_tool(canvas& document)
         return false;
     if ((tool == ToolKind::ShapePen || tool == ToolKind::QuickCurve) && delete_back_point(document))
         return true;
-    if (selected_points(document).empty())
+    if (!keys_reach_points(document))
         return false;
     delete_selected_points(document, true);
     return true;

@@ -46,6 +46,17 @@ void set_selection(canvas& document, cruiser& object, uint32_t selection)
     }
 }
 
+bool has_selection_in(cruiser& object)
+{
+    if (object.type == CruiserType::Shape)
+        return shape_has_selection(static_cast<shape&>(object));
+    bool found = false;
+    if (is_container(object))
+        for_each_shape_in(static_cast<cruiser_group&>(object),
+                          [&](const shape& member) { found = found || shape_has_selection(member); });
+    return found;
+}
+
 // Answers whether a selected point was found. A closed group stands for the shapes in it.
 bool select_by_points(cruiser_group& holder, bool is_shown)
 {
@@ -94,6 +105,18 @@ std::vector<selected_point> selected_points(canvas& document)
         });
     });
     return found;
+}
+
+bool keys_reach_points(canvas& document)
+{
+    if (!is_shape_tool(current_tool_kind()) || selected_points(document).empty())
+        return false;
+    bool all = true;
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) { all = all && (object.flags & cruiser_flag::locked || has_selection_in(object)); },
+        false);
+    return all;
 }
 
 std::vector<shape*> selected_shapes(canvas& document)
@@ -168,8 +191,16 @@ void deselect_points_of_others(canvas& document)
 
 void select_points_with_layer(canvas& document, cruiser& chosen)
 {
-    if (chosen.selected && is_shape_tool(current_tool_kind()))
-        layer_select_all_points(document, chosen);
+    if (!chosen.selected || !is_shape_tool(current_tool_kind()))
+        return;
+    layer_select_all_points(document, chosen);
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) {
+            if (!has_selection_in(object)) // it was drawn just before
+                layer_select_all_points(document, object);
+        },
+        false);
 }
 
 void pick_point(shape& outline, int index, bool toggle)

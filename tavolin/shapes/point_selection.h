@@ -20,7 +20,9 @@ struct selected_point {
     int index;
 };
 std::vector<selected_point> selected_points(canvas& document); // of locked layers none
-std::vector<shape*> selected_shapes(canvas& document);         // by their layers; groups give their members
+// Whether arrow keys and Delete work on them: not while layers are selected, too, that have none.
+bool keys_reach_points(canvas& document);
+std::vector<shape*> selected_shapes(canvas& document); // by their layers; groups give their members
 std::vector<shape*> unlocked_selected_shapes(canvas& document);
 
 bool shape_has_selected_point(const shape& layer); // that may be changed
@@ -31,7 +33,8 @@ bool shape_all_points_selected(const shape& layer);
 void layer_select_all_points(canvas& document, cruiser& object);
 void deselect_all_points(canvas& document);
 
-// When the painter chose a layer by its row: with a shape tool in hand all its points come along.
+// When the painter chose a layer by its row: with a shape tool in hand all its points come along, and those of layers
+// that are selected with it.
 void select_points_with_layer(canvas& document, cruiser& chosen);
 
 // With Shift a click takes back what was selected before.

@@ -6,6 +6,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/outline_drags.h"
 #include "tavolin/shapes/pen_path.h"
@@ -25,6 +26,7 @@
 #include "tavolin/shapes/stroke_fitting.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
@@ -483,6 +485,25 @@ TEST_F(ShapeEditing, DuplicatesOfSeveralShapesKeepTheirPointsSelected)
         EXPECT_EQ(shape_all_points_selected(*one), one->selected);
     }
     EXPECT_EQ(copies, 2);
+}
+
+// A shape that was just drawn is selected without its points, and other layers have none.
+TEST_F(ShapeEditing, KeysReachAllThatTheListShowsAsSelected)
+{
+    new_tool(ToolKind::ShapeSelection);
+    Polygon({at(0, 0), at(10, 0), at(0, 10)});
+    Polygon({at(50, 0), at(60, 0), at(50, 10)});
+    shape &first = *Shapes()[0], &drawn = *Shapes()[1];
+    select_layer(document.get(), &drawn);
+    choose_layer(document.get(), &first, true);
+    select_points_with_layer(*document, first);
+    EXPECT_TRUE(shape_all_points_selected(drawn));
+    EXPECT_TRUE(keys_reach_points(*document));
+    select_layer(document.get(), add_layer({0, 0, 10, 10}), true);
+    EXPECT_FALSE(keys_reach_points(*document));
+    delete_selection();
+    EXPECT_TRUE(list_is_empty(&document->members));
+    new_tool(ToolKind::Brush);
 }
 
 // Delete would take what stays selected within the originals.
