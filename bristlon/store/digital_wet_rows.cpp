@@ -45,7 +45,7 @@ private:
 
 constexpr int32_t untouched = -1;
 
-// Lays wet colour: `color(cell colour, amount)` makes the new one where `amounts` says so.
+// Lays wet colour: `color(cell colour, amount, pixel)` makes the new one where `amounts` says so.
 template <class Color>
 void lay_wet_color(const StoreRowRec& run, const BrushStateRec& state, const int32_t* amounts, const Color& color)
 {
@@ -55,7 +55,7 @@ void lay_wet_color(const StoreRowRec& run, const BrushStateRec& state, const int
             continue;
         uint32_t& cell = run.dest[i];
         const int32_t coverage = cell ? merged_coverage(int32_t(cell >> 24), run.mask[i]) : run.mask[i];
-        cell = color(cell ? cell : empty_paper, amounts[i]) | uint32_t(with_diffusion(coverage, state)) << 24;
+        cell = color(cell ? cell : empty_paper, amounts[i], i) | uint32_t(with_diffusion(coverage, state)) << 24;
     }
 }
 
@@ -63,6 +63,15 @@ void lay_wet_color(const StoreRowRec& run, const BrushStateRec& state, const int
 uint32_t share_of(uint32_t selected)
 {
     return selected + (selected >> 7);
+}
+
+// A light hand leaves less than one level of a pale colour at a time: which pixels get it changes from dab to dab.
+uint32_t lot_of(const StoreRowRec& run, int i)
+{
+    uint32_t lot = uint32_t(run.x + i) * 0x9E3779B1u ^ uint32_t(run.y) * 0x85EBCA77u;
+    lot ^= uint32_t(run.dab.h) * 0xC2B2AE3Du ^ uint32_t(run.dab.v) * 0x27D4EB2Fu;
+    lot = (lot ^ lot >> 15) * 0x2C1B3C6Du;
+    return lot ^ lot >> 16;
 }
 
 int32_t grain_weight_of(const StoreRowRec& run, const BrushStateRec& state, int i)
@@ -89,12 +98,15 @@ void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& st
     const Densities densities(state);
     const ColorDensities brush = densities.Of(state.current_color);
     const int32_t weight = state.opacity.clamped >> 1;
-    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t amount_and_share) {
+    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t amount_and_share, int i) {
         const int32_t scale = amount_and_share & 0xFFFF, share = amount_and_share >> 16;
+        constexpr int fraction = 23; // bits
+        const int64_t lot = lot_of(run, i) >> (32 - fraction);
         return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {
-            const int32_t mixed = below + (((paint - below) * weight + 0x4000) >> 15);
-            const int32_t painted = int32_t(int64_t(mixed) * scale >> 8);
-            return below + ((painted - below) * share >> 8); // the edge of a selection keeps the paint that it has
+            const int64_t before = int64_t(below) << fraction;
+            const int64_t painted = ((int64_t(below) << 15) + int64_t(paint - below) * weight) * scale;
+            // The edge of a selection keeps the paint that it has.
+            return int32_t((before + ((painted - before) * share >> 8) + lot) >> fraction);
         });
     });
 }
@@ -113,7 +125,7 @@ void row_digital_wet_diffuse_subtractive(const StoreRowRec& run, const BrushStat
         return;
     const Densities densities(state);
     const ColorDensities brush = densities.Of(state.current_color);
-    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t scale) {
+    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t scale, int) {
         // A light hand leaves less than one level at a time: rounded by lot, many dabs keep the hue.
         const int32_t lot = int32_t((color ^ uint32_t(scale) << 8) * 0x9E3779B1u >> 24);
         return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {

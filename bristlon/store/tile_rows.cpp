@@ -101,6 +101,7 @@ private:
         run.count = int16_t(window_.right - window_.left);
         run.x = int16_t(info_.h + window_.left);
         run.y = int16_t(info_.v + row);
+        run.dab = {int16_t(info_.v + offset_.v), int16_t(info_.h + offset_.h)};
         run.mask = mask_.row(row - offset_.v) + (window_.left - offset_.h);
         PointIntoTiles(run, row);
         uint8_t raised[tile_size]; // where the layer stays clear, its relief does, too

@@ -71,12 +71,14 @@ protected:
         run.source = source.empty() ? nullptr : source.data();
         run.companion = companion.empty() ? nullptr : companion.data();
         run.under = under.empty() ? nullptr : under.data();
+        run.dab = dab;
         return run;
     }
 
     SmallHost host{16, 16};
     std::vector<uint8_t> mask, grain;
     std::vector<uint32_t> source, companion, under;
+    Point dab;
 };
 
 } // namespace
@@ -217,6 +219,31 @@ TEST_F(RowTest, ManyFaintWetDabsKeepTheHueOfTheirColour)
     ASSERT_GT(density(16), 50);
     EXPECT_NEAR(density(8) / density(16), 146 / 251.0, 0.06);
     EXPECT_NEAR(density(0) / density(16), 80 / 251.0, 0.06);
+}
+
+TEST_F(RowTest, ALightHandWashesWithTheHueOfAPaleColour)
+{
+    constexpr int pixels = 64, dabs = 60;
+    constexpr uint32_t pink = 0xF0D0C0;
+    companion.assign(pixels, 0);
+    mask.assign(pixels, 255);
+    set_grain_amount(0);
+    set_brush_state_cur_color(pink);
+    set_brush_state_opacity(1000); // a dab brings less than one density nearer
+    std::vector<uint32_t> cells(pixels, 0);
+    for (int number = 0; number < dabs; ++number) {
+        dab.h = int16_t(2 * number);
+        cells = Paint(row_digital_wet_subtractive, cells);
+    }
+    const auto mean_density = [&](int shift) {
+        double sum = 0;
+        for (const uint32_t cell : cells)
+            sum += State().absorption_table[cell >> shift & 0xFF];
+        return sum / pixels;
+    };
+    const auto wanted = [&](int shift) { return State().absorption_table[pink >> shift & 0xFF] * 0.6; };
+    for (const int shift : {0, 8, 16})
+        EXPECT_NEAR(mean_density(shift), wanted(shift), 0.15 * wanted(shift) + 1) << shift;
 }
 
 TEST_F(RowTest, ABlackMarkerLeavesAMark)
