@@ -48,9 +48,9 @@ inline const ShippedBrush oils[] = {
          b.dab_type = DabType::BlendCamelHair;
          step_by_way(b);
          grow_hairs(b);
-         b.min_feature_map = 1.4f;
-         b.oil_load = 1; // less, and it takes up the white of the paper
-         b.oil_blend = 0.04f;
+         b.min_feature_map = 1.7f;
+         b.oil_load = 1;       // less, and it takes up the white of the paper
+         b.oil_blend = 0.015f; // more, and it pales in curves and ends with a dark spot
          b.v_jitter = 0.08f;
          swell(b, 0.6f);
      }},
