@@ -12,6 +12,7 @@
 #include "tavolin/base/windows/window_kinds.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/palette_menu.h"
+#include "tavolin/interface/typing_field.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
 
@@ -41,6 +42,7 @@ struct PaletteWindow::Record : WindowKindRec {
 
     static void Click(WindowKindRec& record, const EventRecord& event)
     {
+        close_typing_field(true);
         const bool opens_menu = event.modifiers & controlKey;
         if (!opens_menu && press_palette(record.window->native, OnScreen(event.where)))
             return;

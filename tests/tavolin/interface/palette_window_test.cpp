@@ -2,6 +2,7 @@
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
+#include "platform/windows/input.h"
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/slider_item.h"
@@ -106,6 +107,20 @@ TEST_F(PaletteOnScreen, GivesPressesToItsItems)
     screen.Drag({114, 42}, {30, 42}, 4);
     HandleEvents();
     EXPECT_EQ(palette.slider->finished, 1);
+}
+
+TEST_F(PaletteOnScreen, APressOnTheTrackEndsTypingOfTheNumberAboveIt)
+{
+    TestPalette palette;
+    HandleEvents();
+    const HWND focus = GetFocus();
+    screen.Click(105, 18);
+    HandleEvents();
+    ASSERT_NE(GetFocus(), focus);
+    screen.Drag({30, 42}, {114, 42}, 4);
+    HandleEvents();
+    EXPECT_EQ(GetFocus(), focus);
+    EXPECT_EQ(palette.slider->position, 1);
 }
 
 TEST_F(PaletteOnScreen, ShowsValuesThatAreSetByTheirNumber)
