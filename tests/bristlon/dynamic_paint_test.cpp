@@ -166,6 +166,30 @@ TEST(FlatBrush, TurnsOnItsWayAfterACornerAndNotAtOnce)
     EXPECT_GT(width_of_row(190), 30);
 }
 
+TEST(FlatBrush, KeepsItsClumpsOnTheirWayUnderAnUnevenHand)
+{
+    SmallHost host(900, 100);
+    BrushVariant brush = brush_of(DabType::BlendFlat, 35);
+    brush.min_radius_fraction = 0.15f;
+    brush.angle_animator = ExpressionSource::Angle;
+    brush.damping = 0.2f;
+    brush.oil_load = brush.oil_clumpiness = 1;
+    brush.v_jitter = 0.1f;
+    host.SetColor(0x6F9FD8);
+    host.Use(brush);
+    int breaks = 0;
+    for (int stroke = 0; stroke < 8; ++stroke) {
+        std::vector<BrushSavePnt> points;
+        for (int h = 20, i = 0; h < 880; h += 5 + 37 * i++ % 23)
+            points.push_back(SmallHost::At(h, 50));
+        host.Stroke(points);
+        for (int v = 25; v < 75; ++v)
+            for (int h = 100; h < 800; ++h)
+                breaks += std::abs(int(host.Pixel(h + 1, v) >> 8 & 0xFF) - int(host.Pixel(h, v) >> 8 & 0xFF)) > 8;
+    }
+    EXPECT_LT(breaks, 100);
+}
+
 TEST(LiquidInk, OfABrushThatOnlyComesDownLeavesADot)
 {
     for (const DabType type : {DabType::LiquidInkCamelHair, DabType::LiquidInkFlat, DabType::LiquidInkPaletteKnife}) {

@@ -135,8 +135,8 @@ void CBristleBlendBrush::PaintSubSteps(const BrushTrackingState& previous, const
 void CBristleBlendBrush::PaintStep(const BrushTrackingState& previous, const BrushTrackingState& current,
                                    const BrushTrackingState& way, bool sample_only, TNxRect& dirty)
 {
+    Clump(point_geometry(current)); // before they stay behind, or an uneven hand would shift them across their way
     MoveBristles(current);
-    Clump(point_geometry(current));
     set_depth_amount(expressed(variant().depth, depth_expression(), current));
 
     const BristleWays ways(*this, bristles_, way);
