@@ -258,7 +258,7 @@ bool delete_back_point(canvas& document)
     {
         ShapeEdit edit(document, back_record.opcode);
         if (path.points.size() == 1) {
-            edit.Remove(path);
+            edit.RemoveWithEmptyGroups(path);
         } else {
             edit.Change(path);
             path.points.erase(end->is_first ? path.points.begin() : path.points.end() - 1);

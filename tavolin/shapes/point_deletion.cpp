@@ -167,14 +167,12 @@ void delete_selected_points(canvas& document, bool sever)
 
 bool delete_points_of_tool(canvas& document)
 {
-    const ToolKind tool = current_tool_kind();
-    if (!is_shape_tool(tool))
-        return false;
-    if ((tool == ToolKind::ShapePen || tool == ToolKind::QuickCurve) && delete_back_point(document))
-        return true;
     if (!keys_reach_points(document))
         return false;
-    delete_selected_points(document, true);
+    const ToolKind tool = current_tool_kind();
+    const bool draws_paths = tool == ToolKind::ShapePen || tool == ToolKind::QuickCurve;
+    if (!draws_paths || !delete_back_point(document))
+        delete_selected_points(document, true);
     return true;
 }
 

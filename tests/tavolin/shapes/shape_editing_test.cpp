@@ -503,6 +503,14 @@ TEST_F(ShapeEditing, KeysReachAllThatTheListShowsAsSelected)
     EXPECT_FALSE(keys_reach_points(*document));
     delete_selection();
     EXPECT_TRUE(list_is_empty(&document->members));
+
+    new_tool(ToolKind::ShapePen); // which takes back the end of a path that is selected alone
+    shape& path = Polygon({at(0, 0), at(10, 0)}, true);
+    Select(path, {1});
+    select_layers_by_points(*document);
+    select_layer(document.get(), add_layer({0, 0, 10, 10}), true);
+    delete_selection();
+    EXPECT_TRUE(list_is_empty(&document->members));
     new_tool(ToolKind::Brush);
 }
 
