@@ -198,7 +198,8 @@ inline const ShippedBrush watercolours[] = {
          lie_flat(b);
          b.min_feature_map = 3;
          b.max_feature_map = 40;
-         b.wetness = 8;
+         b.wetness = 13; // less, and gaps between hairs are rows of stitches
+         b.jitter = 0.02f;
          lie_across(b);
      }},
     {"Splatter Water", 30,
@@ -375,6 +376,7 @@ inline const ShippedBrush liquid_inks[] = {
          b.feature_size = 3;
          b.bristle_fraction = 0.6f;
          b.smoothness = b.volume = 0.3f;
+         b.jitter = 0.07f; // less, and gaps between hairs are rows of stitches
          lie_across(b);
          b.min_radius_fraction = 0.06f;
      }},
