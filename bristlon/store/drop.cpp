@@ -11,6 +11,7 @@
 #include "bristlon/store/weights.h"
 #include "bristlon/store/well.h"
 #include "platform/toolbox/fixed.h"
+#include "riplib/picture_database.h"
 
 // The drop methods lay no colour of their own: they pull what is there along the stroke.
 
@@ -120,6 +121,8 @@ private:
             host.get_picture_pixel_by_type(target_, plane_, &pixel, at.h, at.v);
         } else {
             reach_.MoveInto(x, y);
+            if (keeps_clear_ && plane_ == kPixelDatabase)
+                return PaintBetween(x - 0x8000, y - 0x8000);
             host.get_picture_pixel_interpolated(target_, plane_, &pixel, x, y);
         }
         return pixel;
@@ -130,8 +133,8 @@ private:
         uint32_t sample = Sample(h, v, weight);
         if (plane_ == kDepthDatabase)
             return sample;
-        if (keeps_clear_ && sample >> 24 == 255) // no paint comes from there
-            return pixel;
+        if (keeps_clear_)
+            sample = PaintFrom(sample, pixel);
         const uint32_t strength = uint32_t(by_grain_ ? state_.opacity.x258 : state_.opacity.x257);
         if (strength) {
             const uint32_t amount = by_grain_ ? strength * uint32_t(weight) / 256 : strength * mask;
@@ -140,6 +143,37 @@ private:
         }
         const uint32_t kept = state_.transparency_mode ? 0 : 0xFF000000;
         return (sample & ~kept) | (pixel & kept);
+    }
+
+    // The mean of four pixels, of which each counts as much as it has paint: what is nearly clear is nearly black, too.
+    uint32_t PaintBetween(Fixed x, Fixed y) const
+    {
+        const Point first = {int16_t(y >> 16), int16_t(x >> 16)};
+        const uint64_t right = x & 0xFFFF, below = y & 0xFFFF;
+        uint64_t all = 0, paint = 0, red = 0, green = 0, blue = 0;
+        for (int16_t down : {0, 1})
+            for (int16_t across : {0, 1}) {
+                const Point at = reach_.Nearest({int16_t(first.v + down), int16_t(first.h + across)});
+                const uint32_t pixel = target_->pixels->GetPixel(at.v, at.h);
+                const uint64_t near = (across ? right : 0x10000 - right) * (down ? below : 0x10000 - below) >> 8;
+                const uint64_t weight = near * (255 - (pixel >> 24));
+                all += near;
+                paint += weight;
+                red += weight * uint32_t(red_of(pixel));
+                green += weight * uint32_t(green_of(pixel));
+                blue += weight * uint32_t(blue_of(pixel));
+            }
+        if (paint == 0)
+            return 0xFF000000;
+        const auto mean = [=](uint64_t sum) { return int32_t((sum + (paint - 1) / 2) / paint); };
+        return pack_pixel(255 - int32_t(paint / all), mean(red), mean(green), mean(blue));
+    }
+
+    // Where less paint lies than here, little comes from there: the fainter it is, the less exact is its colour.
+    static uint32_t PaintFrom(uint32_t sample, uint32_t pixel)
+    {
+        const uint32_t offered = 255 - (sample >> 24), own = 255 - (pixel >> 24);
+        return offered < own ? blend_pixels(pixel, sample, uint16_t(0xFFFF * offered / own * offered / own)) : sample;
     }
 
     const DabMask& mask_;

@@ -64,7 +64,8 @@ TEST_F(PaintedStroke, TakesNothingFromClearPixelsWhileTransparencyIsKept)
         constexpr uint32_t red = 0xE02010;
         layer* const target = AddLayer(); // clear, with black in it
         for (int v = 100; v < 200; ++v) {
-            const std::vector<uint32_t> shape(200, red);
+            std::vector<uint32_t> shape(200, red);
+            std::fill_n(shape.begin(), 8, 0xFD000000); // a soft edge ends in colours that are hardly there
             target->pixels->pb_put(v, 200, 200, shape.data());
         }
         BrushVariant brush = PlainBrush();
