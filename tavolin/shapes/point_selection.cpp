@@ -193,12 +193,15 @@ void select_points_with_layer(canvas& document, cruiser& chosen)
 {
     if (!chosen.selected || !is_shape_tool(current_tool_kind()))
         return;
-    layer_select_all_points(document, chosen);
+    const auto select = [&](cruiser& object) {
+        set_selection(document, object, holds_only_shapes(object) ? point_flag::selected : 0);
+    };
+    select(chosen);
     for_each_selected_layer_in(
         document,
         [&](cruiser& object) {
             if (!has_selection_in(object)) // it was drawn just before
-                layer_select_all_points(document, object);
+                select(object);
         },
         false);
 }

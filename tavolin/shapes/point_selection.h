@@ -34,7 +34,7 @@ void layer_select_all_points(canvas& document, cruiser& object);
 void deselect_all_points(canvas& document);
 
 // When the painter chose a layer by its row: with a shape tool in hand all its points come along, and those of layers
-// that are selected with it.
+// that are selected with it. Groups that hold other layers, too, are selected as a whole, without points.
 void select_points_with_layer(canvas& document, cruiser& chosen);
 
 // With Shift a click takes back what was selected before.

@@ -501,6 +501,9 @@ TEST_F(ShapeEditing, KeysReachAllThatTheListShowsAsSelected)
     EXPECT_TRUE(keys_reach_points(*document));
     select_layer(document.get(), add_layer({0, 0, 10, 10}), true);
     EXPECT_FALSE(keys_reach_points(*document));
+    ASSERT_TRUE(group_selected_layers());
+    select_points_with_layer(*document, *document->current_layer);
+    EXPECT_FALSE(keys_reach_points(*document)) << "it holds other layers, too";
     delete_selection();
     EXPECT_TRUE(list_is_empty(&document->members));
 
