@@ -194,12 +194,13 @@ bool underpainting_command(const ScriptCall& call)
 
 const ScriptCommands commands = {underpainting_command};
 
-// Scripts that hold the try already are told of it.
-void take_back_try()
+// Scripts that hold the try already are told of it. False: they will never know.
+bool take_back_try()
 {
     const bool is_written = unwritten_record().empty();
     unwritten_record().clear();
     undo_last(!is_written);
+    return is_written;
 }
 
 // A script plays on the picture as it stands, not on what the painter merely tries. Looks only bring brushes.
@@ -308,12 +309,12 @@ bool Underpainting::Apply() const
     return done;
 }
 
-// Undo fits the bounds to the paint. Recordings know nothing of the try, and what comes next works within them.
+// Undo fits the bounds to the paint, and what comes next works within them: where scripts undo the try, too, they do.
 void Underpainting::TakeBack() const
 {
-    take_back_try();
+    const bool is_told = take_back_try();
     canvas& tried = *current_document();
-    if (!tried.current_layer)
+    if (is_told || !tried.current_layer)
         return;
     tried.current_layer->bounds = bounds;
     sync_layer_mask_geometry(tried.current_layer, tried.bounds, false);

@@ -261,8 +261,10 @@ bool script_revert(const ScriptCall& call)
 
 bool script_close(const ScriptCall& call)
 {
-    return run_bare_script_command(call, {"close", close_opcode, ScriptNeeds::Picture}, script_close,
-                                   [] { close_front_document(); });
+    return run_bare_script_command(call, {"close", close_opcode, ScriptNeeds::Picture}, script_close, [] {
+        if (!current_playback()->picture_is_missing) // else another one would go
+            close_front_document();
+    });
 }
 
 const ScriptCommands commands = {script_open,   script_save, script_save_as, save_as_eps_script_proc,

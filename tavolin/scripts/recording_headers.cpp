@@ -106,11 +106,15 @@ bool time_command(const ScriptCall& call)
 
 // --- Commands with one short text
 
+using PlayName = bool (*)(const std::string& name, ScriptPlaybackNode& node);
+
 struct NameCommand {
     const char* keyword;
     uint16_t opcode;
     uint16_t needs;
-    bool (*play_back)(const std::string& name, ScriptPlaybackNode& node);
+    PlayName play_back;
+    const char* second_keyword = nullptr; // of the same record, told by bit 0
+    PlayName play_second = nullptr;
 };
 
 // Whoever plays a script that plays itself would never see its end.
@@ -132,33 +136,50 @@ bool read_only(const std::string&, ScriptPlaybackNode&)
     return true;
 }
 
+bool know_picture_by(const std::string& name, ScriptPlaybackNode& node)
+{
+    node.pictures[name] = current_document();
+    return true;
+}
+
 constexpr NameCommand name_commands[] = {
-    {"artist_name", kArtistName, quiet, read_only},
+    {"artist_name", kArtistName, quiet, read_only, "picture_name", know_picture_by},
     {"playback_session", kPlaybackSession, ScriptNeeds::Nothing, play_named_script},
     {"instruction_string", kInstruction, ScriptNeeds::Nothing, read_only},
 };
+
+void put_name(ScriptSession& session, uint16_t opcode, bool second, const std::string& name)
+{
+    session_put_header(session, {opcode, second, 8 + pstring_size(name)});
+    session_put_text(session, name);
+}
 
 template <size_t row>
 bool name_command(const ScriptCall& call)
 {
     constexpr const NameCommand& command = name_commands[row];
+    const bool second = command.second_keyword && call.header.word2 & 1;
+    const char* const keyword = second ? command.second_keyword : command.keyword;
     std::string name;
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword(command.keyword, name_command<row>);
+        if (command.second_keyword)
+            register_script_keyword_unique(command.second_keyword, name_command<row>, true);
         register_script_opcode(command.opcode, name_command<row>, command.needs);
         return true;
     case ScriptMode::ParseText:
         if (!call.text->ReadName(name) || !call.text->ExpectEnd())
             return false;
-        session_put_pstring(*call.session, command.opcode, name);
+        put_name(*call.session, command.opcode, call.first_mark, name);
         return true;
     case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_name(command.keyword, name);
+        return session_get_text(*call.session, name) && script_print_name(keyword, name);
     case ScriptMode::PlayBack:
-        return session_get_text(*call.session, name) && command.play_back(name, *call.node);
+        return session_get_text(*call.session, name) &&
+               (second ? command.play_second : command.play_back)(name, *call.node);
     case ScriptMode::Describe:
-        script_describe_bytes(command.keyword, session_tell(*call.session), call.header.PayloadSize());
+        script_describe_bytes(keyword, session_tell(*call.session), call.header.PayloadSize());
         return session_skip_record(*call.session, call.header);
     }
     return false;
@@ -367,6 +388,13 @@ void record_artist_name()
     record_script_pstring(kArtistName, {});
 }
 
+void record_picture_name()
+{
+    if (const canvas* const document = current_document())
+        record_with(
+            [&](ScriptSession& session) { put_name(session, kArtistName, true, document->file_name.GetUTF8()); });
+}
+
 void record_start_time()
 {
     record_time(kStartTime);
@@ -392,7 +420,7 @@ std::optional<RecordingInfo> read_recording_info(ScriptSession& script)
         std::string name;
         if (header.opcode == kStartTime && get_time(script, start))
             time = script_date_time_text(start, "", ", ");
-        else if (header.opcode == kArtistName && session_get_text(script, name))
+        else if (header.opcode == kArtistName && !(header.word2 & 1) && session_get_text(script, name))
             artist = name;
         else
             session_skip_record(script, header);

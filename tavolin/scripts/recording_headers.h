@@ -14,6 +14,7 @@ struct ScriptSession;
 void record_script_version();
 void record_is_daubery_3();
 void record_artist_name();
+void record_picture_name(); // of the current one, which has another name where the script is played
 void record_start_time();
 void record_end_time();
 void record_reference_rectangle(const Rect& selected); // what is played into another one is mapped onto it

@@ -122,6 +122,8 @@ bool play_command(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
     constexpr uint16_t ends_mapping = ScriptAttributes::SwitchesPicture | ScriptAttributes::EndsMapping;
     if ((command.attributes & ends_mapping) == ends_mapping)
         node.mapping.active = false;
+    if (node.document != current_document())
+        node.picture_is_missing = false;
     node.document = current_document();
     return true;
 }

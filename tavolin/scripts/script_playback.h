@@ -27,6 +27,8 @@ struct ScriptPlaybackNode {
     RectMapping mapping;
     bool is_recording = false;               // of a painter's work, and not written to change something
     std::map<std::string, bool> may_replace; // files that it saves: its own, and what the painter was asked about
+    std::map<std::string, canvas*> pictures; // by the names that they had when it was recorded
+    bool picture_is_missing = false;         // that it has just changed to
     int16_t script_version = 0; // of the program that recorded it, newest_script_version for ours; 0: not told
 
     // The movie that it plays onto

@@ -5,6 +5,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/undo/chosen_layers.h"
+#include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_looks.h"
 #include "tavolin/upcalls/drawn_layers.h"
@@ -92,7 +93,7 @@ void DocumentChange::TakeBack()
     while (newest_serial(m_document) > m_newest_before) {
         const std::unique_ptr<base_undo_stack_entry> step = std::move(steps.front());
         steps.pop_front();
-        step->Undo();
+        take_back(*step);
     }
     m_document.clone_document_stale = true;
     publish_undo_state();

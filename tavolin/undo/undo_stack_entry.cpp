@@ -77,21 +77,38 @@ void undo_stack_entry::SwapChanges()
 void undo_stack_entry::Undo()
 {
     Swap();
-    show_within_memory([this] { ShowChange(); });
+    show_within_memory([this] {
+        FitLayer();
+        ShowChange();
+    });
 }
 
 void undo_stack_entry::Redo()
 {
+    Undo();
+}
+
+void undo_stack_entry::TakeBack()
+{
+    const bool keeps_bounds = pixels && !pixels->tiles_only;
     Swap();
-    show_within_memory([this] { ShowChange(); });
+    show_within_memory([&] {
+        if (!keeps_bounds)
+            FitLayer();
+        ShowChange();
+    });
+}
+
+void undo_stack_entry::FitLayer()
+{
+    if (target == document)
+        return;
+    if (auto* changed_layer = dynamic_cast<layer*>(target))
+        layer_content_bounds(changed_layer, false);
 }
 
 void undo_stack_entry::ShowChange()
 {
-    if (target != document) {
-        if (auto* changed_layer = dynamic_cast<layer*>(target))
-            layer_content_bounds(changed_layer, false);
-    }
     update_plugin_layers_rect(document, target == document ? nullptr : target, &changed, false, false);
     invalidate_picture_rect(document, changes.empty() ? &changed : nullptr);
     if (!changes.empty() && document->view)
@@ -133,6 +150,16 @@ void group_undo_stack_entry::Redo()
     undone = false;
     for (auto member = members.rbegin(); member != members.rend(); ++member)
         (*member)->Redo();
+}
+
+void take_back(base_undo_stack_entry& step)
+{
+    if (auto* const group = dynamic_cast<group_undo_stack_entry*>(&step)) {
+        for (const auto& member : group->members)
+            take_back(*member);
+    } else if (auto* const single = dynamic_cast<undo_stack_entry*>(&step)) {
+        single->TakeBack();
+    }
 }
 
 void group_undo_stack_entry::ReleaseSnapshots()

@@ -11,6 +11,7 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
@@ -28,22 +29,32 @@ namespace
 
 constexpr uint16_t change_file_opcode = 59;
 
-// A document of that name becomes current; without one, playback goes on with the present one. Another case will do.
-void play_change_file(const std::string& name)
+// Another case will do.
+canvas* find_document_named(const std::string& name)
 {
     const PascalName wanted(name); // records cut long names
     canvas* found = nullptr;
     for (canvas* const document : open_documents()) {
         const PascalName other(document->file_name.GetUTF8());
-        if (equal_pstrings(other.text, wanted.text)) {
-            found = document;
-            break;
-        }
+        if (equal_pstrings(other.text, wanted.text))
+            return document;
         if (!found && IUEqualString(other.text, wanted.text) == 0)
             found = document;
     }
-    if (found)
-        set_current_picture(found);
+    return found;
+}
+
+// The document that the script has known by that name becomes current, else one that has it. Without one, playback
+// goes on with the present one.
+void play_change_file(const std::string& name, ScriptPlaybackNode& node)
+{
+    const std::vector<canvas*>& all = open_documents();
+    const auto known = node.pictures.find(name);
+    const auto open = known == node.pictures.end() ? all.end() : std::ranges::find(all, known->second);
+    canvas* const document = open == all.end() ? find_document_named(name) : *open;
+    node.picture_is_missing = !document;
+    if (document)
+        set_current_picture(document);
 }
 
 bool change_file_command(const ScriptCall& call)
@@ -65,7 +76,7 @@ bool change_file_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!session_get_text(*call.session, name))
             return false;
-        play_change_file(name);
+        play_change_file(name, *call.node);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);

@@ -14,6 +14,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/undo/document_change.h"
@@ -167,7 +168,10 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
     return true;
 }
 
-void set_current_picture(canvas* document)
+namespace
+{
+
+void make_current(canvas* document)
 {
     if (document == current_document())
         return;
@@ -188,6 +192,15 @@ void set_current_picture(canvas* document)
     BringWindowToTop(document->window->native);
     record_change_of_document(*document);
     document->UpdateWindowTitle();
+}
+
+} // namespace
+
+void set_current_picture(canvas* document)
+{
+    if (document != current_document())
+        record_picture_name(); // scripts come back to it by this name
+    make_current(document);
 }
 
 void select_next_document(bool backwards)
@@ -215,7 +228,7 @@ bool close_document(canvas* document, bool ask_save)
     if (!is_pad)
         record_script_opcode(close_opcode); // it closes the document that is current when it is played
     if (was_current)
-        set_current_picture(document_below(*document));
+        make_current(document_below(*document));
     else if (current_document())
         record_change_of_document(*current_document());
     end_document(document);

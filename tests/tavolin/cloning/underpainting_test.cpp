@@ -3,6 +3,7 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/script_commands.h"
@@ -111,6 +112,25 @@ TEST_F(UnderpaintingOfDocument, FadesALayerIntoNothing)
     EXPECT_GT(pixels.front() >> 24, 200u);
     EXPECT_EQ(pixels[size_t(150 * painted->width + 300)], 0x808080u);
     EXPECT_EQ(Pixels(*document), before);
+}
+
+// Effects work within the bounds of a layer, which Undo fits to its paint: whoever plays the script undoes the try.
+TEST_F(UnderpaintingOfDocument, TakesBackWhatScriptsKnowAsUndoDoes)
+{
+    session_init();
+    layer* const painted = AddLayer();
+    const std::vector<uint32_t> row(100, 0x808080);
+    painted->pixels->pb_put(150, 200, 100, row.data());
+    for (const bool is_told : {false, true}) {
+        painted->bounds = document->Whole();
+        underpainting.values.brightness = 80;
+        underpainting.Refresh();
+        if (is_told)
+            write_held_records();
+        underpainting.values.brightness = UnderpaintingValues().brightness;
+        underpainting.Refresh();
+        EXPECT_EQ(painted->bounds, is_told ? fitted_bounds(*painted, *document) : document->Whole());
+    }
 }
 
 TEST_F(UnderpaintingOfDocument, IsPlayedAsItWasLeft)

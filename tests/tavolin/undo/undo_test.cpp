@@ -1,6 +1,7 @@
 #include "riplib/picture_database.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/selection.h"
@@ -209,6 +210,20 @@ TEST_F(UndoSteps, BringBackADeletedLayer)
     EXPECT_EQ(document->members.next, first);
     EXPECT_EQ(document->current_layer, second);
     redo_last(); // the step owns the layer again and releases it
+}
+
+// A recording knows nothing of what was given up, and effects work within these bounds.
+TEST_F(UndoSteps, ThatAreGivenUpLeaveLayersTheirBounds)
+{
+    layer* const painted = AddLayer();
+    Stroke({At(50, 150), At(550, 150)});
+    const Rect bounds = painted->bounds;
+    ASSERT_NE(bounds, fitted_bounds(*painted, *document));
+    {
+        const DocumentChange given_up(*document);
+        ASSERT_TRUE(prepare_undo_layer(document, painted, false, 24));
+    }
+    EXPECT_EQ(painted->bounds, bounds);
 }
 
 TEST_F(UndoSteps, AreNotMadeWhileUndoIsOff)

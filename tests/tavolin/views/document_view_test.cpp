@@ -6,6 +6,7 @@
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/typing_field.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
@@ -282,4 +283,53 @@ TEST_F(DocumentInWindow, ScriptsFindTheirPictureByItsName)
     document->file_name = "Lake";
     play_text("change_file \"LAKE\"");
     EXPECT_EQ(current_document(), document);
+}
+
+// What is recorded on "Portrait", with "Study" beside it, is played on another picture.
+struct PlayedBesideOthers : DocumentInWindow {
+    PlayedBesideOthers()
+    {
+        session_init();
+        document->file_name = "Portrait";
+        study = Open(L"Study");
+        set_current_picture(document);
+        recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recorded->live = true;
+        record_picture_name();
+    }
+
+    static canvas* Open(const wchar_t* name)
+    {
+        canvas* const opened = create_document_picture({.width = 40, .height = 30, .name = {}}, name);
+        return open_document_window(opened) ? opened : nullptr;
+    }
+
+    canvas* PlayOnAnother()
+    {
+        recorded->live = false;
+        session_finish(*recorded);
+        canvas* const another = Open(L"Another");
+        play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+        return another;
+    }
+
+    canvas* study;
+    std::unique_ptr<ScriptSession> recorded;
+};
+
+TEST_F(PlayedBesideOthers, RecordingsComeBackToThePictureThatTheyBeganOn)
+{
+    set_current_picture(study);
+    set_current_picture(document);
+    canvas* const played_on = PlayOnAnother();
+    EXPECT_EQ(current_document(), played_on);
+}
+
+TEST_F(PlayedBesideOthers, RecordingsCloseNoOtherPictureInPlaceOfAMissingOne)
+{
+    close_document(study, false);
+    const size_t open = open_documents().size();
+    canvas* const played_on = PlayOnAnother();
+    EXPECT_EQ(current_document(), played_on);
+    EXPECT_EQ(open_documents().size(), open + 1);
 }
