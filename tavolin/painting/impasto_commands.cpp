@@ -20,6 +20,7 @@
 
 #include <array>
 #include <bit>
+#include <limits>
 
 // The relief of thick paint in menus and scripts.
 
@@ -135,6 +136,13 @@ void put_lighting(ScriptSession& session, const Lighting& lighting)
     }
 }
 
+// For which a map has no room.
+void leave_out_lights(Lighting& lighting)
+{
+    if (lighting.lights.size() > CEmap::light_capacity)
+        lighting.lights.resize(CEmap::light_capacity);
+}
+
 bool get_lighting(ScriptSession& session, Lighting& lighting)
 {
     float exposure = 0;
@@ -151,8 +159,7 @@ bool get_lighting(ScriptSession& session, Lighting& lighting)
             if (!get_float(session, light.*light_values[i].field) ||
                 (i == 0 && !session_get_short(session, light.concentration)))
                 return false;
-    if (lighting.lights.size() > CEmap::light_capacity) // a map has no room for the others
-        lighting.lights.resize(CEmap::light_capacity);
+    leave_out_lights(lighting);
     return true;
 }
 
@@ -186,7 +193,7 @@ bool parse_lighting(ScriptTextCursor& text, Lighting& lighting)
         !text.ReadShort("picture", lighting.picture, 0, full) || !text.ReadShort("shine", lighting.shine, 0, full) ||
         !text.ReadShort("refl", lighting.reflection, 0, full) ||
         !text.ReadDouble("exposure", lighting.exposure, 0, 2) ||
-        !text.ReadShort("nlights", count, 0, CEmap::light_capacity) || !text.ExpectEnd())
+        !text.ReadShort("nlights", count, 0, std::numeric_limits<int16_t>::max()) || !text.ExpectEnd())
         return false;
     lighting.lights.resize(size_t(count));
     for (MapLight& light : lighting.lights) {
@@ -203,6 +210,7 @@ bool parse_lighting(ScriptTextCursor& text, Lighting& lighting)
         if (!text.ExpectEnd())
             return false;
     }
+    leave_out_lights(lighting);
     return text.NextLineExpecting("end_impasto_lighting") && text.ExpectEnd();
 }
 
