@@ -197,7 +197,7 @@ layer_mask_channel* duplicate_layer_mask(const layer_mask_channel& mask)
     return copy.release();
 }
 
-bool copy_layer_mask(cruiser* source, cruiser* destination, const Rect& container)
+bool copy_layer_mask(const cruiser* source, cruiser* destination, const Rect& container)
 {
     const layer_mask_channel* original = source->layer_mask;
     if (!original)

@@ -39,7 +39,7 @@ bool create_layer_mask_covering(cruiser* owner, const Rect& container, uint8_t o
 void free_layer_mask(cruiser* owner);
 void dispose_detached_layer_mask(layer_mask_channel* mask);
 layer_mask_channel* duplicate_layer_mask(const layer_mask_channel& mask); // null when memory runs out
-bool copy_layer_mask(cruiser* source, cruiser* destination, const Rect& container);
+bool copy_layer_mask(const cruiser* source, cruiser* destination, const Rect& container);
 
 // --- Commands on the current layer
 void create_layer_mask();

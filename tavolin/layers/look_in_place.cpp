@@ -68,25 +68,10 @@ uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage, int mask)
 std::set<int> methods_of(std::span<cruiser* const> items)
 {
     std::set<int> methods;
-    const auto add = [&methods](int method) { methods.insert(is_normal_method(method) ? 0 : method); };
     for (cruiser* const item : items)
-        for_each_shown(*item, [&](const cruiser& part) {
-            if (part.type == CruiserType::Shape) {
-                const auto& drawn = static_cast<const shape&>(part);
-                if (drawn.IsFilled())
-                    add(drawn.FillMethod());
-                if (drawn.IsStroked())
-                    add(drawn.StrokeMethod());
-            } else if (part.type == CruiserType::Text) {
-                const text_block* const text = static_cast<const text_cruiser&>(part).text;
-                if (!text)
-                    return;
-                const text_style& style = text->style;
-                add(style.fill.composite_method);
-                if (style.shadow_method != TextShadow::None)
-                    add(style.shadow.composite_method);
-            } else if (part.type != CruiserType::Group)
-                add(static_cast<const layer&>(part).composite_method);
+        for_each_shown(*item, [&methods](const cruiser& part) {
+            for (const int method : methods_of_item(part))
+                methods.insert(is_normal_method(method) ? 0 : method);
         });
     return methods;
 }
@@ -376,6 +361,27 @@ void keep_colours_behind_mask(canvas& document, std::span<cruiser* const> items,
 }
 
 } // namespace
+
+std::vector<int> methods_of_item(const cruiser& item)
+{
+    std::vector<int> methods;
+    if (item.type == CruiserType::Shape) {
+        const auto& drawn = static_cast<const shape&>(item);
+        if (drawn.IsFilled())
+            methods.push_back(drawn.FillMethod());
+        if (drawn.IsStroked())
+            methods.push_back(drawn.StrokeMethod());
+    } else if (item.type == CruiserType::Text) {
+        const text_block* const text = static_cast<const text_cruiser&>(item).text;
+        if (text)
+            methods.push_back(text->style.fill.composite_method);
+        if (text && has_shadow(*text))
+            methods.push_back(text->style.shadow.composite_method);
+    } else if (item.type != CruiserType::Group) {
+        methods.push_back(static_cast<const layer&>(item).composite_method);
+    }
+    return methods;
+}
 
 bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask)
 {

@@ -37,24 +37,12 @@ bool invert_command(const ScriptCall& call)
 
 const ScriptCommands commands = {clear_command, invert_command};
 
-// One run of the mask at a time; `change` gets the values and what the selection protects. False: all was so before.
-template <class Change>
-bool change_mask(canvas& document, const MaskValues& mask, const Rect& area, uint16_t opcode, const Change& changed)
+// False: all was so before, and the painter is told.
+bool change_mask(canvas& document, const MaskValues& mask, const Rect& area, uint16_t opcode,
+                 const std::function<uint8_t(uint8_t value, int kept)>& changed)
 {
     DocumentChange change(document);
-    prepare_undo_of_mask(document, area, int16_t(opcode));
-    std::vector<uint8_t> values(static_cast<size_t>(rect_width(area))), before;
-    bool is_changed = false;
-    std::vector<uint32_t> selection(values.size());
-    for (int v = area.top; v < area.bottom; ++v) {
-        mask.Read(v, area.left, int(values.size()), values.data());
-        before = values;
-        document.pixels->pb_get(v, area.left, int(selection.size()), selection.data());
-        for (size_t i = 0; i < values.size(); ++i)
-            values[i] = changed(values[i], int(selection[i] >> 24));
-        mask.Write(v, area.left, int(values.size()), values.data());
-        is_changed = is_changed || values != before;
-    }
+    const bool is_changed = change_mask_values(document, mask, area, int16_t(opcode), changed);
     if (!is_changed && !is_script_playing()) {
         message_box_by_key("Nothing Changed");
         return false;

@@ -6,6 +6,8 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/undo/undo_steps.h"
 
+#include <vector>
+
 MaskValues::MaskValues(const canvas& document) : MaskValues(document, document.current_channel_item) {}
 
 MaskValues::MaskValues(const canvas& document, const channel_item* item)
@@ -51,4 +53,23 @@ void prepare_undo_of_mask(canvas& document, const channel_item& item, const Rect
     else
         prepare_undo_layer(&document, target, true, name_id, &item);
     undo_entry_alias_rect(moved_rect(area, -target->origin_h, -target->origin_v));
+}
+
+bool change_mask_values(canvas& document, const MaskValues& mask, const Rect& area, int16_t name_id,
+                        const std::function<uint8_t(uint8_t value, int kept)>& changed)
+{
+    prepare_undo_of_mask(document, area, name_id);
+    std::vector<uint8_t> values(static_cast<size_t>(rect_width(area))), before;
+    std::vector<uint32_t> selection(values.size());
+    bool is_changed = false;
+    for (int v = area.top; v < area.bottom; ++v) {
+        mask.Read(v, area.left, int(values.size()), values.data());
+        before = values;
+        document.pixels->pb_get(v, area.left, int(selection.size()), selection.data());
+        for (size_t i = 0; i < values.size(); ++i)
+            values[i] = changed(values[i], int(selection[i] >> 24));
+        mask.Write(v, area.left, int(values.size()), values.data());
+        is_changed = is_changed || values != before;
+    }
+    return is_changed;
 }

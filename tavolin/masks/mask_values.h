@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <functional>
 
 struct canvas;
 struct channel_item;
@@ -28,3 +29,8 @@ private:
 // Begins a change of them, inside a rectangle of the document.
 void prepare_undo_of_mask(canvas& document, const Rect& area, int16_t name_id);
 void prepare_undo_of_mask(canvas& document, const channel_item& item, const Rect& area, int16_t name_id);
+
+// Gives each value in `area` anew, from the old one and from how much of it the selection's pixel protects (0 to 255,
+// meaningless without a selection), as a step of Undo. False: all was so before.
+bool change_mask_values(canvas& document, const MaskValues& mask, const Rect& area, int16_t name_id,
+                        const std::function<uint8_t(uint8_t value, int kept)>& changed);

@@ -62,23 +62,9 @@ Erased clear_mask(canvas& document, const MaskValues& mask)
     const Rect area = common_rect(mask.Place(), selected ? document.mask_bounds : whole);
     if (is_empty_rect(area))
         return Erased::Nothing;
-    prepare_undo_of_mask(document, area, clear_opcode);
-    const int count = rect_width(area);
-    std::vector<uint32_t> selection(static_cast<size_t>(count));
-    std::vector<uint8_t> values(selection.size()), before;
-    bool changed = false;
-    for (int v = area.top; v < area.bottom; ++v) {
-        if (selected)
-            document.pixels->pb_get(v, area.left, count, selection.data());
-        mask.Read(v, area.left, count, values.data());
-        before = values;
-        for (size_t i = 0; i < values.size(); ++i)
-            if (const uint32_t kept = selection[i] >> 24; kept < 255)
-                values[i] = std::max(values[i], uint8_t(255 - kept));
-        mask.Write(v, area.left, count, values.data());
-        changed = changed || values != before;
-    }
-    return erased_if(changed);
+    return erased_if(change_mask_values(document, mask, area, clear_opcode, [selected](uint8_t value, int kept) {
+        return selected ? std::max(value, uint8_t(255 - kept)) : uint8_t(255);
+    }));
 }
 
 // Of the current layer, or of the document. Not possible: it has no pixels of its own.

@@ -15,7 +15,6 @@
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/text/text_conversion.h"
-#include "tavolin/text/text_object.h"
 
 #include <algorithm>
 
@@ -24,25 +23,6 @@ namespace
 
 constexpr int16_t background_name = 413, shadow_name = 259;
 constexpr uint32_t longest_shadow_name = 62;
-
-std::vector<int> methods_of(const cruiser& item)
-{
-    std::vector<int> methods;
-    if (item.type == CruiserType::Shape) {
-        const auto& drawn = static_cast<const shape&>(item);
-        if (drawn.IsFilled())
-            methods.push_back(drawn.FillMethod());
-        if (drawn.IsStroked())
-            methods.push_back(drawn.StrokeMethod());
-    } else if (item.type != CruiserType::Text) {
-        methods.push_back(static_cast<const layer&>(item).composite_method);
-    } else if (const text_block* const text = static_cast<const text_cruiser&>(item).text) {
-        methods.push_back(text->style.fill.composite_method);
-        if (has_shadow(*text))
-            methods.push_back(text->style.shadow.composite_method);
-    }
-    return methods;
-}
 
 class layer_planner
 {
@@ -104,7 +84,7 @@ private:
 
     void AddItem(cruiser& item)
     {
-        if (!std::ranges::all_of(methods_of(item), psd_keeps_method) && !is_empty_rect(bounds_of_all(item)))
+        if (!std::ranges::all_of(methods_of_item(item), psd_keeps_method) && !is_empty_rect(bounds_of_all(item)))
             AddNormalPaint(item);
         else if (item.type == CruiserType::Shape)
             AddShape(static_cast<const shape&>(item));
@@ -142,7 +122,7 @@ private:
     {
         if (!item.layer_mask || !below || !above)
             return;
-        complete_ &= copy_layer_mask(const_cast<cruiser*>(&item), below, document_.bounds);
+        complete_ &= copy_layer_mask(&item, below, document_.bounds);
         hide_below(static_cast<layer&>(*above), static_cast<layer&>(*below));
     }
 
