@@ -95,9 +95,6 @@ uint32_t paint_at(const CBrush& brush, int h, int v)
 {
     constexpr uint32_t full = 0xFF000000;
     const picture_record& target = *brush.target;
-    const Point there = CanvasReach(target, brush.source, painted_origin()).Repeated({int16_t(v), int16_t(h)});
-    h = there.h;
-    v = there.v;
     if (h < 0 || v < 0 || h >= target.width || v >= target.height)
         return 0;
     if (const picture_database* mask = edited_mask(brush))

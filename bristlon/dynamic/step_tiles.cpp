@@ -5,8 +5,8 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/host/channel.h"
 #include "bristlon/store/mixing.h"
+#include "bristlon/store/selected_area.h"
 #include "bristlon/store/well.h"
-#include "riplib/picture_database.h"
 
 #include <algorithm>
 #include <bit>
@@ -36,30 +36,6 @@ PaintedTile::Kind kind_of(const tileinfo& info)
 bool edits_channel(const CBrush& brush)
 {
     return brush.node && brush.node->kind >= ChannelKind::DocumentChannel;
-}
-
-// How far each pixel of an area takes paint, 0 to 255; nothing where all take it. What lies beside the document is not
-// selected. `h` and `v`: from the area's pixels to the document's.
-std::shared_ptr<const uint8_t[]> read_selection(const picture_record& document, const TNxRect& area, int h, int v,
-                                                SelectionKind kind)
-{
-    const int width = area.GetWidth();
-    const uint8_t turned = kind == SelectionKind::ByMask ? 0 : 255, beside = 255 ^ turned;
-    const std::shared_ptr<uint8_t[]> bytes(new uint8_t[size_t(width) * size_t(area.GetHeight())]);
-    const int left = std::clamp(-h, area.left, area.right), right = std::clamp(document.width - h, left, area.right);
-    std::vector<uint32_t> pixels(size_t(right - left));
-    for (int row = area.top; row < area.bottom; ++row) {
-        uint8_t* const to = &bytes[size_t(row - area.top) * size_t(width)];
-        std::fill_n(to, width, beside);
-        if (pixels.empty() || row + v < 0 || row + v >= document.height)
-            continue;
-        document.pixels->pb_get(row + v, left + h, right - left, pixels.data());
-        std::ranges::transform(pixels, to + (left - area.left),
-                               [=](uint32_t pixel) { return uint8_t((pixel >> 24) ^ turned); });
-    }
-    const bool is_free = std::all_of(&bytes[0], &bytes[size_t(width) * size_t(area.GetHeight())],
-                                     [](uint8_t byte) { return byte == 255; });
-    return is_free ? nullptr : bytes;
 }
 
 } // namespace

@@ -14,6 +14,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/mixing.h"
+#include "bristlon/store/selected_area.h"
 #include "bristlon/store/source_area.h"
 #include "bristlon/store/store_row.h"
 #include "bristlon/store/well.h"
@@ -120,13 +121,6 @@ Passes passes_for(const picture_record& layer)
     const bool depth =
         store_chain.level_row && (mask & ImpastoDrawFlags::DrawDepth) && database_ref_is_valid(layer.depth_plane);
     return {!depth || (mask & ImpastoDrawFlags::DrawColor), depth};
-}
-
-SelectionKind selection_of(const picture_record& document)
-{
-    if (!document.path_mode)
-        return SelectionKind::None;
-    return document.path_mode_alt ? SelectionKind::ByInverseMask : SelectionKind::ByMask;
 }
 
 // The kind of database that the brush takes colour up from.

@@ -90,22 +90,6 @@ struct CompositedRows {
     }
 };
 
-// A run of a pattern, which `read(v, h, count, pixels)` reads in parts; past the right edge it goes on in a row above
-// when its columns are shifted.
-template <class Read>
-void read_pattern(const picture_record& pattern, int v, int h, int count, uint32_t* pixels, const Read& read)
-{
-    const int row_step = pattern.wrap_kind == WrapKind::ShiftedColumns ? pattern.wrap_shift : 0;
-    const Point first = place_in_pattern(pattern, h, v);
-    v = first.v;
-    for (h = first.h; count > 0; h = 0, v = wrapped(v - row_step, pattern.height)) {
-        const int part = std::min(pattern.width - h, count);
-        read(v, h, part, pixels);
-        pixels += part;
-        count -= part;
-    }
-}
-
 // The part of a run that the source has. False when there is none.
 template <class Read>
 bool read_inside(const picture_record& source, int v, int h, int count, uint32_t* pixels, const Read& read)

@@ -1,6 +1,5 @@
 #include "bristlon/engine/buffers.h"
 #include "bristlon/engine/state.h"
-#include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/depth_level.h"
 #include "bristlon/store/source_area.h"

@@ -36,21 +36,17 @@ void read_block(const Rect& area, const Rect& whole, uint32_t* pixels, int strid
 template <class Read>
 void read_painted_block(const Rect& area, uint32_t* pixels, int stride, const Read& read)
 {
-    const picture_record& target = *context.stroke_layer();
-    const picture_record* const document = context.stroke_document();
-    const CanvasReach reach(target, document, painted_origin());
-    if (!document->wrap_on)
-        return read_block(area, reach.area(), pixels, stride, read);
-    for (int16_t v = area.top; v < area.bottom; ++v, pixels += stride)
-        for (int16_t h = area.left, end = h; h < area.right; h = end) {
-            const Point first = reach.Nearest({v, h});
-            const auto goes_on = [&](int16_t column) {
-                return reach.Nearest({v, column}) == Point{first.v, int16_t(first.h + column - h)};
-            };
-            for (++end; end < area.right && goes_on(end);)
-                ++end;
-            read(first.v, first.h, end - h, pixels + (h - area.left));
-        }
+    const picture_record& document = *context.stroke_document();
+    const Point origin = painted_origin();
+    const Rect whole = CanvasReach(*context.stroke_layer(), &document, origin).area();
+    if (!document.wrap_on)
+        return read_block(area, whole, pixels, stride, read);
+    const auto read_part = [&](int v, int h, int count, uint32_t* row) {
+        const int16_t top = int16_t(v - origin.v), left = int16_t(h - origin.h);
+        read_block({top, left, int16_t(top + 1), int16_t(left + count)}, whole, row, stride, read);
+    };
+    for (int v = area.top; v < area.bottom; ++v, pixels += stride)
+        read_pattern(document, v + origin.v, area.left + origin.h, area.right - area.left, pixels, read_part);
 }
 
 // Whether a dab changes anything of what the stroke paints on. In a pattern it does everywhere.

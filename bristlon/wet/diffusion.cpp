@@ -3,6 +3,7 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/densities.h"
+#include "bristlon/store/selected_area.h"
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/combine/vectors.h"
 #include "riplib/picture_database.h"
@@ -206,7 +207,8 @@ public:
         ways_.resize(size);
         OnRows(0, rows_, [this](int row) { Read(row); });
         if (document.path_mode)
-            ReadSelection(document);
+            selected_ = read_selection(document, {left_, top_, left_ + columns_, top_ + rows_}, origin_h_, origin_v_,
+                                       selection_of(document));
     }
 
     void Pass()
@@ -411,7 +413,7 @@ private:
             int chosen[block];
             choose_ways(cells, RowsAround<uint8_t>(grain_.data(), PlacesAround(row, i)), chosen);
             const int from = std::max(reach - i * block, 0), to = std::min(columns_ - reach - i * block, block);
-            for (int k = from; !selected_.empty() && k < to; ++k)
+            for (int k = from; selected_ && k < to; ++k)
                 if (const Step& step = ways[chosen[k]]; !IsSelected(row + step.down, i * block + k + step.across))
                     chosen[k] = stays;
             const size_t place = PlaceOf(row, i);
@@ -419,26 +421,10 @@ private:
         }
     }
 
-    // What lies beside the document is not selected.
-    void ReadSelection(const picture_record& document)
-    {
-        constexpr uint32_t half = 128;
-        selected_.resize(size_t(rows_) * size_t(columns_));
-        const int h = left_ + origin_h_, first = std::max(-h, 0), end = std::min(columns_, document.width - h);
-        std::vector<uint32_t> pixels(size_t(std::max(end - first, 0)));
-        for (int row = 0; row < rows_; ++row) {
-            const int v = top_ + row + origin_v_;
-            if (pixels.empty() || v < 0 || v >= document.height)
-                continue;
-            document.pixels->pb_get(v, h + first, end - first, pixels.data());
-            std::ranges::transform(pixels, &selected_[size_t(row) * size_t(columns_) + size_t(first)],
-                                   [&](uint32_t pixel) { return (pixel >> 24 >= half) != document.path_mode_alt; });
-        }
-    }
-
     bool IsSelected(int row, int column) const
     {
-        return selected_[size_t(row) * size_t(columns_) + size_t(column)];
+        constexpr uint8_t half = 128;
+        return selected_[size_t(row) * size_t(columns_) + size_t(column)] >= half;
     }
 
     void Give(const RowsAround<uint32_t>& cells, std::span<const int> chosen, int from, int to,
@@ -518,7 +504,7 @@ private:
     std::vector<uint32_t> cells_;
     std::unique_ptr<Amounts[]> amounts_; // of paint that moves
     std::vector<uint8_t> grain_, ways_;
-    std::vector<uint8_t> selected_; // by row and column; empty: all
+    std::shared_ptr<const uint8_t[]> selected_; // by row and column; null: all
 };
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 
@@ -59,10 +60,11 @@ BrushTrackingState state_between(const BrushTrackingState& from, const BrushTrac
 
 uint32_t CBristleBlendBrush::PaintUnder(const BrushBristle& bristle) const
 {
-    const int h = to_fixed(bristle.x) >> 16, v = to_fixed(bristle.y) >> 16;
+    const Point here = {int16_t(to_fixed(bristle.y) >> 16), int16_t(to_fixed(bristle.x) >> 16)};
     if (takes_clone_color())
-        return 0xFF000000 | clone_pixel_at({int16_t(v), int16_t(h)});
-    return paint_at(*this, h, v);
+        return 0xFF000000 | clone_pixel_at(here);
+    const Point there = CanvasReach(*target, source, painted_origin()).Repeated(here);
+    return paint_at(*this, there.h, there.v);
 }
 
 void CBristleBlendBrush::FirstDab(const BrushTrackingState*, const BrushTrackingState*)
