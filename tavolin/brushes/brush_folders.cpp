@@ -162,12 +162,17 @@ fs::path custom_captured_dab(const BrushName& brush)
     return custom_file(brush, VariantFile::CapturedDab);
 }
 
-fs::path find_variant_file(const BrushName& brush, VariantFile file)
+bool is_there(const fs::path& path)
 {
     std::error_code error;
+    return fs::exists(path, error);
+}
+
+fs::path find_variant_file(const BrushName& brush, VariantFile file)
+{
     for (const BrushRoot root : {BrushRoot::User, BrushRoot::Program}) {
         const fs::path path = variant_file(brush, file, root);
-        if (fs::exists(path, error))
+        if (is_there(path))
             return path;
     }
     return {};

@@ -26,6 +26,7 @@ std::filesystem::path category_icon_file(const std::string& library, const std::
 std::filesystem::path variant_file(const BrushName& brush, VariantFile file, BrushRoot root);
 std::filesystem::path custom_variant_xml(const BrushName& brush);  // the user's changed copy
 std::filesystem::path custom_captured_dab(const BrushName& brush); // the image that it paints with
+bool is_there(const std::filesystem::path& path);
 
 // The user's file, else the shipped one; empty when there is neither.
 std::filesystem::path find_variant_file(const BrushName& brush, VariantFile file);

@@ -117,12 +117,6 @@ BrushImage render(const BrushVariant& variant, float radius, int width, int heig
     return {width, height, painting.Pixels()};
 }
 
-bool is_there(const std::filesystem::path& path)
-{
-    std::error_code error;
-    return std::filesystem::exists(path, error);
-}
-
 // One touch in the middle of a square.
 BrushImage render_dab(const BrushVariant& variant, float radius, int side)
 {
@@ -211,13 +205,13 @@ void add_missing_category_icon(const BrushName& brush, const BrushVariant& varia
     for (const BrushRoot root : {BrushRoot::User, BrushRoot::Program})
         if (is_there(category_icon_file(brush.library, brush.category, root)))
             return;
-    const DabLoan dab(variant, captured_dab_of(brush));
+    const DabLoan dab(variant, brush);
     write_jpeg_file(category_icon_file(brush.library, brush.category, BrushRoot::User), render_category_icon(variant));
 }
 
 void write_variant_previews(const BrushName& brush, const BrushVariant& variant)
 {
-    const DabLoan dab(variant, captured_dab_of(brush));
+    const DabLoan dab(variant, brush);
     write_jpeg_file(variant_file(brush, VariantFile::DabPreview, BrushRoot::User), render_dab_preview(variant));
     write_jpeg_file(variant_file(brush, VariantFile::StrokePreview, BrushRoot::User), render_stroke_preview(variant));
 }

@@ -120,7 +120,7 @@ const BrushImage& BLTrackerItem::Picture(int width, int height)
 {
     if (picture.width == width && picture.height == height)
         return picture;
-    const DabLoan dab(variant, captured_dab_of(brush));
+    const DabLoan dab(variant, brush);
     picture = width > 2 * height ? render_sample(variant, width, height) : render_dab_sample(variant, width);
     return picture;
 }

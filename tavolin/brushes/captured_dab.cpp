@@ -118,7 +118,8 @@ CapturedDab read_captured_dab(const std::filesystem::path& file)
     return dab;
 }
 
-CapturedDab captured_dab_of(const BrushName& brush)
+// That it paints with, also when another brush is current.
+static CapturedDab captured_dab_of(const BrushName& brush)
 {
     if (brush == current_brush() && captured_dab_in_use())
         return engine_state().captured_dab; // no file may have it yet
@@ -136,9 +137,12 @@ void load_current_dab_image()
     engine_state().captured_dab = captured_dab_of(current_brush());
 }
 
-DabLoan::DabLoan(const BrushVariant& variant, CapturedDab dab)
+DabLoan::DabLoan(const BrushVariant& variant, const BrushName& brush)
 {
-    if (variant.dab_type != DabType::Captured || dab == engine_state().captured_dab)
+    if (variant.dab_type != DabType::Captured)
+        return;
+    CapturedDab dab = captured_dab_of(brush);
+    if (dab == engine_state().captured_dab)
         return;
     painters = std::exchange(engine_state().captured_dab, std::move(dab));
     engine_state().applied_variant.radius = 0;

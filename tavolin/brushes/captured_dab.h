@@ -18,7 +18,6 @@ bool paint_with_dab(CapturedDab dab); // false: it cannot be built, and all is a
 // Reads the image that the current variant's dab was captured as; without one the dab is empty.
 void load_current_dab_image();
 CapturedDab read_captured_dab(const std::filesystem::path& file);
-CapturedDab captured_dab_of(const BrushName& brush); // that it paints with, also when another brush is current
 
 // The image, for brushes that paint with one; else null.
 const uint8_t* captured_dab_in_use();
@@ -28,7 +27,7 @@ const uint8_t* captured_dab_in_use();
 class DabLoan
 {
 public:
-    DabLoan(const BrushVariant& variant, CapturedDab dab);
+    DabLoan(const BrushVariant& variant, const BrushName& brush); // that it is a variant of
     ~DabLoan();
     DabLoan(const DabLoan&) = delete;
 

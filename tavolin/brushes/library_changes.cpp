@@ -66,12 +66,6 @@ bool tell_unsaved()
     return false;
 }
 
-bool is_there(const fs::path& path)
-{
-    std::error_code error;
-    return fs::exists(path, error);
-}
-
 void remove_file(const fs::path& path)
 {
     std::error_code error;

@@ -19,12 +19,6 @@ bool read_definition(const fs::path& path, BrushVariant& variant)
     return in && read_brush_variant_xml(variant, in, to_wide(path.stem()));
 }
 
-bool is_there(const fs::path& path)
-{
-    std::error_code error;
-    return fs::exists(path, error);
-}
-
 } // namespace
 
 bool write_brush_file(const fs::path& path, const std::string& bytes)

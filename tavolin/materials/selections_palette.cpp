@@ -2,6 +2,7 @@
 
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/port_painter.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/texts/string_table.h"
@@ -130,9 +131,6 @@ bool selections_palette_contains(Point screen_point)
 
 void draw_list_drop_frame()
 {
-    if (!open_palette)
-        return;
-    const RECT& place = open_palette->ListPlace();
-    invert_drop_frame(open_palette->Window(),
-                      {int16_t(place.top), int16_t(place.left), int16_t(place.bottom), int16_t(place.right)});
+    if (open_palette)
+        invert_drop_frame(open_palette->Window(), toolbox_rect(open_palette->ListPlace()));
 }

@@ -480,9 +480,11 @@ private:
 bool can_blend_shapes(canvas& document)
 {
     const std::vector<cruiser*> rows = selected_layer_rows(document);
-    return rows.size() > 1 && std::ranges::all_of(rows, [&](const cruiser* row) {
-               return depth_of(document, *row) == depth_of(document, *rows[0]) && are_alike_items(*rows[0], *row);
-           });
+    if (rows.size() < 2)
+        return false;
+    const int depth = depth_of(document, *rows[0]);
+    return std::ranges::all_of(
+        rows, [&](const cruiser* row) { return depth_of(document, *row) == depth && are_alike_items(*rows[0], *row); });
 }
 
 void blend_selected(canvas& document, const BlendSettings& settings)

@@ -72,6 +72,9 @@ constexpr bool edits_texts(ToolKind kind)
 ToolKind current_tool_kind();
 void new_tool(ToolKind kind); // makes one of that kind current; the present one may refuse
 
+// The same for a tool that the program had put away: what taking it up does to a picture is not done once more.
+void give_back_tool(ToolKind kind);
+
 void record_current_tool(); // scripts begin with it
 
 // After the painter chose a brush: what comes next is painting. The cloner stays with brushes of its own category.

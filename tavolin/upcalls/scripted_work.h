@@ -16,11 +16,6 @@ void record_mixer_paint();
 void tell_color_set_again(); // when something is painted with it
 void record_clone_points();  // where cloning goes on; looks leave that to the painter
 
-// --- After it, the painter has their tool again; what taking it up does to a picture is not done to the one that was
-// played.
-enum class ToolKind : int16_t;
-void give_back_tool(ToolKind kind);
-
 // --- Ends what a playback has begun; also for one that stops in the middle.
 void stroke_end_playback(ScriptPlaybackNode& node);
 

@@ -73,7 +73,7 @@ bool close_everything()
         quitting = close_all_documents(false);
     }
     if (!quitting && current_tool_kind() != tool)
-        new_tool(tool); // it was put away
+        give_back_tool(tool); // it was put away
     return quitting;
 }
 

@@ -49,7 +49,7 @@ public:
     ~ToolInHand()
     {
         if (current_tool_kind() != m_kind)
-            new_tool(m_kind);
+            give_back_tool(m_kind);
     }
     ToolInHand(const ToolInHand&) = delete;
     ToolInHand& operator=(const ToolInHand&) = delete;

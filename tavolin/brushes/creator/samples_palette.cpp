@@ -229,7 +229,7 @@ std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PictureOf(int place, in
 
 std::shared_ptr<const NativeBitmap> BrushSamplesPalette::PaintedBy(const Brush& brush) const
 {
-    const DabLoan dab(brush.variant, captured_dab_of(brush.name));
+    const DabLoan dab(brush.variant, brush.name);
     const BrushImage sample = render_sample(brush.variant, cell_size.cx, cell_size.cy);
     if (sample.pixels.empty())
         return nullptr;

@@ -14,7 +14,6 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
-#include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/upcalls/tool_in_dialog.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/own_brush_tools.h"
@@ -76,8 +75,6 @@ bool works_on_points(ToolKind kind)
     return is_path_tool(kind) || kind == ToolKind::Text;
 }
 
-bool tool_is_given_back = false;
-
 void record_new_tool(ToolKind kind)
 {
     record_script_header({new_tool_opcode, 0, 10});
@@ -115,14 +112,9 @@ void use_tool_in_dialog(WindowRecord* window, Point press)
         ToolHolder::Instance().Current().TrackModal(event);
 }
 
-void give_back_tool(ToolKind kind)
-{
-    tool_is_given_back = true;
-    new_tool(kind);
-    tool_is_given_back = false;
-}
+enum class TakenUp { Anew, Again };
 
-void new_tool(ToolKind kind)
+static void switch_tool(ToolKind kind, TakenUp how)
 {
     CommandScope::LetGo();
     const ToolKind before = current_tool_kind();
@@ -138,7 +130,7 @@ void new_tool(ToolKind kind)
     if (canvas* const document = current_document(); document && works_on_points(before) != works_on_points(kind))
         deselect_all_points(*document);
     const ToolKind now = tools.SetTool(kind);
-    if (!tool_is_given_back)
+    if (how == TakenUp::Anew)
         tools.Current().PrepareForUse();
     tell_tool_sources(now);
     show_in_toolbox(now);
@@ -147,6 +139,16 @@ void new_tool(ToolKind kind)
     if (edits_texts(before) != edits_texts(now))
         text_marks_changed(current_document());
     update_layer_position_readout(true);
+}
+
+void new_tool(ToolKind kind)
+{
+    switch_tool(kind, TakenUp::Anew);
+}
+
+void give_back_tool(ToolKind kind)
+{
+    switch_tool(kind, TakenUp::Again);
 }
 
 int current_sub_tool()
