@@ -20,6 +20,7 @@
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
@@ -179,6 +180,7 @@ const ScriptCommands commands = {clone_command, quick_clone_command, clone_open_
 
 void do_clone()
 {
+    record_picture_name(); // scripts come back to it by this name
     {
         const ScriptRecordingPause pause;
         if (!open_clone(true))
@@ -189,6 +191,7 @@ void do_clone()
 
 void quick_clone(QuickClone options)
 {
+    record_picture_name();
     {
         const ScriptRecordingPause pause;
         if (!open_clone(!options.clear_image))
@@ -215,6 +218,7 @@ void clone_open_file(const std::string& name)
     canvas* const source = current_document();
     if (!source)
         return;
+    record_picture_name();
     {
         const ScriptRecordingPause pause;
         document_opening opening;

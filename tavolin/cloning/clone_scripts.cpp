@@ -24,6 +24,8 @@ void play_source(const std::string& name)
         forget_clone_source(clone_points().clone_source);
         return record_clone_source();
     }
+    if (canvas* const known = picture_in_script(name))
+        return choose_clone_source(*known);
     const std::vector<canvas*> documents = open_documents();
     const auto source = std::ranges::find_if(
         documents, [&](const canvas* document) { return std::string(document->file_name.GetUTF8()) == name; });

@@ -12,6 +12,7 @@
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_history.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/scripted_work.h"
@@ -237,6 +238,16 @@ int running_playbacks()
 const ScriptPlaybackNode* current_playback()
 {
     return playback().running.empty() ? nullptr : playback().running.back().get();
+}
+
+canvas* picture_in_script(const std::string& name)
+{
+    const ScriptPlaybackNode* const script = current_playback();
+    if (!script || !script->pictures.contains(name))
+        return nullptr;
+    canvas* const known = script->pictures.at(name);
+    const std::vector<canvas*>& open = open_documents();
+    return std::ranges::find(open, known) == open.end() ? nullptr : known;
 }
 
 bool is_playback_paused()

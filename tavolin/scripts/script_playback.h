@@ -69,6 +69,9 @@ bool is_single_step();
 // Of the script that plays, or pauses; null: none does.
 const ScriptPlaybackNode* current_playback();
 
+// The open picture that had this name when that script was recorded; null: it doesn't know one.
+canvas* picture_in_script(const std::string& name);
+
 // Plays a whole script at once, apart from those that play already. False: it cannot be opened, or was stopped.
 bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode);
 

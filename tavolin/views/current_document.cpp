@@ -22,7 +22,6 @@
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 
-#include <algorithm>
 
 namespace
 {
@@ -48,10 +47,8 @@ canvas* find_document_named(const std::string& name)
 // goes on with the present one.
 void play_change_file(const std::string& name, ScriptPlaybackNode& node)
 {
-    const std::vector<canvas*>& all = open_documents();
-    const auto known = node.pictures.find(name);
-    const auto open = known == node.pictures.end() ? all.end() : std::ranges::find(all, known->second);
-    canvas* const document = open == all.end() ? find_document_named(name) : *open;
+    canvas* const known = picture_in_script(name);
+    canvas* const document = known ? known : find_document_named(name);
     node.picture_is_missing = !document;
     if (document)
         set_current_picture(document);

@@ -2,6 +2,8 @@
 #include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "tavolin/cloning/clone_documents.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/selection.h"
@@ -323,6 +325,22 @@ TEST_F(PlayedBesideOthers, RecordingsComeBackToThePictureThatTheyBeganOn)
     set_current_picture(document);
     canvas* const played_on = PlayOnAnother();
     EXPECT_EQ(current_document(), played_on);
+}
+
+TEST_F(PlayedBesideOthers, RecordingsComeBackFromClones)
+{
+    document->file_name = "Portrait, later";
+    do_clone();
+    set_current_picture(document);
+    canvas* const played_on = PlayOnAnother();
+    EXPECT_EQ(current_document(), played_on);
+}
+
+TEST_F(PlayedBesideOthers, RecordingsCloneFromThePictureThatTheyBeganOn)
+{
+    choose_clone_source(*document);
+    canvas* const played_on = PlayOnAnother();
+    EXPECT_EQ(clone_points().clone_source, played_on);
 }
 
 TEST_F(PlayedBesideOthers, RecordingsCloseNoOtherPictureInPlaceOfAMissingOne)
