@@ -108,6 +108,8 @@ TEST_F(LettingGo, TheWandBeginsAnewInAnotherDocument)
     EXPECT_TRUE(selection_can_return(*below));
     const auto recorded = session_reopen(*session);
     ScriptRecordHeader header;
+    ASSERT_EQ(session_get_header(*recorded, header), ScriptRead::Done); // the name of the picture that is left
+    session_skip_record(*recorded, header);
     ASSERT_EQ(session_get_header(*recorded, header), ScriptRead::Done);
     EXPECT_EQ(header.opcode, 59) << "the change alone, or a script would end another document's selection";
 }
