@@ -11,7 +11,7 @@
 namespace
 {
 
-constexpr size_t most_keywords = 500;
+constexpr size_t most_keywords = 600;
 constexpr uint16_t control_count = 256; // more than there are
 
 enum RegistryMessage : int16_t {
