@@ -67,6 +67,17 @@ protected:
         contents.TearDown();
     }
 
+    // Ends the recording, takes back all that was painted, and plays it.
+    void PlaysToTheSamePicture(ScriptSession& recording)
+    {
+        session_finish(recording);
+        const std::vector<uint32_t> painted = Pixels(*document);
+        while (document->history.LastUndoEntry())
+            undo_last(false);
+        ASSERT_TRUE(play_script_now(open_script(recording.storage->Stored()), PlaybackMode::Script));
+        EXPECT_EQ(Pixels(*document), painted);
+    }
+
     static BrushName NameOf(const BrushVariant& brush)
     {
         return {"Test Brushes", "All", "Dab " + std::to_string(int(brush.dab_type))};
@@ -173,12 +184,8 @@ TEST_F(Recordings, ArePlayedWithoutThePreviewsInBetween)
             preview.Stroke(sample_stroke(5, 5, 50, 30));
         }
         PaintTwice();
-        session_finish(*recording);
-        const std::vector<uint32_t> painted = Pixels(*document);
-        while (document->history.LastUndoEntry())
-            undo_last(false);
-        ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
-        EXPECT_EQ(Pixels(*document), painted) << int(brush.dab_type);
+        SCOPED_TRACE(int(brush.dab_type));
+        PlaysToTheSamePicture(*recording);
         while (document->history.LastUndoEntry())
             undo_last(false);
     }
@@ -486,12 +493,7 @@ TEST_F(Recordings, VaryTheToneOfTheWheel)
     set_selected_color_hls(grey_among_greens);
     const std::unique_ptr<ScriptSession> recording = record_script_start(true);
     PaintTwice();
-    session_finish(*recording);
-    const std::vector<uint32_t> painted = Pixels(*document);
-    while (document->history.LastUndoEntry())
-        undo_last(false);
-    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
-    EXPECT_EQ(Pixels(*document), painted);
+    PlaysToTheSamePicture(*recording);
     EXPECT_EQ(current_colors().main.hls, grey_among_greens); // and is the painter's again
 }
 
@@ -513,10 +515,5 @@ TEST_F(Recordings, ChooseBrushesWithTheColoursThatTheyHad)
     ASSERT_TRUE(select_library_category_variant(name, false));
     EXPECT_EQ(current_colors().main.rgb, 0x2040C0u);
     PaintTwice();
-    session_finish(*recording);
-    const std::vector<uint32_t> painted = Pixels(*document);
-    while (document->history.LastUndoEntry())
-        undo_last(false);
-    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
-    EXPECT_EQ(Pixels(*document), painted);
+    PlaysToTheSamePicture(*recording);
 }
