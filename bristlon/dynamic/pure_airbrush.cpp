@@ -11,6 +11,7 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/shared/fixed_math.h"
+#include "bristlon/shared/random.h"
 
 #include <algorithm>
 #include <cmath>
@@ -95,8 +96,7 @@ private:
 
     float InDrops(float weight, int h, int v) const
     {
-        const uint32_t place = uint32_t(h) * 0x9E3779B1u ^ uint32_t(v) * 0x85EBCA77u ^ number_ * 0xC2B2AE3Du;
-        const float lot = float((place ^ place >> 15) * 0x2C1B3C6Du >> 8) * 0x1p-24f;
+        const float lot = float(lot_at(h, v, number_ * 0xC2B2AE3Du) >> 8) * 0x1p-24f;
         return lot * faintest < weight ? faintest : 0;
     }
 

@@ -10,7 +10,6 @@
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
-#include "bristlon/store/clone.h"
 #include "bristlon/store/mixing.h"
 #include "bristlon/store/well.h"
 #include "bristlon/store/well_steps.h"
@@ -84,22 +83,12 @@ Fixed reach_of_rake()
     return to_fixed(variant().bristle_scale * variant().radius);
 }
 
-uint32_t clone_start_color(Point where, Fixed size)
-{
-    picture_record* source = context.clone_source();
-    const Point origin = painted_origin();
-    where = {int16_t(where.v + origin.v), int16_t(where.h + origin.h)};
-    Point there;
-    map_clone_point(&where, &there);
-    return host.get_image_pixel_averaged(source, there.h, there.v, size);
-}
-
 // Gives every bristle its colour for the stroke.
-void color_bristles(Point where, Fixed size)
+void color_bristles(Point where)
 {
     const bool cloned = variant().clone_sample && context.clone_source();
     const uint32_t own = brush_state().current_color;
-    const uint32_t base = cloned ? clone_start_color(where, size) : color_on_canvas(where, own);
+    const uint32_t base = cloned ? clone_pixel_at(where) : color_on_canvas(where, own);
     const bool varies = jitter_hsvcolor(BrushCMPMessage::IsActive, nullptr, nullptr);
     const uint32_t hls = !cloned && variant().resat == 1 ? *context.main_color_hls : rgb_to_hls(base);
     for (bristle& each : bristles_in_use()) {
@@ -364,7 +353,7 @@ void bristlon::rake_first_point(const BrushSavePnt& point, const StrokeParams& p
         bristles[i].current.point = point;
         bristles[i].current.size = size;
     }
-    color_bristles(pixel_at(start), size);
+    color_bristles(pixel_at(start));
     for (bristle& each : bristles) {
         each.current.color = each.color;
         each.previous = each.current;

@@ -13,3 +13,10 @@ constexpr int32_t random_state_next(int32_t& state)
 uint16_t random_u16();
 void random_seed(int32_t seed); // 0 or less: a fixed seed
 int32_t random_state();         // `random_seed` leads back to it
+
+// A lot for a pixel, the same whichever thread draws it. Another `seed` gives it another one.
+constexpr uint32_t lot_at(int h, int v, uint32_t seed)
+{
+    const uint32_t place = uint32_t(h) * 0x9E3779B1u ^ uint32_t(v) * 0x85EBCA77u ^ seed;
+    return (place ^ place >> 15) * 0x2C1B3C6Du;
+}

@@ -1,4 +1,5 @@
 #include "bristlon/engine/state.h"
+#include "bristlon/shared/random.h"
 #include "bristlon/store/densities.h"
 #include "bristlon/store/row_procedures.h"
 #include "bristlon/store/weights.h"
@@ -68,10 +69,7 @@ uint32_t share_of(uint32_t selected)
 // A light hand leaves less than one level of a pale colour at a time: which pixels get it changes from dab to dab.
 uint32_t lot_of(const StoreRowRec& run, int i)
 {
-    uint32_t lot = uint32_t(run.x + i) * 0x9E3779B1u ^ uint32_t(run.y) * 0x85EBCA77u;
-    lot ^= uint32_t(run.dab.h) * 0xC2B2AE3Du ^ uint32_t(run.dab.v) * 0x27D4EB2Fu;
-    lot = (lot ^ lot >> 15) * 0x2C1B3C6Du;
-    return lot ^ lot >> 16;
+    return lot_at(run.x + i, run.y, uint32_t(run.dab.h) * 0xC2B2AE3Du ^ uint32_t(run.dab.v) * 0x27D4EB2Fu);
 }
 
 int32_t grain_weight_of(const StoreRowRec& run, const BrushStateRec& state, int i)

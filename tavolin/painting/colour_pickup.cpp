@@ -62,7 +62,8 @@ public:
           brush_(engine_state().brush_state),
           is_target_(&source == stroke_.paint_picture),
           sees_clear_(is_target_ && index == kPixelDatabase && (smears_layer() || meets_clear_pixels())),
-          reach_(source, stroke_.stroke_document, {paint_target_origin_v(&source), paint_target_origin_h(&source)})
+          origin_{paint_target_origin_v(&source), paint_target_origin_h(&source)},
+          reach_(source, stroke_.stroke_document, origin_)
     {
     }
 
@@ -98,7 +99,7 @@ public:
             return true;
         const bool is_layer = stroke_.paint_picture != document;
         const uint32_t value =
-            picture_get_pixel(document, x + (is_layer ? source_.origin_h : 0), y + (is_layer ? source_.origin_v : 0));
+            picture_get_pixel(document, x + (is_layer ? origin_.h : 0), y + (is_layer ? origin_.v : 0));
         return value >> 24 != (document->path_mode_alt ? 0xFFu : 0);
     }
 
@@ -129,6 +130,7 @@ private:
     const BrushStateRec& brush_;
     const bool is_target_;
     const bool sees_clear_; // pixels count by how much paint there is
+    const Point origin_;    // of the source's pixels, or those of its painted mask, in the document
     const bristlon::CanvasReach reach_;
 };
 

@@ -61,9 +61,10 @@ void DabPainting::EndStep()
     m_ready = false;
     progress_end();
     StrokeState& stroke = stroke_state();
+    const Rect shown = moved_rect(m_painted, paint_target_origin_h(stroke.paint_picture),
+                                  paint_target_origin_v(stroke.paint_picture)); // a mask may be fitted next
     if (auto* const painted = dynamic_cast<layer*>(stroke.paint_picture); painted && !painted->is_canvas)
         layer_content_bounds(painted, false);
     stroke.undo_prepared = false;
-    stroke.stroke_document->RefreshViewRect(
-        moved_rect(m_painted, stroke.paint_picture->origin_h, stroke.paint_picture->origin_v));
+    stroke.stroke_document->RefreshViewRect(shown);
 }
