@@ -32,7 +32,6 @@
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
-#include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -219,8 +218,7 @@ bool add_source_image_layer(canvas& document, canvas& source)
 void make_painting_from_photo(canvas& document)
 {
     const ScriptRecordingPause pause;
-    const UndoQueue& steps = document.history.undo;
-    const base_undo_stack_entry* const before = steps.empty() ? nullptr : steps.front().get();
+    const UndoMarker before = undo_marker();
     begin_undo_group_named(&document, step_name, texts);
     drop_all_layers(&document, true);
     if (has_wet_paint(document))
@@ -230,8 +228,7 @@ void make_painting_from_photo(canvas& document)
         clear_document();
     end_undo_group_keep(&document);
     if (!is_kept) { // all stays as it was
-        if (!steps.empty() && steps.front().get() != before)
-            undo_last(true);
+        undo_rollback_to(before);
         return;
     }
     name_as_painting(document);

@@ -10,7 +10,6 @@
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/effect_target.h"
@@ -194,13 +193,12 @@ bool underpainting_command(const ScriptCall& call)
 
 const ScriptCommands commands = {underpainting_command};
 
-// Scripts that hold the try already are told of it. False: they will never know.
-bool take_back_try()
+// Scripts that hold the try already are told of it, and undo it as well.
+void take_back_try()
 {
     const bool is_written = unwritten_record().empty();
     unwritten_record().clear();
     undo_last(!is_written);
-    return is_written;
 }
 
 // A script plays on the picture as it stands, not on what the painter merely tries. Looks only bring brushes.
@@ -267,7 +265,7 @@ void Underpainting::Refresh()
     const bool has_tried = IsPending();
     document = nullptr; // or the try would count as settled once its step goes
     if (has_tried)
-        TakeBack();
+        take_back_try();
     write_record();
     if (model && std::ranges::find(open_documents(), model) == open_documents().end())
         model = nullptr;
@@ -275,8 +273,6 @@ void Underpainting::Refresh()
         return;
     const ScriptRecord record = record_of(*this);
     canvas* const tried = current_document();
-    if (tried && tried->current_layer)
-        bounds = tried->current_layer->bounds;
     if (!tried || !told_by(record).Apply()) // as it will be played
         return;
     unwritten_record() = record;
@@ -309,17 +305,6 @@ bool Underpainting::Apply() const
     return done;
 }
 
-// Undo fits the bounds to the paint, and what comes next works within them: where scripts undo the try, too, they do.
-void Underpainting::TakeBack() const
-{
-    const bool is_told = take_back_try();
-    canvas& tried = *current_document();
-    if (is_told || !tried.current_layer)
-        return;
-    tried.current_layer->bounds = bounds;
-    sync_layer_mask_geometry(tried.current_layer, tried.bounds, false);
-}
-
 void Underpainting::Forget()
 {
     *this = {};
@@ -335,7 +320,7 @@ void Underpainting::Commit()
 void Underpainting::Revert()
 {
     if (IsPending())
-        TakeBack();
+        take_back_try();
     Forget();
     if (paints_from_photographs())
         Refresh();

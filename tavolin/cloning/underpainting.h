@@ -51,13 +51,11 @@ public:
 private:
     bool ChangesColours() const;
     bool FadesEdges() const;
-    void TakeBack() const;
     void Forget();
 
     // Of the last try
     const canvas* document = nullptr;
     const cruiser* layer = nullptr;
-    Rect bounds = {};  // of the layer, before it
     uint64_t step = 0; // in the document's history
 };
 Underpainting& get_underpainting();

@@ -5,6 +5,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_history.h"
+#include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_looks.h"
 
@@ -49,11 +50,13 @@ void undo_last(bool discard)
     // Out of the queue while it swaps: memory that runs short must not take it away.
     UndoQueue step;
     step.splice(step.begin(), history.undo, history.undo.begin());
-    step.front()->Undo();
-    if (discard)
+    if (discard) {
+        take_back(*step.front());
         history.ClearRedo(); // what came after it may change what goes with it
-    else
+    } else {
+        step.front()->Undo();
         history.redo.splice(history.redo.begin(), step);
+    }
     show_within_memory([&] {
         if (!discard)
             record_script_opcode(undo_record.opcode);

@@ -5,6 +5,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/marquee.h"
@@ -93,7 +94,9 @@ void undo_stack_entry::TakeBack()
     const bool keeps_bounds = pixels && !pixels->tiles_only;
     Swap();
     show_within_memory([&] {
-        if (!keeps_bounds)
+        if (keeps_bounds)
+            sync_layer_mask_geometry(target, document->bounds, false);
+        else
             FitLayer();
         ShowChange();
     });
