@@ -5,9 +5,9 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/colour/profile_changes.h"
 #include "tavolin/colour/profile_dialogs.h"
 #include "tavolin/colour/profile_list.h"
+#include "tavolin/colour/told_profiles.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -144,13 +144,13 @@ void assign_profile_dialog()
     if (choice == ProfileChoice::Cancel)
         return;
     if (choice == ProfileChoice::None)
-        return assign_profile(*document, {present.own, present.managed, true});
+        return assign_told_profile(*document, {present.own, present.managed, true});
     const std::wstring path =
         choice == ProfileChoice::Default ? get_default_rgb_profile_path() : find_path_by_name(profiles, selected);
     if (path == own_profile) // another document has no such entry
         write_preference("Dialog-AssignProfile-RGBProfiles-Selected", get_working_rgb_profile().GetName());
     if (const auto profile = path == own_profile ? present.own : open_profile(path, selected))
-        assign_profile(*document, {.own = profile});
+        assign_told_profile(*document, {.own = profile});
 }
 
 void convert_to_profile_dialog()
@@ -162,8 +162,8 @@ void convert_to_profile_dialog()
     if (!dialog.IsOpen() || !dialog.RunModal())
         return;
     const std::wstring path = find_path_by_name(profile_catalogues().rgb, dialog.Profile());
-    if (auto profile = open_profile(path, dialog.Profile()))
-        convert_picture_to_profile(*document, std::move(profile), dialog.Intent(), dialog.Layers());
+    if (const auto profile = open_profile(path, dialog.Profile()))
+        convert_to_told_profile(*document, profile, dialog.Intent(), dialog.Layers());
 }
 
 void color_proofing_dialog()

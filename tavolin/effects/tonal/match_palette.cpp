@@ -1,11 +1,13 @@
 #include "tavolin/effects/tonal/match_palette.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/colour_statistics.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
+#include "tavolin/scripts/number_commands.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
@@ -21,6 +23,88 @@ struct Settings {
     Fixed brightness = 0, brightness_variation = 0;
     Fixed amount = 0x10000;
 };
+
+ColourStatistics matched(const ColourStatistics& target, const ColourStatistics& source, const Settings& settings)
+{
+    const double amount = settings.amount / 65536.0;
+    const auto towards = [amount](const ChannelStatistics& from, const ChannelStatistics& to, Fixed part,
+                                  Fixed variation) -> ChannelStatistics {
+        const double share = amount * part / 65536.0;
+        return {from.mean + share * (to.mean - from.mean),
+                (1 + amount * variation / 65536.0) * (from.deviation + share * (to.deviation - from.deviation))};
+    };
+    return {towards(target.brightness, source.brightness, settings.brightness, settings.brightness_variation),
+            towards(target.blue, source.blue, settings.colour, settings.colour_variation),
+            towards(target.red, source.red, settings.colour, settings.colour_variation)};
+}
+
+// --- In scripts, which tell what the source is like: it may be gone
+
+constexpr ScriptNumberField fields[] = {
+    {"color", ScriptNumber::Value, 0, 1},
+    {"color_variation", ScriptNumber::Value, -1, 1},
+    {"brightness", ScriptNumber::Value, 0, 1},
+    {"brightness_variation", ScriptNumber::Value, -1, 1},
+    {"amount", ScriptNumber::Value, 0, 1},
+    {"brightness_mean", ScriptNumber::Value, -255, 255},
+    {"brightness_deviation", ScriptNumber::Value, -255, 255},
+    {"blue_mean", ScriptNumber::Value, -255, 255},
+    {"blue_deviation", ScriptNumber::Value, -255, 255},
+    {"red_mean", ScriptNumber::Value, -255, 255},
+    {"red_deviation", ScriptNumber::Value, -255, 255},
+};
+constexpr NumberScriptCommand match_record = {"match_palette", 361, ScriptNeeds::Picture, fields};
+
+void match_as_told(ScriptNumbers told)
+{
+    size_t at = 0;
+    const auto next = [&] {
+        const size_t now = at++;
+        return played_number(fields[now], told[now]);
+    };
+    Settings settings;
+    for (Fixed* const part : {&settings.colour, &settings.colour_variation, &settings.brightness,
+                              &settings.brightness_variation, &settings.amount})
+        *part = nearest_fixed(next());
+    ColourStatistics source;
+    for (ChannelStatistics* const channel : {&source.brightness, &source.blue, &source.red}) {
+        channel->mean = next();
+        channel->deviation = next();
+    }
+    const EffectWork work = [&](EffectSurface& surface) {
+        const ColourStatistics now = measure_colours(
+            surface.Area(), [&](int v, int h, std::span<uint32_t> pixels) { surface.Read(v, h, pixels); });
+        const ColourTransfer transfer(now, matched(now, source, settings));
+        return change_pixels(surface, [&](uint32_t pixel) { return transfer.Of(pixel); });
+    };
+    if (run_effect(name, work))
+        record_script_numbers(match_record, told);
+}
+
+void match_and_tell(const Settings& settings, const ColourStatistics& source)
+{
+    const int32_t told[] = {settings.colour,
+                            settings.colour_variation,
+                            settings.brightness,
+                            settings.brightness_variation,
+                            settings.amount,
+                            nearest_fixed(source.brightness.mean),
+                            nearest_fixed(source.brightness.deviation),
+                            nearest_fixed(source.blue.mean),
+                            nearest_fixed(source.blue.deviation),
+                            nearest_fixed(source.red.mean),
+                            nearest_fixed(source.red.deviation)};
+    match_as_told(told);
+}
+
+bool match_command(const ScriptCall& call)
+{
+    return run_number_script_command(call, match_record, match_command, match_as_told);
+}
+
+const ScriptCommands commands = {match_command};
+
+// --- The dialog
 
 // Documents are measured once for each dialog.
 class PaletteMatch
@@ -39,11 +123,10 @@ public:
 
     bool Run(EffectSurface& surface)
     {
-        const ColourTransfer transfer(m_target, Wanted());
+        const ColourTransfer transfer(m_target, matched(m_target, Source(), m_settings));
         return change_pixels(surface, [&](uint32_t pixel) { return transfer.Of(pixel); });
     }
 
-private:
     const ColourStatistics& Source()
     {
         canvas* const document = m_documents[size_t(m_source - 1)];
@@ -53,21 +136,7 @@ private:
         return found->second;
     }
 
-    ColourStatistics Wanted()
-    {
-        const ColourStatistics& source = Source();
-        const double amount = m_settings.amount / 65536.0;
-        const auto towards = [amount](const ChannelStatistics& from, const ChannelStatistics& to, Fixed part,
-                                      Fixed variation) -> ChannelStatistics {
-            const double share = amount * part / 65536.0;
-            return {from.mean + share * (to.mean - from.mean),
-                    (1 + amount * variation / 65536.0) * (from.deviation + share * (to.deviation - from.deviation))};
-        };
-        return {towards(m_target.brightness, source.brightness, m_settings.brightness, m_settings.brightness_variation),
-                towards(m_target.blue, source.blue, m_settings.colour, m_settings.colour_variation),
-                towards(m_target.red, source.red, m_settings.colour, m_settings.colour_variation)};
-    }
-
+private:
     const Settings& m_settings;
     const int16_t& m_source;
     const std::vector<canvas*> m_documents;
@@ -124,5 +193,5 @@ void match_palette_command()
         return;
     last = settings;
     last_source = source;
-    run_effect(name, work);
+    match_and_tell(settings, match->Source());
 }

@@ -156,8 +156,8 @@ void RandomSteps::AnyCommand()
     static constexpr std::string_view menus[] = {
         "MenuCanvas|",      "MenuEdit|",   "MenuEffects|", "MenuSurfaceControl|", "MenuTonalControl|", "MenuFocus|",
         "MenuOrientation|", "MenuLayers|", "MenuSelect|",  "MenuModify|",         "MenuShapes|",       "MenuMasksPal|"};
-    static constexpr const char* without_record[] = {"Match_Palette", "CM_",  "Color_Management",
-                                                     "Undo",          "Fade", "Pref"}; // or with steps of ours
+    static constexpr const char* without_record[] = {"CM_", "Color_Management", "Undo", "Fade",
+                                                     "Pref"}; // or with steps of ours
     std::vector<const CommandTableRow*> possible;
     for (const CommandRows& rows : command_rows())
         for (const CommandTableRow& row : rows)

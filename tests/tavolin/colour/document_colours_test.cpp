@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "tavolin/colour/cmyk_converter.h"
-#include "tavolin/colour/profile_changes.h"
+#include "tavolin/colour/told_profiles.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -49,6 +52,25 @@ TEST_F(DocumentColours, AreDullerWhenPrintingIsProofed)
     EXPECT_EQ(OnScreen(white), white);
     colours.SetManaged(false);
     EXPECT_FALSE(colours.IsProofing());
+}
+
+TEST_F(DocumentColours, AreConvertedByScriptsToo)
+{
+    session_init();
+    const layer* const painted = add_layer({0, 0, 20, 20}, red);
+    const auto colour = [painted] { return painted->pixels->GetPixel(5 - painted->origin_v, 5 - painted->origin_h); };
+    const auto exchanged = std::make_shared<CMProfile>();
+    ASSERT_TRUE(exchanged->OpenFromMemory(exchanged_profile()));
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(convert_to_told_profile(*document, exchanged, 0, ConvertedLayers::Kept));
+    recorded->live = false;
+    session_finish(*recorded);
+    undo_last(false);
+    ASSERT_EQ(colour(), red);
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    EXPECT_EQ(colour(), blue);
+    EXPECT_EQ(OnScreen(colour()), red);
 }
 
 TEST_F(DocumentColours, LookTheSameAfterAConversion)

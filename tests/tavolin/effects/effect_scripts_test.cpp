@@ -66,6 +66,10 @@ TEST_F(EffectScripts, ChangeThePictureWhenPlayed)
           Case{"equalize black_point 16 white_point 48 gamma 89 gamma_width 178\n", 0x102030, 0x0080FF},
           Case{"color_overlay opacity 1 using 1 model 1\n", 0x102030, 0xFF0000},
           Case{"color_overlay opacity 1 using 99 model 1\n", 0x102030, 0x102030}, // there is no such channel
+          Case{"match_palette color 1 color_variation 0 brightness 1 brightness_variation 0 amount 1 brightness_mean "
+               "128 "
+               "brightness_deviation 0 blue_mean 128 blue_deviation 0 red_mean 128 red_deviation 0\n",
+               0x102030, 0x828282},
           Case{"adjust_dye_concentration maximum 2 minimum 0 using 1\n", 0x80FF00, 0x40FF00},
           Case{"adjust_dye_concentration maximum 1 minimum 0 using 3\n", 0xFFFFFF, 0xFFFFFF},
           Case{"adjust_dye_concentration maximum 1 minimum 0 using 3\n", 0x000000, 0xFFFFFF},
