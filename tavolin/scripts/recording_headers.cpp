@@ -138,7 +138,8 @@ bool read_only(const std::string&, ScriptPlaybackNode&)
 
 bool know_picture_by(const std::string& name, ScriptPlaybackNode& node)
 {
-    node.pictures[name] = current_document();
+    if (!node.picture_is_missing) // or another one would have its name
+        node.pictures[name] = current_document();
     return true;
 }
 

@@ -139,6 +139,15 @@ void close_newest()
         end_played_undo_group(*node);
 }
 
+// What was done to a picture that isn't open here is done to no other. Scripts that don't tell which pictures they know
+// mean the one in front.
+bool is_meant_for_missing_picture(const ScriptPlaybackNode& node, uint16_t opcode)
+{
+    const ScriptOpcode& command = script_opcode(opcode);
+    return node.picture_is_missing && !node.pictures.empty() && command.needs & ScriptNeeds::Picture &&
+           !(command.attributes & ScriptAttributes::SwitchesPicture);
+}
+
 // False: the last script has come to its end, or cannot go on.
 bool playback_step()
 {
@@ -161,7 +170,7 @@ bool playback_step()
     canvas* const document = document_of(node);
     if (needs & ScriptNeeds::Picture && !document)
         return refuse(kNeedsDocument);
-    if (!finds_what_it_needs(needs, document))
+    if (!finds_what_it_needs(needs, document) || is_meant_for_missing_picture(node, header.opcode))
         return session_skip_record(*node.session, header);
     const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
     const ScriptPosition end = session_tell(*node.session) + header.PayloadSize();

@@ -7,6 +7,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/effects/tonal/negative.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/selection/selection_commands.h"
@@ -341,6 +342,18 @@ TEST_F(PlayedBesideOthers, RecordingsCloneFromThePictureThatTheyBeganOn)
     choose_clone_source(*document);
     canvas* const played_on = PlayOnAnother();
     EXPECT_EQ(clone_points().clone_source, played_on);
+}
+
+TEST_F(PlayedBesideOthers, RecordingsPaintNothingThatWasMeantForAMissingPicture)
+{
+    set_current_picture(study);
+    run_negative();
+    set_current_picture(document);
+    set_current_picture(study); // which leaving it told by name
+    run_negative();
+    set_current_picture(document);
+    ASSERT_TRUE(close_document(study, false));
+    EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
 }
 
 TEST_F(PlayedBesideOthers, RecordingsCloseNoOtherPictureInPlaceOfAMissingOne)
