@@ -10,7 +10,7 @@ namespace
 {
 
 // What is done and how, the intent, then the profile.
-constexpr BodyScriptCommand profile_record = {"color_profile", 360, 0};
+constexpr BodyScriptCommand profile_record = {"color_profile", 360, 0, ScriptNeeds::Picture};
 enum ProfileParts : uint16_t { kConverts = 1, kDropsLayers = 2, kManaged = 4, kUntagged = 8 };
 
 void tell(int parts, uint32_t intent, const CMProfile& profile)

@@ -99,7 +99,7 @@ bool run_body_script_command(const ScriptCall& call, const BodyScriptCommand& co
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword(command.keyword, proc);
-        register_script_opcode(command.opcode, proc, ScriptNeeds::Nothing);
+        register_script_opcode(command.opcode, proc, command.needs);
         return true;
     case ScriptMode::ParseText:
         return parse(call, command);

@@ -13,6 +13,7 @@ struct BodyScriptCommand {
     const char* keyword;
     uint16_t opcode;
     size_t name_count;
+    uint16_t needs = ScriptNeeds::Nothing;
 };
 
 struct ScriptBody {

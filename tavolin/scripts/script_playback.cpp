@@ -143,8 +143,9 @@ void close_newest()
 // mean the one in front.
 bool is_meant_for_missing_picture(const ScriptPlaybackNode& node, uint16_t opcode)
 {
+    constexpr uint16_t work_on_picture = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;
     const ScriptOpcode& command = script_opcode(opcode);
-    return node.picture_is_missing && !node.pictures.empty() && command.needs & ScriptNeeds::Picture &&
+    return node.picture_is_missing && !node.pictures.empty() && command.needs & work_on_picture &&
            !(command.attributes & ScriptAttributes::SwitchesPicture);
 }
 

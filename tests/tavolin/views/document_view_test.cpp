@@ -4,6 +4,7 @@
 
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/colour/told_profiles.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/selection.h"
@@ -351,6 +352,7 @@ TEST_F(PlayedBesideOthers, RecordingsPaintNothingThatWasMeantForAMissingPicture)
     set_current_picture(document);
     set_current_picture(study); // which leaving it told by name
     run_negative();
+    assign_told_profile(*study, colours_of(*study).Profile());
     set_current_picture(document);
     ASSERT_TRUE(close_document(study, false));
     EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
