@@ -10,6 +10,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/document_paper.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -21,7 +22,6 @@
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
-
 
 namespace
 {
@@ -117,4 +117,6 @@ void install_current_picture(canvas* document)
 void record_change_of_document(const canvas& document)
 {
     record_script_pstring(change_file_opcode, document.file_name.GetUTF8());
+    if (is_script_recording() && !is_script_playing()) // what scripts play has its own numbers
+        record_start_random(); // strokes on the picture that is left may be passed over when this is played
 }

@@ -21,6 +21,7 @@
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 
+#include "bristlon/shared/random.h"
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 
@@ -356,6 +357,18 @@ TEST_F(PlayedBesideOthers, RecordingsPaintNothingThatWasMeantForAMissingPicture)
     set_current_picture(document);
     ASSERT_TRUE(close_document(study, false));
     EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
+}
+
+TEST_F(PlayedBesideOthers, RecordingsScatterPaintAlikeWithoutAMissingPicture)
+{
+    set_current_picture(study);
+    random_seed(26); // as after strokes
+    set_current_picture(document);
+    ASSERT_TRUE(close_document(study, false));
+    const int32_t painted_on_with = random_state();
+    random_seed(1);
+    PlayOnAnother();
+    EXPECT_EQ(random_state(), painted_on_with);
 }
 
 TEST_F(PlayedBesideOthers, RecordingsCloseNoOtherPictureInPlaceOfAMissingOne)
