@@ -58,6 +58,8 @@ void MemoryBackEnd::Wait(int milliseconds)
             hold_clock(time += milliseconds);
         if ((waited += milliseconds) > longest_wait_for_timers)
             throw NothingToWaitFor("The program waits while only timers go on.");
+        if (waited > longest_wait_for_timers / 2) // perhaps for a thread that a busy machine holds up
+            woken.wait_for(lock, std::chrono::milliseconds(1 + milliseconds / 10), [this] { return wake; });
     } else {
         const auto limit = timed ? std::chrono::milliseconds(milliseconds) : longest_wait_for_threads;
         if (!woken.wait_for(lock, limit, [this] { return wake; }) && !timed)
