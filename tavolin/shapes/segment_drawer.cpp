@@ -6,6 +6,27 @@
 #include <algorithm>
 #include <cmath>
 
+bool cut_segment(SegmentEnd& a, SegmentEnd& b, const Rect& to)
+{
+    const SegmentEnd start = a, way = {b.x - a.x, b.y - a.y};
+    double first = 0, last = 1; // of the way
+    const auto keep = [&](double from, double along, double low, double high) {
+        if (along == 0)
+            return from >= low && from <= high;
+        const auto [in, out] = std::minmax({(low - from) / along, (high - from) / along});
+        first = std::max(first, in);
+        last = std::min(last, out);
+        return first <= last;
+    };
+    if (!keep(start.x, way.x, to.left, to.right) || !keep(start.y, way.y, to.top, to.bottom))
+        return false;
+    if (first > 0)
+        a = {start.x + way.x * first, start.y + way.y * first};
+    if (last < 1)
+        b = {start.x + way.x * last, start.y + way.y * last};
+    return true;
+}
+
 SegmentDrawer::SegmentDrawer(uint32_t* pixels, const Rect& bounds) : pixels_(pixels), bounds_(bounds)
 {
     Begin();
@@ -18,11 +39,16 @@ void SegmentDrawer::Begin()
 
 void SegmentDrawer::Add(double x0, double y0, double x1, double y1, double width)
 {
+    // Ends of lines in an enlarged view may lie farther away than the converter's numbers reach.
+    constexpr int reach = 8000;
+    SegmentEnd from = {x0, y0}, to = {x1, y1};
+    if (!cut_segment(from, to, widened_rect(bounds_, reach)))
+        return;
     const auto middle = [](double place, int start) { return place - start + 0.5; };
-    x0 = middle(x0, bounds_.left);
-    x1 = middle(x1, bounds_.left);
-    y0 = middle(y0, bounds_.top);
-    y1 = middle(y1, bounds_.top);
+    x0 = middle(from.x, bounds_.left);
+    x1 = middle(to.x, bounds_.left);
+    y0 = middle(from.y, bounds_.top);
+    y1 = middle(to.y, bounds_.top);
     if (x0 == x1 && y0 == y1) {
         x0 -= width / 2;
         x1 += width / 2;
@@ -38,9 +64,9 @@ void SegmentDrawer::Add(double x0, double y0, double x1, double y1, double width
     // So fine that a float holds them exactly: parts of a picture that are drawn one by one join.
     const auto place = [](double value) { return float(std::round(value * 1024) / 1024); };
     for (int i = 0; i < 4; ++i) {
-        const auto& from = corners[i];
-        const auto& to = corners[(i + 1) % 4];
-        converter_.AddEdge(place(from[0]), place(from[1]), place(to[0]), place(to[1]));
+        const auto& corner = corners[i];
+        const auto& next = corners[(i + 1) % 4];
+        converter_.AddEdge(place(corner[0]), place(corner[1]), place(next[0]), place(next[1]));
     }
 }
 

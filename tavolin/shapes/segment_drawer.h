@@ -5,6 +5,13 @@
 
 #include <cstdint>
 
+struct SegmentEnd {
+    double x, y;
+};
+
+// Keeps what lies in the rectangle. False: nothing of the line is left.
+bool cut_segment(SegmentEnd& a, SegmentEnd& b, const Rect& to);
+
 // Draws straight lines with smooth edges into rows of pixels 0x00RRGGBB. Lines of one colour cross without a knot.
 class SegmentDrawer
 {

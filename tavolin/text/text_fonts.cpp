@@ -91,7 +91,8 @@ const std::vector<TNxFont*>& text_fonts()
 TNxFont* find_text_font(const TNxStringUTF8& full_name)
 {
     const std::vector<TNxFont*>& fonts = text_fonts();
-    const auto same = std::ranges::find(fonts, full_name, &TNxFont::fullName);
+    const auto same = std::ranges::find_if(
+        fonts, [&](const TNxFont* font) { return font->fullName.IsEqualNotCaseSensitive(full_name); });
     return same != fonts.end() ? *same : default_text_font();
 }
 

@@ -160,15 +160,9 @@ public:
     // Letters stay legible through it.
     void Highlight(const Chain& around)
     {
-        const Rect local = {0, 0, to_short(rect_height(m_area)), to_short(rect_width(m_area))};
-        OutlineFiller filler(FillRule::NonZero, {}, local);
-        const auto fixed = [&](text_point point) {
-            const text_point at = transformed(m_transform, point);
-            const auto value = [](double place) { return Fixed(std::clamp(place, -32767.0, 32767.0) * 65536); };
-            return TNxPoint{value(at.x - m_area.left), value(at.y - m_area.top)};
-        };
+        OutlineFiller filler(FillRule::NonZero, m_transform, m_area);
         for (size_t i = 1; i < around.size(); ++i)
-            filler.AddLine(fixed(around[i - 1]), fixed(around[i]));
+            filler.AddLine(fixed_point(around[i - 1]), fixed_point(around[i]));
         filler.Fill([&](int row, int left, std::span<const int32_t> coverage) {
             uint32_t* pixel = m_pixels + ptrdiff_t(row) * rect_width(m_area) + left;
             for (const int32_t covered : coverage)

@@ -33,8 +33,8 @@ public:
 
     void Add(PicturePoint from, PicturePoint to)
     {
-        PicturePoint a = ToWindow(from), b = ToWindow(to);
-        if (!CutToWindow(a, b))
+        SegmentEnd a = ToWindow(from), b = ToWindow(to);
+        if (!cut_segment(a, b, window_))
             return;
         // Upright and level lines fill whole pixels.
         if (std::abs(a.x - b.x) < 0.01)
@@ -46,33 +46,11 @@ public:
     void Draw(uint32_t colour, uint16_t opacity = 0xFFFF) { drawer_.Draw(colour, opacity); }
 
 private:
-    PicturePoint ToWindow(PicturePoint point) const
+    SegmentEnd ToWindow(PicturePoint point) const
     {
         double place[2] = {point.x * 65536, point.y * 65536};
         mapping_.picture_to_window.MapRealPoint(place);
         return {place[0] / 65536, place[1] / 65536};
-    }
-
-    // False: nothing of the line is left.
-    bool CutToWindow(PicturePoint& a, PicturePoint& b) const
-    {
-        const PicturePoint start = a, way = {b.x - a.x, b.y - a.y};
-        double first = 0, last = 1; // of the way
-        const auto keep = [&](double from, double along, double low, double high) {
-            if (along == 0)
-                return from >= low && from <= high;
-            const auto [in, out] = std::minmax({(low - from) / along, (high - from) / along});
-            first = std::max(first, in);
-            last = std::min(last, out);
-            return first <= last;
-        };
-        if (!keep(start.x, way.x, window_.left, window_.right) || !keep(start.y, way.y, window_.top, window_.bottom))
-            return false;
-        if (first > 0)
-            a = {start.x + way.x * first, start.y + way.y * first};
-        if (last < 1)
-            b = {start.x + way.x * last, start.y + way.y * last};
-        return true;
     }
 
     const view_mapping& mapping_;
