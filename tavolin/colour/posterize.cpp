@@ -10,9 +10,11 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
@@ -26,6 +28,7 @@
 namespace
 {
 
+constexpr uint32_t clear = 0xFF000000; // pixels of layers from here on have no colour
 constexpr BareScriptCommand record = {"posterize_using_color_set", 126, ScriptNeeds::Picture};
 
 // Pictures have few colours beside their pixels.
@@ -44,25 +47,32 @@ private:
     std::unordered_map<uint32_t, uint32_t> found;
 };
 
-// False: the painter broke it off.
-bool posterize_rows(picture& target, const Rect& area, bool whole_rows)
+enum class Posterized { Stopped, Nothing, Colours };
+
+Posterized posterize_rows(picture& target, const Rect& area, bool whole_rows)
 {
     NearestColours nearest;
     const int width = rect_width(area), height = area.bottom - area.top;
     std::vector<uint32_t> old(size_t(width), 0), row;
+    bool has_changed = false;
     for (int v = area.top; v < area.bottom; ++v) {
         target.pixels->pb_get(v, area.left, width, old.data());
         row = old;
         for (uint32_t& pixel : row)
-            pixel = nearest.Of(pixel);
+            if (target.is_canvas || pixel < clear)
+                pixel = nearest.Of(pixel);
         if (whole_rows)
             target.pixels->pb_put(v, area.left, width, row.data());
         else
             layer_put_row(&target, v, area.left, width, row.data(), old.data());
+        if (!has_changed) {
+            target.pixels->pb_get(v, area.left, width, row.data()); // what is not selected stayed
+            has_changed = row != old;
+        }
         if (progress_update(float(v + 1 - area.top) / float(height), true))
-            return false;
+            return Posterized::Stopped;
     }
-    return true;
+    return has_changed ? Posterized::Colours : Posterized::Nothing;
 }
 
 bool posterize_command(const ScriptCall& call)
@@ -84,8 +94,8 @@ void posterize_using_color_set()
         return;
     }
     if (cruiser* const layer = document->current_layer;
-        layer && (layer->type == CruiserType::Group || refuse_locked_layer(*document, layer) ||
-                  !confirm_commit_dynamic_layer(layer)))
+        layer &&
+        (refuse_group(*layer) || refuse_locked_layer(*document, layer) || !confirm_commit_dynamic_layer(layer)))
         return;
     const operation_target found = get_operation_target(document);
     picture* target = document;
@@ -100,14 +110,19 @@ void posterize_using_color_set()
     else
         prepare_undo_rect(document, area, int16_t(record.opcode));
     progress_begin(w_to_utf8(StringTable::Instance().Lookup(L"Color Set Palette", L"Posterizing")).c_str());
-    const bool done = posterize_rows(*target, area, found.rect_only);
+    const Posterized done = posterize_rows(*target, area, found.rect_only);
     progress_end();
-    if (!done)
+    if (done == Posterized::Stopped)
         return;
+    if (done == Posterized::Nothing && !is_script_playing()) {
+        message_box_by_key("Nothing Changed");
+        return;
+    }
     change.Redraw(document->op_rect);
     change.Finish();
     tell_painted_color_set();
     record_script_opcode(record.opcode);
     store_last_effect("MenuTonalControl|Posterize_Color_Set");
     update_last_effect_items(); // they name it
+    remind_of_hidden_layer(*target);
 }

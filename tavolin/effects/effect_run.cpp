@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/effects/effect_target.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 
@@ -74,7 +75,11 @@ bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpre
         return false;
     if (spread)
         target->MakeRoom(spread(*target));
-    return run_on(*target, name, work, Unchanged::IsTold);
+    if (!run_on(*target, name, work, Unchanged::IsTold))
+        return false;
+    if (target->HasColours())
+        remind_of_hidden_layer(target->Pixels());
+    return true;
 }
 
 bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target)

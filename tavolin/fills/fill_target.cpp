@@ -6,6 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/masks/mask_values.h"
@@ -104,6 +105,8 @@ void FillTarget::Finish(const Rect& area)
     m_change->Redraw(area);
     m_change->Finish();
     m_change.reset();
+    if (!IsMask())
+        remind_of_hidden_layer(Pixels());
 }
 
 std::unique_ptr<FillTarget> find_fill_target(canvas& document)

@@ -2,18 +2,16 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
-
-#include <utility>
 
 namespace
 {
@@ -76,14 +74,8 @@ void warn_of_stroke_outside_selection()
 
 void warn_of_stroke_on_hidden_layer()
 {
-    static const picture* told = nullptr; // once, until it was shown
     const StrokeState& stroke = stroke_state();
-    const picture* const target = stroke.paint_picture;
     const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
-    if (is_script_playing() || stroke.stroke_rect.empty || paints_channel)
-        return;
-    if (target->IsHidden() && std::exchange(told, target) != target)
-        message_box_by_key("Painted Hidden Layer");
-    else if (!target->IsHidden())
-        told = nullptr;
+    if (!stroke.stroke_rect.empty && !paints_channel)
+        remind_of_hidden_layer(*stroke.paint_picture);
 }

@@ -8,6 +8,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
@@ -122,6 +123,8 @@ Erased erase_selection(canvas& document, uint16_t opcode, Selection selection)
     }
     change.Redraw(document.op_rect);
     change.Finish();
+    if (!MaskValues(document).Exist())
+        remind_of_hidden_layer(document.current_layer ? *document.current_layer : document);
     return Erased::Paint;
 }
 

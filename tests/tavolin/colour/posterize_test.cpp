@@ -8,6 +8,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
 
 namespace
 {
@@ -47,4 +48,21 @@ TEST_F(Posterizing, ChangesOnlyTheCurrentLayerAndKeepsItsTransparency)
     posterize_using_color_set();
     EXPECT_EQ(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h), 0x40FF0000u);
     EXPECT_EQ(document->pixels->GetPixel(100, 100) & 0xFFFFFF, dark_red);
+}
+
+TEST_F(Posterizing, MakesNoStepWhereAllThatIsSeenHasColoursOfTheSet)
+{
+    layer* const above = add_layer({50, 60, 150, 160}, 0x40FF0000);
+    fill(*above, {50, 60, 100, 160}, 0xFF102030); // clear
+    set_current_layer(document.get(), above);
+    const undo_stack_entry* const before = newest_undo_entry(document.get());
+    posterize_using_color_set();
+    EXPECT_EQ(newest_undo_entry(document.get()), before);
+
+    set_current_layer(document.get(), nullptr);
+    fill(*document, {0, 0, 100, 100}, dark_red);
+    select_shape(document.get(), Path().Ellipse({200, 200, 50, 50}), SelectionMode::Replace);
+    const undo_stack_entry* const selected = newest_undo_entry(document.get());
+    posterize_using_color_set();
+    EXPECT_EQ(newest_undo_entry(document.get()), selected) << "what differs is not selected";
 }
