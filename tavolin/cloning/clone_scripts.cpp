@@ -40,7 +40,7 @@ bool source_command(const ScriptCall& call)
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword("set_clone_source", source_command);
-        register_script_opcode(source_opcode, source_command, ScriptNeeds::Picture);
+        register_script_opcode(source_opcode, source_command, ScriptNeeds::Nothing);
         return true;
     case ScriptMode::ParseText:
         if (!call.text->ReadName(name) || !call.text->ExpectEnd())

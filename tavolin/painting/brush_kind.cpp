@@ -72,7 +72,7 @@ bool plugin_method_command(const ScriptCall& call)
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword("plugin_method", plugin_method_command);
-        register_script_opcode(plugin_method_opcode, plugin_method_command, ScriptNeeds::Picture);
+        register_script_opcode(plugin_method_opcode, plugin_method_command, ScriptNeeds::Nothing);
         return true;
     case ScriptMode::ParseText:
         if (!call.text->ReadName(name) || !call.text->ExpectEnd())
