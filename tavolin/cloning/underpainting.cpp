@@ -15,6 +15,7 @@
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/smart_blur.h"
 #include "tavolin/effects/strength_map.h"
+#include "tavolin/effects/told_colour_statistics.h"
 #include "tavolin/effects/tonal/adjust_colours.h"
 #include "tavolin/effects/tonal/brightness_contrast.h"
 #include "tavolin/scripts/held_records.h"
@@ -93,7 +94,7 @@ int hundredths(double value)
 
 // --- In scripts. Painters try many values: only the last try is written, once they go on.
 
-constexpr ScriptNumberField fields[] = {
+constexpr auto fields = with_colour_statistics({
     {"brightness", ScriptNumber::Value, 0, 100},
     {"contrast", ScriptNumber::Value, 0, 100},
     {"hue", ScriptNumber::Value, -0.5, 0.5},
@@ -104,13 +105,7 @@ constexpr ScriptNumberField fields[] = {
     {"edge", ScriptNumber::Long, 0, int(FadedEdge::Jagged)},
     {"scheme", ScriptNumber::Long, 0, colour_scheme_count},
     {"model", ScriptNumber::Long, 0, 1}, // whether the colours of another picture follow
-    {"brightness_mean", ScriptNumber::Value, -255, 255},
-    {"brightness_deviation", ScriptNumber::Value, -255, 255},
-    {"blue_mean", ScriptNumber::Value, -255, 255},
-    {"blue_deviation", ScriptNumber::Value, -255, 255},
-    {"red_mean", ScriptNumber::Value, -255, 255},
-    {"red_deviation", ScriptNumber::Value, -255, 255},
-};
+});
 // 341, which names the step, belongs to another command.
 constexpr NumberScriptCommand script_record = {"underpainting", 292, ScriptNeeds::Picture, fields};
 
@@ -122,22 +117,18 @@ ScriptRecord record_of(const Underpainting& wanted)
     const ColourStatistics model =
         wanted.model ? measure_document(*wanted.model) : wanted.model_colours.value_or(ColourStatistics{});
     const UnderpaintingValues& values = wanted.values;
-    return {nearest_fixed(values.brightness),
-            nearest_fixed(values.contrast),
-            nearest_fixed(values.hue),
-            nearest_fixed(values.saturation),
-            nearest_fixed(values.value),
-            nearest_fixed(values.smart_blur),
-            nearest_fixed(wanted.edge_amount),
-            int32_t(wanted.edge),
-            wanted.scheme,
-            has_model,
-            nearest_fixed(model.brightness.mean),
-            nearest_fixed(model.brightness.deviation),
-            nearest_fixed(model.blue.mean),
-            nearest_fixed(model.blue.deviation),
-            nearest_fixed(model.red.mean),
-            nearest_fixed(model.red.deviation)};
+    ScriptRecord record = {nearest_fixed(values.brightness),
+                           nearest_fixed(values.contrast),
+                           nearest_fixed(values.hue),
+                           nearest_fixed(values.saturation),
+                           nearest_fixed(values.value),
+                           nearest_fixed(values.smart_blur),
+                           nearest_fixed(wanted.edge_amount),
+                           int32_t(wanted.edge),
+                           wanted.scheme,
+                           has_model};
+    tell_colour_statistics(record, model);
+    return record;
 }
 
 Underpainting told_by(ScriptNumbers record)
@@ -154,14 +145,8 @@ Underpainting told_by(ScriptNumbers record)
         *number = next();
     told.edge = FadedEdge(int16_t(next()));
     told.scheme = int16_t(next());
-    const bool has_model = next() != 0;
-    ColourStatistics model;
-    for (ChannelStatistics* const channel : {&model.brightness, &model.blue, &model.red}) {
-        channel->mean = next();
-        channel->deviation = next();
-    }
-    if (has_model)
-        told.model_colours = model;
+    if (next() != 0)
+        told.model_colours = colour_statistics_told_by(record);
     return told;
 }
 

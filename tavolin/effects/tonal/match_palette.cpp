@@ -4,10 +4,9 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/effects/colour_statistics.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
-#include "tavolin/scripts/number_commands.h"
+#include "tavolin/effects/told_colour_statistics.h"
 #include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
@@ -40,19 +39,13 @@ ColourStatistics matched(const ColourStatistics& target, const ColourStatistics&
 
 // --- In scripts, which tell what the source is like: it may be gone
 
-constexpr ScriptNumberField fields[] = {
+constexpr auto fields = with_colour_statistics({
     {"color", ScriptNumber::Value, 0, 1},
     {"color_variation", ScriptNumber::Value, -1, 1},
     {"brightness", ScriptNumber::Value, 0, 1},
     {"brightness_variation", ScriptNumber::Value, -1, 1},
     {"amount", ScriptNumber::Value, 0, 1},
-    {"brightness_mean", ScriptNumber::Value, -255, 255},
-    {"brightness_deviation", ScriptNumber::Value, -255, 255},
-    {"blue_mean", ScriptNumber::Value, -255, 255},
-    {"blue_deviation", ScriptNumber::Value, -255, 255},
-    {"red_mean", ScriptNumber::Value, -255, 255},
-    {"red_deviation", ScriptNumber::Value, -255, 255},
-};
+});
 constexpr NumberScriptCommand match_record = {"match_palette", 361, ScriptNeeds::Picture, fields};
 
 void match_as_told(ScriptNumbers told)
@@ -66,11 +59,7 @@ void match_as_told(ScriptNumbers told)
     for (Fixed* const part : {&settings.colour, &settings.colour_variation, &settings.brightness,
                               &settings.brightness_variation, &settings.amount})
         *part = nearest_fixed(next());
-    ColourStatistics source;
-    for (ChannelStatistics* const channel : {&source.brightness, &source.blue, &source.red}) {
-        channel->mean = next();
-        channel->deviation = next();
-    }
+    const ColourStatistics source = colour_statistics_told_by(told);
     const EffectWork work = [&](EffectSurface& surface) {
         const ColourStatistics now = measure_colours(
             surface.Area(), [&](int v, int h, std::span<uint32_t> pixels) { surface.Read(v, h, pixels); });
@@ -83,17 +72,9 @@ void match_as_told(ScriptNumbers told)
 
 void match_and_tell(const Settings& settings, const ColourStatistics& source)
 {
-    const int32_t told[] = {settings.colour,
-                            settings.colour_variation,
-                            settings.brightness,
-                            settings.brightness_variation,
-                            settings.amount,
-                            nearest_fixed(source.brightness.mean),
-                            nearest_fixed(source.brightness.deviation),
-                            nearest_fixed(source.blue.mean),
-                            nearest_fixed(source.blue.deviation),
-                            nearest_fixed(source.red.mean),
-                            nearest_fixed(source.red.deviation)};
+    std::vector<int32_t> told = {settings.colour, settings.colour_variation, settings.brightness,
+                                 settings.brightness_variation, settings.amount};
+    tell_colour_statistics(told, source);
     match_as_told(told);
 }
 

@@ -228,12 +228,9 @@ private:
         turns = 0;
         if (is_script_playing())
             return false;
-        if (phase == Welcomes && ++starting < 60) {
-            screen.Advance(200);
-            if (starting % 20 == 0)
-                screen.TypeKey(VK_ESCAPE, L"\x1B");
-            screen.MoveMouse(3 + starting % 5, 300);
-        } else if (phase == Welcomes) {
+        if (phase == Welcomes && leaves_welcome(screen, starting))
+            return true;
+        if (phase == Welcomes) {
             phase = Prepares;
             deeds = all_deeds();
         } else if (phase == Prepares) {

@@ -79,12 +79,9 @@ private:
         turns = 0;
         if (is_script_playing())
             return false;
-        if (phase == 0 && ++starting < 60) { // the program welcomes the painter
-            screen.Advance(200);
-            if (starting % 20 == 0)
-                screen.TypeKey(VK_ESCAPE, L"\x1B");
-            screen.MoveMouse(3 + starting % 5, 300);
-        } else if (phase == 0) {
+        if (phase == 0 && leaves_welcome(screen, starting))
+            return true;
+        if (phase == 0) {
             ++phase;
             between_events([this] { Begin(); });
         } else if (phase == 1 && steps.Left() > 0 && current_document()) {
