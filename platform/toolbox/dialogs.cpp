@@ -221,10 +221,13 @@ int16_t FindDialogItem(DialogPtr dialog, Point point)
     const DialogRecord* record = dialog_record(dialog);
     if (!record)
         return -1;
+    // Frames and pictures lie behind what answers clicks, wherever they stand in the list.
+    const auto rank = [point](const DialogItem& item) {
+        return !MacPtInRect(point, &item.rect) ? 0 : !item.Enabled() ? 1 : item.IsControl() ? 3 : 2;
+    };
     const auto& list = record->items->list;
-    const auto found =
-        std::find_if(list.begin(), list.end(), [&](const DialogItem& item) { return MacPtInRect(point, &item.rect); });
-    return found == list.end() ? int16_t(-1) : int16_t(found - list.begin());
+    const auto found = std::ranges::max_element(list, {}, rank);
+    return found == list.end() || rank(*found) == 0 ? int16_t(-1) : int16_t(found - list.begin());
 }
 
 std::wstring item_text(const DialogItem& item)

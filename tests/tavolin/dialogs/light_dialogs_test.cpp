@@ -51,8 +51,12 @@ TEST_F(LightDialogs, AddALightToATextureAndTurnIt)
 
     Type(VK_BACK);
     Type(VK_BACK); // the last one stays
+    Click(159, 345); // the button above that, whose left half lies over the ball's corner
     Type(VK_RETURN);
-    EXPECT_EQ(ask_for_surface_texture(*lit)->lights->light_count, 1);
+    const std::optional<LitTexture> turned = ask_for_surface_texture(*lit);
+    ASSERT_TRUE(turned);
+    EXPECT_EQ(turned->lights->light_count, 1);
+    EXPECT_EQ(turned->direction, 1);
 
     Type(VK_ESCAPE);
     EXPECT_FALSE(ask_for_surface_texture(last));
