@@ -18,12 +18,14 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 // Name, place and link of layers and documents, and what belongs to some kinds alone.
 
@@ -311,13 +313,29 @@ void apply_attributes(canvas& document, cruiser& object, const WantedAttributes&
     rename_and_move(change, document, object, {wanted.name, dh, dv}, has_step);
 }
 
+// One OK is one step, also where scripts take two commands for it.
+class OneStepForBoth
+{
+public:
+    OneStepForBoth(canvas& document, const cruiser& object, const WantedAttributes& wanted, bool changes_more)
+    {
+        if (changes_more && !(wanted == WantedAttributes(object)))
+            m_group.emplace(document, attributes_step);
+    }
+
+private:
+    std::optional<RecordedUndoGroup> m_group;
+};
+
 bool edit_image_layer(canvas& document, cruiser& object)
 {
     ImageLayerDialog dialog(object);
     if (!dialog.IsOpen() || !dialog.RunModal())
         return false;
+    const bool has_new_masking = dialog.Masking() != get_layer_masking_mode(&object);
+    const OneStepForBoth one_step(document, object, dialog.Wanted(), has_new_masking);
     apply_attributes(document, object, dialog.Wanted());
-    if (dialog.Masking() != get_layer_masking_mode(&object))
+    if (has_new_masking)
         set_layer_masking(document, object, dialog.Masking());
     return true;
 }
@@ -336,6 +354,7 @@ bool edit_liquid_ink_attributes(canvas& document, liquid_ink_layer& ink)
     LiquidInkDialog dialog(ink);
     if (!dialog.IsOpen() || !dialog.RunModal())
         return false;
+    const OneStepForBoth one_step(document, ink, dialog.Wanted(), dialog.HasNewSurface());
     apply_attributes(document, ink, dialog.Wanted());
     if (dialog.HasNewSurface() && !refuse_locked_layer(document, &ink)) {
         set_ink_surface(document, ink, dialog.Surface());

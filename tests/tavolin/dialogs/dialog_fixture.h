@@ -4,8 +4,11 @@
 #include "platform/toolbox/dialogs.h"
 #include "platform/toolbox/resources.h"
 #include "platform/windows/input.h"
+#include "tavolin/base/dialogs/dialog_placing.h"
 
 #include <filesystem>
+#include <utility>
+#include <vector>
 
 // The shipped dialogs on a screen of their own.
 struct ShippedDialogs {
@@ -17,6 +20,23 @@ struct ShippedDialogs {
         EXPECT_NE(file, -1);
     }
     ~ShippedDialogs() { CloseResFile(file); }
+
+    // Once the dialog waits: clicks on items, and a key that ends it.
+    void Answer(std::vector<int16_t> items, int key)
+    {
+        screen.WhenWaiting([this, items, key, answered = false]() mutable {
+            if (std::exchange(answered, true))
+                return false;
+            const Point origin = window_global_origin(FrontWindow());
+            for (const int16_t item : items) {
+                Rect place = {};
+                GetDialogItem(FrontWindow(), item, nullptr, nullptr, &place);
+                screen.Click(origin.h + place.left + 8, origin.v + (place.top + place.bottom) / 2);
+            }
+            screen.TypeKey(key);
+            return true;
+        });
+    }
 
     MemoryScreen screen{1024, 768};
     int16_t file;

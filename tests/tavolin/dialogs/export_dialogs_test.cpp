@@ -1,6 +1,5 @@
 #include "dialog_fixture.h"
 
-#include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/image_maps.h"
 #include "tavolin/io/formats/jpeg_options.h"
@@ -14,23 +13,6 @@ struct ExportDialogs : DocumentTest, ShippedDialogs {
     {
         chosen_image_maps() = {};
         set_current_document(nullptr);
-    }
-
-    // Once the dialog waits: clicks on items, and a key that ends it.
-    void Answer(std::vector<int16_t> items, int key)
-    {
-        screen.WhenWaiting([this, items, key, answered = false]() mutable {
-            if (std::exchange(answered, true))
-                return false;
-            const Point origin = window_global_origin(FrontWindow());
-            for (const int16_t item : items) {
-                Rect place = {};
-                GetDialogItem(FrontWindow(), item, nullptr, nullptr, &place);
-                screen.Click(origin.h + place.left + 8, origin.v + (place.top + place.bottom) / 2);
-            }
-            screen.TypeKey(key);
-            return true;
-        });
     }
 };
 

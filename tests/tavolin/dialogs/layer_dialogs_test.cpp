@@ -41,6 +41,21 @@ TEST_F(LayerDialogs, NameMoveAndLinkALayerInOneStep)
     EXPECT_TRUE(object->IsHidden());
 }
 
+TEST_F(LayerDialogs, ChangeTheMaskingInTheSameStep)
+{
+    constexpr int16_t ignored = 18;
+    object->name = L"Layer 1";
+    Fill({L"Sky"});
+    Answer({ignored}, VK_RETURN);
+    ASSERT_TRUE(edit_layer_attributes(*document, *object));
+    EXPECT_EQ(object->name.GetWide(), std::wstring(L"Sky"));
+    EXPECT_EQ(get_layer_masking_mode(object), LayerMasking::Ignored);
+    undo_last(false);
+    EXPECT_EQ(object->name.GetWide(), std::wstring(L"Layer 1"));
+    EXPECT_EQ(get_layer_masking_mode(object), LayerMasking::Used);
+    EXPECT_TRUE(document->history.undo.empty());
+}
+
 TEST_F(LayerDialogs, WaitForANumberAndMayBeCancelled)
 {
     object->name = L"Layer 1";
