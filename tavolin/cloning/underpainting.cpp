@@ -22,6 +22,7 @@
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/ui_conditions.h"
 
@@ -304,8 +305,13 @@ void Underpainting::Commit()
 
 void Underpainting::Revert()
 {
-    if (IsPending())
-        take_back_try();
+    if (IsPending()) {
+        const AgreedCommand agreed; // what the tool finishes first makes the try stay
+        if (!agreed)
+            return;
+        if (IsPending())
+            take_back_try();
+    }
     Forget();
     if (paints_from_photographs())
         Refresh();

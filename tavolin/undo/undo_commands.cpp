@@ -7,6 +7,7 @@
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_looks.h"
 
 namespace
@@ -43,6 +44,9 @@ void undo_last(bool discard)
     canvas* document = current_document();
     if (!document)
         return;
+    const AgreedCommand agreed; // what the tool holds may stand on the step
+    if (!agreed)
+        return;
     finish_undo_step();
     UndoHistory& history = document->history;
     if (history.undo.empty())
@@ -69,8 +73,11 @@ void redo_last()
     canvas* document = current_document();
     if (!document || document->history.redo.empty())
         return;
-    finish_undo_step();
+    const AgreedCommand agreed;
     UndoHistory& history = document->history;
+    if (!agreed || history.redo.empty()) // after what the tool finished there is nothing to do again
+        return;
+    finish_undo_step();
     UndoQueue step;
     step.splice(step.begin(), history.redo, history.redo.begin());
     step.front()->Redo();

@@ -3,6 +3,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/painting/impasto.h"
@@ -210,6 +211,21 @@ TEST_F(UndoSteps, BringBackADeletedLayer)
     EXPECT_EQ(document->members.next, first);
     EXPECT_EQ(document->current_layer, second);
     redo_last(); // the step owns the layer again and releases it
+}
+
+TEST_F(UndoSteps, FitAlsoTheGroupAroundALayer)
+{
+    layer* const painted = AddLayer();
+    cruiser_group* const group = new_cruiser_group();
+    list_insert_after(&document->members, group);
+    list_remove(painted);
+    list_insert_after(&group->members, painted);
+    Stroke({At(50, 50), At(80, 50)});
+    const Rect before = fitted_bounds(*painted, *document);
+    Stroke({At(300, 50), At(300, 250)});
+    ASSERT_NE(get_layer_bounds(*group), before);
+    undo_last(false);
+    EXPECT_EQ(group->bounds, before);
 }
 
 // A recording knows nothing of what was given up, and effects work within these bounds.

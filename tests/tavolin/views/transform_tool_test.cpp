@@ -3,9 +3,11 @@
 
 #include "platform/screen/answers.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/cloning/underpainting.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/sample_painting.h"
@@ -92,6 +94,36 @@ TEST_F(TransformTool, AsksBeforeItIsPutAway)
     new_tool(ToolKind::Brush); // silenced questions answer yes
     EXPECT_EQ(current_tool_kind(), ToolKind::Brush);
     EXPECT_EQ(Bounds().left, 200);
+}
+
+TEST_F(TransformTool, IsAskedBeforeAnythingIsUndoneOrDoneAgain)
+{
+    new_tool(ToolKind::Brush);
+    set_selected_layers_opacity(*document, 0x8000);
+    for (const bool redo : {false, true}) {
+        new_tool(ToolKind::Transform);
+        Drag({110, 110}, {110, 210});
+        redo ? redo_last() : undo_last(false);
+        EXPECT_NE(current_tool_kind(), ToolKind::Transform);
+        EXPECT_EQ(Bounds().left, redo ? 200 : 100);
+        EXPECT_EQ(document->history.undo.size(), redo ? 2u : 1u);
+        EXPECT_EQ(document->history.redo.size(), redo ? 0u : 1u);
+    }
+}
+
+TEST_F(TransformTool, StaysWhenAnUnderpaintingBelowItIsReset)
+{
+    new_tool(ToolKind::Brush);
+    Underpainting& underpainting = get_underpainting();
+    underpainting.values.brightness = 80;
+    underpainting.Refresh();
+    ASSERT_TRUE(underpainting.IsPending());
+    new_tool(ToolKind::Transform);
+    Drag({110, 110}, {110, 210});
+    underpainting.Revert();
+    EXPECT_EQ(Bounds().left, 200);
+    EXPECT_EQ(document->history.undo.size(), 2u);
+    EXPECT_FALSE(underpainting.IsPending());
 }
 
 TEST_F(TransformTool, LetsGoOfADocumentThatCloses)
