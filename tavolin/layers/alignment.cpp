@@ -44,13 +44,23 @@ bool moves_between_pixels(const cruiser& item)
     return item.type == CruiserType::Shape && !item.layer_mask;
 }
 
+// The bounds of such layers stay as large as the picture.
+Rect area_of_ink(const layer& item)
+{
+    constexpr uint32_t transparency = 0xFF000000;
+    Rect area = {0, 0, to_short(item.height), to_short(item.width)};
+    return shrink_to_content(item.pixels, area, transparency) ? moved_rect(area, item.origin_h, item.origin_v)
+                                                              : item.bounds;
+}
+
 TNxRect extent_of(cruiser& item)
 {
     if (moves_between_pixels(item))
         return static_cast<const shape&>(item).extent;
     if (is_painted_layer(item))
         layer_content_bounds(static_cast<layer*>(&item), false);
-    const Rect bounds = get_layer_bounds(item);
+    const Rect bounds =
+        item.type == CruiserType::LiquidInk ? area_of_ink(static_cast<layer&>(item)) : get_layer_bounds(item);
     return {bounds.left * 65536, bounds.top * 65536, bounds.right * 65536, bounds.bottom * 65536};
 }
 
