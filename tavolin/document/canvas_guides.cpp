@@ -1,5 +1,6 @@
 #include "tavolin/document/canvas.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -37,9 +38,17 @@ struct Rescaling {
     double MovedY(double y) const { return (height * height_factor * (y + 0.5) + margins.top) / height - 0.5; }
 };
 
+// The longer side of the largest golden rectangle in a picture.
+double golden_length(const GoldenGridParam& guide, double width, double height)
+{
+    return guide.orientation & 1 ? std::min(height, width * std::numbers::phi)
+                                 : std::min(width, height * std::numbers::phi);
+}
+
 void rescale(GoldenGridParam& guide, const Rescaling& by)
 {
-    guide.size *= guide.orientation & 1 ? by.height_factor : by.width_factor;
+    guide.size *= golden_length(guide, by.width * by.width_factor, by.height * by.height_factor) /
+                  golden_length(guide, by.width, by.height);
     guide.offset_x = by.MovedX(guide.offset_x);
     guide.offset_y = by.MovedY(guide.offset_y);
 }
@@ -53,7 +62,8 @@ void rescale(LayoutGridParam& guide, const Rescaling& by)
     guide.offset_y = by.MovedY(guide.offset_y);
 }
 
-// Turns the guide with the picture, whose canvas grew or shrank evenly on both sides.
+// Turns the guide with the picture, whose canvas grew or shrank evenly on both sides. The guide's own angle counts the
+// other way round, against the clock.
 template <class Guide>
 void rotate(Guide& guide, const canvas& document, double angle, int previous_width, int previous_height)
 {
@@ -64,7 +74,15 @@ void rotate(Guide& guide, const canvas& document, double angle, int previous_wid
     rescale(guide, Rescaling(document, {end, side, end, side}));
     guide.offset_x = (x * std::cos(angle) - y * std::sin(angle)) / document.width;
     guide.offset_y = (x * std::sin(angle) + y * std::cos(angle)) / document.height;
-    guide.angle = normalised_angle(guide.angle + angle);
+    guide.angle = normalised_angle(guide.angle - angle);
+}
+
+template <class Guide>
+void mirror(Guide& guide, bool horizontal)
+{
+    double& offset = horizontal ? guide.offset_x : guide.offset_y;
+    offset = -offset;
+    guide.angle = normalised_angle(-guide.angle);
 }
 
 } // namespace
@@ -94,8 +112,7 @@ void canvas::FlipDivineProportion(bool horizontal)
     GoldenGridParam& guide = divine_proportion;
     if (!guide.shown)
         return;
-    double& offset = horizontal ? guide.offset_x : guide.offset_y;
-    offset = -offset;
+    mirror(guide, horizontal);
     if (guide.orientation < std::size(orientation_flips)) {
         const OrientationFlip& flip = orientation_flips[guide.orientation];
         guide.orientation = horizontal ? flip.horizontal : flip.vertical;
@@ -107,8 +124,7 @@ void canvas::FlipLayoutGrid(bool horizontal)
 {
     if (!layout_grid.shown)
         return;
-    double& offset = horizontal ? layout_grid.offset_x : layout_grid.offset_y;
-    offset = -offset;
+    mirror(layout_grid, horizontal);
     update_layout_grid_controls(false);
 }
 

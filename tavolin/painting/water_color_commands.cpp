@@ -285,9 +285,12 @@ void wet_entire_water_color_layer()
     DocumentChange change(*current_document());
     change_rows(*target, [&](int v, PixelRows& rows) {
         const std::vector<uint8_t> grain = target->GrainRow(v, 0, target->width);
-        for (size_t i = 0; i < rows.water.size(); ++i)
-            rows.water[i] = std::bit_cast<uint32_t>(rows.deposit[i] ? float(grain[i]) * water_of_grain : 0.0f);
-        rows.pigment = rows.deposit;
+        for (size_t i = 0; i < rows.water.size(); ++i) {
+            // What is still wet comes along.
+            rows.pigment[i] = (PackedDensity(rows.deposit[i]) + PackedDensity(rows.pigment[i])).Word();
+            const float water = rows.pigment[i] ? float(grain[i]) * water_of_grain : 0.0f;
+            rows.water[i] = std::bit_cast<uint32_t>(water);
+        }
         std::ranges::fill(rows.deposit, 0);
     });
     target->wet = {false, target->Whole()};

@@ -153,8 +153,10 @@ void clear_crop_rect(canvas& document)
 
 void crop_to_rect(canvas& document)
 {
-    // Without a rectangle the painter is told.
-    if (leave_selection_and_layer(document) && set_canvas_area(&document, document.crop_rect))
+    if (!leave_selection_and_layer(document))
+        return;
+    const bool keeps_all = document.crop_rect == document.Whole();
+    if (keeps_all || set_canvas_area(&document, document.crop_rect)) // which tells who has no rectangle
         change_crop_rect(document, {});
 }
 
@@ -224,7 +226,9 @@ void CCropTool::BeginDrag(const DocMouseEvent& event, RectPart part)
     const Rect& crop = document.crop_rect;
     const bool from_right = part == RectPart::TopLeft || part == RectPart::BottomLeft || part == RectPart::Left;
     const bool from_bottom = part == RectPart::TopLeft || part == RectPart::TopRight || part == RectPart::Top;
-    m_anchor = {int16_t(from_bottom ? crop.bottom - 1 : crop.top), int16_t(from_right ? crop.right - 1 : crop.left)};
+    const int step = view_zoom_out_factor(document.view); // as much as Dragged adds
+    m_anchor = {int16_t(from_bottom ? crop.bottom - step : crop.top),
+                int16_t(from_right ? crop.right - step : crop.left)};
     m_locked_width = part == RectPart::Top || part == RectPart::Bottom ? rect_width(crop) : 0;
     m_locked_height = part == RectPart::Left || part == RectPart::Right ? rect_height(crop) : 0;
     m_moved = part != RectPart::Outside;
@@ -249,9 +253,9 @@ Rect CCropTool::Dragged(canvas& document, Point point, bool square) const
         rect = constrain_drag_rect(anchor, point, {whole, {int16_t(step), int16_t(step)}, aspect, false});
     } else {
         if (m_locked_width)
-            point.h = int16_t(anchor.h + m_locked_width - 1);
+            point.h = int16_t(anchor.h + m_locked_width - step);
         if (m_locked_height)
-            point.v = int16_t(anchor.v + m_locked_height - 1);
+            point.v = int16_t(anchor.v + m_locked_height - step);
         rect = {std::min(anchor.v, point.v), std::min(anchor.h, point.h), std::max(anchor.v, point.v),
                 std::max(anchor.h, point.h)};
     }

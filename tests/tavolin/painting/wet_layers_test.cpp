@@ -421,9 +421,11 @@ TEST_F(WetLayers, LiftingTheCanvasIsOneStepThatUndoTakesBackWhole)
 TEST_F(WetLayers, WettingAndDryingAMovedLayerReachesAllOfIt)
 {
     PaintInWater();
-    dry_water_color_layer();
     water_color_layer& moved = *WaterColor();
     const int64_t pigment = RedPigment(moved);
+    wet_entire_water_color_layer();
+    EXPECT_EQ(RedPigment(moved), pigment) << "of a stroke that was still wet";
+    dry_water_color_layer();
     moved.origin_h = int16_t(moved.origin_h + 70);
     moved.bounds.left = int16_t(moved.bounds.left + 70);
     moved.bounds.right = int16_t(moved.bounds.right + 70);

@@ -1,4 +1,5 @@
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/guide_lines.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/marquee.h"
@@ -10,6 +11,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/shape_creation.h"
+#include "tavolin/transforms/canvas_size.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/free_transform.h"
 #include "tavolin/transforms/layer_transform.h"
@@ -350,6 +352,69 @@ TEST_F(Transforms, TurnShapesThatHaveMasks)
     rotate_selected_layers(90);
     EXPECT_LT(drawn.bounds.top, 70);
     EXPECT_GT(drawn.bounds.left, 130);
+}
+
+TEST_F(Transforms, LeaveCompositionGuidesOnWhatTheyStoodOn)
+{
+    const auto ends = [this] {
+        std::vector<quad_point> found;
+        const GuideLineSink add = [&found](const GuideLine& line) {
+            found.push_back({line.from_x, line.from_y});
+            found.push_back({line.to_x, line.to_y});
+        };
+        draw_layout_grid(document->layout_grid, document->Whole(), add);
+        draw_divine_proportion(document->divine_proportion, document->Whole(), add);
+        return found;
+    };
+    LayoutGridParam& grid = document->layout_grid;
+    GoldenGridParam& golden = document->divine_proportion;
+    grid.shown = golden.shown = true;
+    grid.offset_x = golden.offset_y = 0.1;
+    grid.horizontal_size = golden.size = 60;
+    grid.angle = golden.angle = 0.3;
+    golden.levels = 0;
+    golden.axis_shown = false;
+    const quad_point middle = {document->width / 2.0, document->height / 2.0};
+    struct Case {
+        const char* what;
+        std::function<void()> run;
+        std::function<quad_point(quad_point)> moves; // from the old middle to the new one
+    };
+    const double turn = 20 * std::numbers::pi / 180;
+    const Case cases[] = {
+        {"turned", [] { rotate_canvas(20); },
+         [turn](quad_point at) {
+             return quad_point{at.x * std::cos(turn) + at.y * std::sin(turn),
+                               at.y * std::cos(turn) - at.x * std::sin(turn)};
+         }},
+        {"mirrored", [] { flip_canvas_horizontal(); },
+         [](quad_point at) {
+             return quad_point{-at.x, at.y};
+         }},
+        {"widened",
+         [this] {
+             set_canvas_area(document.get(), {0, 0, document->height, int16_t(document->width * 3)});
+         },
+         [middle](quad_point at) {
+             return at - quad_point{2 * middle.x, 0};
+         }},
+    };
+    for (const Case& test : cases) {
+        const std::vector<quad_point> before = ends();
+        test.run();
+        const std::vector<quad_point> after = ends();
+        for (const quad_point place : before) {
+            const quad_point wanted =
+                test.moves(place - middle) + quad_point{document->width / 2.0, document->height / 2.0};
+            EXPECT_TRUE(std::ranges::any_of(after,
+                                            [&](quad_point at) {
+                                                return std::hypot(at.x - wanted.x, at.y - wanted.y) <
+                                                       2.5; // guides stand on whole pixels
+                                            }))
+                << test.what << ' ' << wanted.x << ' ' << wanted.y;
+        }
+        undo_last(false);
+    }
 }
 
 TEST_F(Transforms, TakeGuidesAlong)

@@ -25,6 +25,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/view_zoom.h"
 
 #include <cstring>
 #include <sstream>
@@ -124,6 +125,18 @@ TEST_F(EditingTools, CropToARectangleAndBack)
     redo_last();
     EXPECT_EQ(document->width, 300);
     EXPECT_EQ(above->bounds.left, 30);
+}
+
+TEST_F(EditingTools, EdgesOfACropRectangleThatNobodyDragsStayInReducedViews)
+{
+    new_tool(ToolKind::Crop);
+    set_view_scale(0x4000, Area());
+    document->crop_rect = {40, 120, 200, 420};
+    Drag({40, 270}, {80, 270});
+    EXPECT_EQ(document->crop_rect.left, 120);
+    EXPECT_EQ(document->crop_rect.right, 420);
+    EXPECT_EQ(document->crop_rect.bottom, 200);
+    EXPECT_NEAR(document->crop_rect.top, 80, 4);
 }
 
 TEST_F(EditingTools, KeepTheCropRectangleInsideAPictureThatShrinks)
