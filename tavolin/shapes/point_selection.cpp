@@ -4,6 +4,8 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_paths.h"
@@ -55,6 +57,23 @@ bool has_selection_in(cruiser& object)
         for_each_shape_in(static_cast<cruiser_group&>(object),
                           [&](const shape& member) { found = found || shape_has_selection(member); });
     return found;
+}
+
+// Only some of what the group holds: its row cannot stand for that.
+bool is_selected_in_part(cruiser_group& group)
+{
+    bool any = false, all = holds_only_shapes(group);
+    for_each_shape_in(group, [&](const shape& member) {
+        any |= shape_has_selection(member);
+        all &= shape_all_points_selected(member);
+    });
+    return any && !all;
+}
+
+bool has_points_of_all(cruiser& object)
+{
+    return has_selection_in(object) &&
+           !(object.type == CruiserType::Group && is_selected_in_part(static_cast<cruiser_group&>(object)));
 }
 
 // Answers whether a selected point was found. A closed group stands for the shapes in it.
@@ -114,7 +133,7 @@ bool keys_reach_points(canvas& document)
     bool all = true;
     for_each_selected_layer_in(
         document,
-        [&](cruiser& object) { all = all && (object.flags & cruiser_flag::locked || has_selection_in(object)); },
+        [&](cruiser& object) { all = all && (object.flags & cruiser_flag::locked || has_points_of_all(object)); },
         false);
     return all;
 }
@@ -224,6 +243,23 @@ void select_layers_by_points(canvas& document)
 {
     select_by_points(document, true);
     update_current_layer_from_selection(document);
+}
+
+void show_selected_points(canvas& document)
+{
+    bool any_opened = false;
+    for_each_layer_and_group_in(document, [&](cruiser& object) {
+        if (object.type != CruiserType::Group || object.open ||
+            !is_selected_in_part(static_cast<cruiser_group&>(object)))
+            return;
+        open_group(document, object, true);
+        record_layer_list_attributes(document, object);
+        any_opened = true;
+    });
+    if (!any_opened)
+        return;
+    select_layers_by_points(document);
+    record_point_selection(document);
 }
 
 void narrow_selection_to_points(cruiser_group& group)

@@ -43,6 +43,9 @@ void shape_toggle_all_points(shape& layer, bool toggle);
 
 // Selects the layers that have a selected point, and only them.
 void select_layers_by_points(canvas& document);
+// After the painter selected points: opens the groups of which only a part is selected, so that the Layers list shows
+// it.
+void show_selected_points(canvas& document);
 // When a selected group shows its members: those of which single points were chosen, if there are any, in its place.
 void narrow_selection_to_points(cruiser_group& group);
 void update_current_layer_from_selection(canvas& document); // after layers were selected one by one

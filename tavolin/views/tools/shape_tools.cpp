@@ -105,6 +105,7 @@ void CShapeTool::MouseUp(const DocMouseEvent& event)
         drag->End();
     else if (m_line.Area())
         EndMarquee(event);
+    show_selected_points(*event.picture);
     m_press = {};
     CTool::MouseUp(event);
 }
@@ -112,8 +113,10 @@ void CShapeTool::MouseUp(const DocMouseEvent& event)
 void CShapeTool::CancelStroke()
 {
     painted = false;
-    if (const std::unique_ptr<OutlineDrag> drag = std::exchange(m_drag, nullptr))
+    if (const std::unique_ptr<OutlineDrag> drag = std::exchange(m_drag, nullptr)) {
         drag->Cancel();
+        show_selected_points(*m_press.picture);
+    }
     if (m_line.Area())
         m_line.End();
     m_press = {};
@@ -166,6 +169,7 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
         if (std::unique_ptr<OutlineDrag> drag = SelectPointAt(document, place, event.modifiers)) {
             select_layers_by_points(document);
             record_point_selection(document);
+            show_selected_points(document);
             return drag;
         }
     }
@@ -197,6 +201,7 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
     }
     select_layers_by_points(document);
     record_point_selection(document);
+    show_selected_points(document);
     if (!target && !anchor) {
         m_line.Begin(*event.editArea);
         m_marquee_takes_shapes = whole_shapes;

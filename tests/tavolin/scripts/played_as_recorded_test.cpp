@@ -1,7 +1,9 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/recording_headers.h"
@@ -179,6 +181,31 @@ TEST_F(PlayedAsRecorded, PointsOfSeveralLayersAreSelectedWithThem)
     new_tool(ToolKind::Brush);
     Play();
     EXPECT_EQ(list_count(&document->members), 1);
+}
+
+// The row of a closed group stands for all that it holds: commands would change more than the painter took hold of.
+TEST_F(PlayedAsRecorded, ShapeToolsOpenTheGroupsOfWhichTheySelectAPart)
+{
+    for (const int16_t left : {50, 100, 150})
+        new_shape_from_rect(*document, {left, left, int16_t(left + 20), int16_t(left + 20)}, ShapeKind::Rectangle);
+    select_all_layers();
+    group_layers_command();
+    new_tool(ToolKind::ShapeSelection);
+    const auto members = [this] {
+        auto& group = dynamic_cast<cruiser_group&>(static_cast<cruiser&>(*document->members.next));
+        EXPECT_TRUE(group.open);
+        EXPECT_FALSE(group.selected);
+        return list_count(&group.members);
+    };
+    Drag({100, 110}, {100, 110});
+    EXPECT_EQ(members(), 3);
+    EXPECT_EQ(document->current_layer->bounds.left, 100);
+    EXPECT_EQ(count_selected_layers(*document), 1);
+    delete_selected_layers();
+    EXPECT_EQ(members(), 2);
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(members(), 2);
 }
 
 TEST_F(PlayedAsRecorded, TextsWithoutLettersAreLeftBehind)

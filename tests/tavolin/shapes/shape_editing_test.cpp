@@ -541,6 +541,7 @@ TEST_F(ShapeEditing, PointsSelectWhatTheListShows)
     select_layer(document.get(), &other, true);
     ASSERT_TRUE(group_selected_layers());
     cruiser& group = *document->current_layer;
+    new_tool(ToolKind::ShapeSelection);
     for (const bool open : {true, false}) {
         group.open = open;
         Select(member, {1});
@@ -549,6 +550,7 @@ TEST_F(ShapeEditing, PointsSelectWhatTheListShows)
         EXPECT_FALSE(other.selected);
         EXPECT_EQ(group.selected, !open);
         EXPECT_EQ(document->current_layer, open ? &member : &group);
+        EXPECT_EQ(keys_reach_points(*document), open);
     }
     open_group(*document, group, true);
     EXPECT_FALSE(group.selected);
@@ -556,6 +558,7 @@ TEST_F(ShapeEditing, PointsSelectWhatTheListShows)
     begin_corner_drag(*document, at(60, 10))->End();
     EXPECT_EQ(document->current_layer, &other);
     EXPECT_FALSE(member.selected);
+    new_tool(ToolKind::Brush);
 }
 
 TEST_F(ShapeEditing, WhatRedoTakesAwayIsNoLongerCurrent)
