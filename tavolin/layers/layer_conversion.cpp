@@ -173,8 +173,11 @@ bool script_convert_to_floater(const ScriptCall& call)
 
 bool script_commit_layer(const ScriptCall& call)
 {
-    return run_bare_script_command(call, commit_record, script_commit_layer,
-                                   [] { commit_dynamic_layer(current_document()->current_layer); });
+    return run_bare_script_command(call, commit_record, script_commit_layer, [] {
+        canvas& document = *current_document();
+        if (!layer_is_locked(document, *document.current_layer)) // commands on the whole picture convert it themselves
+            commit_dynamic_layer(document.current_layer);
+    });
 }
 
 const ScriptCommands commands = {script_convert_to_floater, script_commit_layer};
@@ -205,7 +208,7 @@ void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
 
 bool replace_with_image(canvas& document, cruiser& old, owned_cruiser<cruiser> made)
 {
-    if (old.layer_mask && !take_mask(document, old, *made))
+    if (old.layer_mask && !made->layer_mask && !take_mask(document, old, *made))
         return false;
     const uint32_t state = (old.flags & cruiser_flag::locked) | (shows_something(old) ? 0 : cruiser_flag::hidden);
     made->flags |= state | (old.flags & cruiser_flag::clone_source);

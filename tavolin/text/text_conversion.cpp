@@ -15,6 +15,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/part_masks.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_hits.h"
@@ -368,7 +369,8 @@ bool shade_shapes(const text_block& text, cruiser_group& parts)
 text_cruiser* text_to_convert()
 {
     text_cruiser* const layer = current_text_layer(current_document());
-    return layer && (has_letters(*layer->text) || has_visible_shadow(*layer->text)) ? layer : nullptr;
+    const bool shows_any = layer && (has_letters(*layer->text) || has_visible_shadow(*layer->text));
+    return shows_any && !refuse_locked_layer(*layer->text->document, layer) ? layer : nullptr;
 }
 
 void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)

@@ -80,6 +80,8 @@ void tell_missing_letters(text_cruiser& layer)
 
 void type_into_text(text_cruiser& layer, wchar_t code)
 {
+    if (is_locked(layer))
+        return;
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
     replace_selection(layer, std::wstring(1, code), TextOpcode::Char);
     record_text_char(selection, code);
@@ -88,7 +90,7 @@ void type_into_text(text_cruiser& layer, wchar_t code)
 bool delete_text_backward(text_cruiser& layer)
 {
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
-    if (selection.IsCaret() && selection.start == 0)
+    if (is_locked(layer) || (selection.IsCaret() && selection.start == 0))
         return false;
     change_letters(layer, selection.IsCaret() ? selection.start - 1 : selection.First(), selection.Last(), {},
                    TextOpcode::Delete);

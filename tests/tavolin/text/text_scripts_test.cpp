@@ -127,6 +127,33 @@ TEST_F(TextScripts, KeepAlignmentAndPastedLetters)
     align(0);
 }
 
+TEST_F(TextScripts, LeaveLockedTextsAsTheyAre)
+{
+    add_text_layer(*document, {50 << 16, 100 << 16});
+    text_layer_insert(document.get(), L'a');
+    text_cruiser& layer = *current_text_layer(document.get());
+    const size_t steps = document->history.undo.size();
+    const Script changes = Record([&] {
+        change_text_style([](text_style& style) { style.point_size = 42; });
+        Text().curve.RotateCurve(0.5);
+        lay_text_out(Text());
+        record_text_curve_change(layer);
+        text_layer_insert(document.get(), L'b');
+        convert_text_to_shapes();
+    });
+    while (document->history.undo.size() > steps)
+        undo_last(false);
+    const text_style style = Text().style;
+    layer.flags |= cruiser_flag::locked;
+    play_script_now(Parse(Print(*changes)), PlaybackMode::Script);
+    for (const char* const conversion : {"text_to_layers\n", "commit_dynamic_layer\n", "convert_to_floater\n"})
+        play_script_now(Parse(conversion), PlaybackMode::Script);
+    ASSERT_EQ(document->current_layer, &layer);
+    EXPECT_EQ(Text().placement.Text(), L"a");
+    EXPECT_EQ(Text().style, style);
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
 TEST_F(TextScripts, TellPlacesInLongTexts)
 {
     const std::string line = "text_char start 2000 end 2003 ch 65";
