@@ -20,6 +20,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/look_in_place.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/painting/impasto.h"
@@ -65,13 +66,7 @@ bool all_shown_have(std::span<cruiser* const> items, const Has& has)
 
 bool is_dye(const cruiser& item)
 {
-    if (item.type == CruiserType::Text)
-        return false;
-    if (item.type != CruiserType::Shape)
-        return static_cast<const layer&>(item).composite_method == dye_method;
-    const auto& drawn = static_cast<const shape&>(item);
-    return (!drawn.IsFilled() || drawn.FillMethod() == dye_method) &&
-           (!drawn.IsStroked() || drawn.StrokeMethod() == dye_method);
+    return std::ranges::all_of(methods_of_item(item), [](int method) { return method == dye_method; });
 }
 
 bool replaces_relief(const cruiser& item)

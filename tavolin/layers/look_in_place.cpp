@@ -11,6 +11,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/layers/part_masks.h"
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/text/text_object.h"
 
@@ -18,6 +19,7 @@
 #include <cstdlib>
 #include <optional>
 #include <set>
+#include <utility>
 #include <vector>
 
 namespace
@@ -41,8 +43,9 @@ bool is_close(uint32_t a, uint32_t b, int most)
 }
 
 // Normal paint that makes the wanted colour of the one below it, and covers no less than before. It is seen through a
-// mask, whose value is not 0.
-uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage, int mask)
+// mask, whose value is not 0. Where that lets too little pass, `open` may give it another one.
+template <class Open>
+uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage, int mask, const Open& open)
 {
     int seen = coverage * mask / 255;
     for (const int shift : channel_shifts) {
@@ -53,6 +56,7 @@ uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage, int mask)
     }
     if (seen == 0)
         return 0xFF000000 | (below & 0xFFFFFF);
+    mask = open(seen);
     coverage = std::min((seen * 255 + mask - 1) / mask, 255);
     seen = std::max(coverage * mask / 255, 1);
     uint32_t paint = uint32_t(255 - coverage) << 24;
@@ -62,6 +66,21 @@ uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage, int mask)
         paint |= uint32_t(std::clamp(colour, 0, 255)) << shift;
     }
     return paint;
+}
+
+// With the least coverage by which Dissolve still shows it at that place.
+uint32_t thinnest_grain(uint32_t colour, Point place)
+{
+    colour &= 0xFFFFFF;
+    const auto with = [colour](int coverage) { return uint32_t(255 - coverage) << 24 | colour; };
+    int least = 1, most = 255;
+    while (least < most) {
+        const int middle = (least + most) / 2;
+        uint32_t shown = ~colour & 0xFFFFFF;
+        combine_by_pattern(shown, with(middle), place);
+        (shown == colour ? most : least) = shown == colour ? middle : middle + 1;
+    }
+    return with(least);
 }
 
 // All that shows of the items is laid down by these.
@@ -142,11 +161,13 @@ private:
 class LookInPlace
 {
 public:
-    LookInPlace(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask)
+    // `opens_mask`: the new layer has a mask of its own, which may change where its paint could not be seen enough.
+    LookInPlace(canvas& document, std::span<cruiser* const> items, layer& made, OwnMask mask, bool opens_mask = false)
         : document_(document),
           items_(items),
           made_(made),
           mask_(mask),
+          opens_mask_(opens_mask),
           area_(common_rect(document.Whole(), made.bounds)),
           below_(size_t(std::max(rect_width(area_), 0))),
           wanted_(below_),
@@ -196,6 +217,23 @@ public:
         return one_colour;
     }
 
+    // The grains of the items are paint that covers all of its pixel. A mask takes some of them away, and the method
+    // has to take away the same.
+    void KeepGrains()
+    {
+        for (int v = area_.top; v < area_.bottom; ++v) {
+            Look(v);
+            ReadPaint(v);
+            colour_combine_setup(dissolve_method, 0xFFFF, false);
+            for (size_t i = 0; i < paint_.size(); ++i)
+                if (!is_close(shown_[i], wanted_[i], rounding))
+                    paint_[i] = is_close(wanted_[i], below_[i], rounding)
+                                    ? thinnest_grain(paint_[i], {to_short(v), to_short(area_.left + int(i))})
+                                    : wanted_[i] & 0xFFFFFF;
+            WritePaint(v);
+        }
+    }
+
     // Relief that replaces what is below, among what adds to it, leaves something else of each height there.
     void KeepRelief()
     {
@@ -227,9 +265,16 @@ private:
         return made_.layer_mask && (seen_through_[i] == 0 || is_close(shown_[i], wanted_[i], rounding_of_several));
     }
 
-    uint32_t PaintBetween(uint32_t below, size_t i) const
+    uint32_t PaintBetween(uint32_t below, size_t i)
     {
-        return paint_between(below, wanted_[i], int(255 - (paint_[i] >> 24)), seen_through_[i]);
+        const auto open = [&](int least) {
+            if (opens_mask_ && least > seen_through_[i] + rounding_of_several) {
+                seen_through_[i] = uint8_t(std::min(least, 255));
+                has_opened_ = true;
+            }
+            return int(seen_through_[i]);
+        };
+        return paint_between(below, wanted_[i], int(255 - (paint_[i] >> 24)), seen_through_[i], open);
     }
 
     LookInPlace OfWholeLayer() const
@@ -316,12 +361,17 @@ private:
     void WritePaint(int v)
     {
         made_.pixels->pb_put(v - made_.origin_v, area_.left - made_.origin_h, int(paint_.size()), paint_.data());
+        if (std::exchange(has_opened_, false))
+            change_masks(made_, {to_short(v), area_.left, to_short(v + 1), area_.right},
+                         [this](int, int h, int) { return seen_through_[size_t(h - area_.left)]; });
     }
 
     canvas& document_;
     const std::span<cruiser* const> items_;
     layer& made_;
     const OwnMask mask_;
+    const bool opens_mask_;
+    bool has_opened_ = false; // in the current row
     Rect area_;
     std::vector<const cruiser*> lower_;
     std::vector<uint32_t> below_, wanted_, shown_, paint_;
@@ -356,8 +406,17 @@ void keep_colours_behind_mask(canvas& document, std::span<cruiser* const> items,
             return;
     }
     unmasked.TakeColoursFromBelow();
-    const LentMask lent(made, mask);
-    masked.TakeColoursFromBelow();
+    if (copy_layer_mask(items.front(), &made, document.bounds))
+        LookInPlace(document, items, made, OwnMask::Applied, true).TakeColoursFromBelow();
+}
+
+void keep_grains(canvas& document, std::span<cruiser* const> items, layer& made)
+{
+    made.composite_method = dissolve_method;
+    if (!is_masked_drawing(*items.front()))
+        return;
+    const LentMask lent(made, items.front()->layer_mask);
+    LookInPlace(document, items, made, OwnMask::Applied).KeepGrains();
 }
 
 } // namespace
@@ -389,6 +448,8 @@ bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer
     const std::set<int> methods = methods_of(items);
     LookInPlace look(document, items, made, mask);
     const bool fits_anywhere = keep_colours(look, methods, made);
+    if (mask == OwnMask::LeftOut && methods == std::set<int>{dissolve_method})
+        keep_grains(document, items, made);
     if (mask == OwnMask::LeftOut && is_masked_drawing(*items.front()) && made.composite_method != dye_method &&
         std::ranges::any_of(methods, looks_below))
         keep_colours_behind_mask(document, items, made, look);

@@ -1,6 +1,7 @@
 #include "tavolin/shapes/coverage_bitmap.h"
 
 #include "tavolin/document/rects.h"
+#include "tavolin/shapes/span_compositing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,12 +59,7 @@ uint8_t CoverageBitmap::At(int v, int h) const
 
 void CoverageBitmap::Add(int v, int left, std::span<const int32_t> coverage)
 {
-    uint8_t* value = Begin(v - m_area.top) + (left - m_area.left);
-    for (const int32_t covered : coverage) {
-        const int32_t part = std::clamp(covered, 0, 65536);
-        *value = uint8_t(std::min(255, *value + (((255 - *value) * part + 32768) >> 16)));
-        ++value;
-    }
+    accumulate_coverage_mask(65536, Begin(v - m_area.top) + (left - m_area.left), coverage);
 }
 
 void CoverageBitmap::Blur(double radius)

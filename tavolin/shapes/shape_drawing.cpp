@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_drawing.h"
 
+#include "bristlon/shared/fixed_math.h"
 #include "riplib/picture_database.h"
 #include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
@@ -10,9 +11,11 @@
 #include "tavolin/shapes/outline_filler.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_stroke.h"
+#include "tavolin/shapes/span_compositing.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <vector>
 
 namespace
@@ -45,23 +48,36 @@ double scale_of(const drawing_transform& transform)
     return std::sqrt(std::abs(transform.a * transform.d - transform.b * transform.c));
 }
 
-// The pixels of the buffer that the shape can touch.
-Rect touched_area(const shape& drawn, const drawing_transform& transform, const Rect& clip)
-{
-    const TNxRect& extent = drawn.extent;
+struct BufferArea {
     double left = 1e9, top = 1e9, right = -1e9, bottom = -1e9;
+
+    Rect Touched(const Rect& clip) const
+    {
+        const auto whole = [](double value) { return to_short(int(std::clamp(value, -32768.0, 32767.0))); };
+        return common_rect(
+            {whole(std::floor(top)), whole(std::floor(left)), whole(std::ceil(bottom)), whole(std::ceil(right))}, clip);
+    }
+};
+
+// What the buffer shows of a rectangle, which may stand aslant there.
+BufferArea area_in_buffer(const TNxRect& extent, const drawing_transform& transform)
+{
+    BufferArea area;
     for (const TNxPoint corner : {extent.TopLeft(), extent.TopRight(), extent.BottomLeft(), extent.BottomRight()}) {
         const double h = corner.x / 65536.0, v = corner.y / 65536.0;
         const double x = transform.a * h + transform.c * v + transform.tx;
         const double y = transform.b * h + transform.d * v + transform.ty;
-        left = std::min(left, x);
-        right = std::max(right, x);
-        top = std::min(top, y);
-        bottom = std::max(bottom, y);
+        area.left = std::min(area.left, x);
+        area.right = std::max(area.right, x);
+        area.top = std::min(area.top, y);
+        area.bottom = std::max(area.bottom, y);
     }
-    const auto whole = [](double value) { return to_short(int(std::clamp(value, -32768.0, 32767.0))); };
-    return common_rect(
-        {whole(std::floor(top)), whole(std::floor(left)), whole(std::ceil(bottom)), whole(std::ceil(right))}, clip);
+    return area;
+}
+
+Rect whole_buffer(const drawing_buffer& buffer)
+{
+    return {0, 0, to_short(buffer.rows), to_short(buffer.width)};
 }
 
 void add_fill(const shape& drawn, OutlineFiller& filler)
@@ -86,8 +102,7 @@ template <class Use>
 void scan_part(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,
                const Rect& clip, const Use& use)
 {
-    const Rect area =
-        touched_area(drawn, transform, common_rect(clip, {0, 0, to_short(buffer.rows), to_short(buffer.width)}));
+    const Rect area = area_in_buffer(drawn.extent, transform).Touched(common_rect(clip, whole_buffer(buffer)));
     if (is_empty_rect(area))
         return;
     const bool even_odd = part == ShapePart::Fill && drawn.flags & shape_flag::even_odd;
@@ -102,31 +117,15 @@ void scan_part(const shape& drawn, ShapePart part, const drawing_buffer& buffer,
     });
 }
 
+int ellipse_side_count(double radius)
+{
+    constexpr double most = 300, strays = 0.5;
+    return int(std::clamp(2 * std::numbers::pi / std::sqrt(strays / radius), 8.0, most));
+}
+
 uint32_t transparency_bits(int32_t coverage)
 {
     return coverage >= full ? 0 : uint32_t(255 - std::max(coverage, 0) / 256) << 24;
-}
-
-// Where a full weight leaves none of the old pixel.
-void lay_colour(uint32_t* pixels, const PartLook& look, std::span<const int32_t> coverage)
-{
-    const bool opaque = look.opacity == full_opacity;
-    const int32_t opacity = opaque ? full : look.opacity;
-    const int32_t rounding = !opaque ? 0x4000 : look.colour == 0 ? 0x7FFF : 0;
-    for (size_t i = 0; i < coverage.size(); ++i) {
-        const int32_t covered = std::clamp(coverage[i], 0, full);
-        const int32_t weight = opaque ? covered : (opacity >> 3) * (covered >> 1) >> 12;
-        if (weight >= full) {
-            pixels[i] = look.colour;
-            continue;
-        }
-        uint32_t mixed = pixels[i] & ~colour_bits;
-        for (int shift = 0; shift < 24; shift += 8) {
-            const int32_t from = pixels[i] >> shift & 0xFF, to = look.colour >> shift & 0xFF;
-            mixed |= uint32_t(from + (((to - from) * (weight >> 1) + rounding) >> 15)) << shift;
-        }
-        pixels[i] = mixed;
-    }
 }
 
 // Runs of colour, as a layer would hold them.
@@ -176,15 +175,46 @@ void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer
     const auto scan = [&](const auto& use) { scan_part(drawn, part, buffer, transform, clip, use); };
     const bool is_normal = look.method == 0 || look.method == 8;
     if (target == DrawingTarget::Opaque && is_normal) {
-        scan(
-            [&](uint32_t* pixels, int, int, std::span<const int32_t> coverage) { lay_colour(pixels, look, coverage); });
+        const int32_t opacity = look.opacity == full_opacity ? full : look.opacity;
+        scan([&](uint32_t* pixels, int, int, std::span<const int32_t> coverage) {
+            composite_colour_cov(SpanMethod::Normal, opacity, pixels, look.colour, coverage);
+        });
         return;
     }
-    layer_shape_combine_setup(&drawn, part == ShapePart::Stroke, target == DrawingTarget::Transparent);
     ColourRun run(look.colour);
+    if (target == DrawingTarget::Dye && look.method == dye_method) {
+        scan([&](uint32_t* pixels, int, int, std::span<const int32_t> coverage) {
+            lay_dye_on_dye(pixels, run.With(coverage), int(coverage.size()), look.opacity);
+        });
+        return;
+    }
+    layer_shape_combine_setup(&drawn, part == ShapePart::Stroke, target != DrawingTarget::Opaque);
     const ShownPixel shown(transform);
     scan([&](uint32_t* pixels, int v, int h, std::span<const int32_t> coverage) {
         combine_run(pixels, run.With(coverage), int(coverage.size()), [&](int i) { return shown.At(h + i, v); });
+    });
+}
+
+void fill_ellipse(const TNxRect& place, uint32_t colour, SpanMethod method, int32_t opacity,
+                  const drawing_buffer& buffer, const drawing_transform& transform, const Rect& clip)
+{
+    const BufferArea shown = area_in_buffer(place, transform);
+    const Rect area = shown.Touched(common_rect(clip, whole_buffer(buffer)));
+    if (is_empty_rect(area))
+        return;
+    const double h = (shown.left + shown.right) / 2, v = (shown.top + shown.bottom) / 2;
+    const double across = (shown.right - shown.left) / 2, down = (shown.bottom - shown.top) / 2;
+    const int sides = ellipse_side_count(across);
+    const auto corner = [&](int i) {
+        const double angle = 2 * std::numbers::pi * (i % sides) / sides;
+        return TNxPoint{nearest_fixed(h + across * std::cos(angle)), nearest_fixed(v + down * std::sin(angle))};
+    };
+    OutlineFiller filler(FillRule::NonZero, {}, area);
+    for (int i = 0; i < sides; ++i)
+        filler.AddLine(corner(i), corner(i + 1));
+    filler.Fill([&](int row, int left, std::span<const int32_t> coverage) {
+        uint32_t* const pixels = buffer.pixels + ptrdiff_t(area.top + row) * buffer.width + area.left + left;
+        composite_colour_cov(method, opacity, pixels, colour, coverage);
     });
 }
 

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+enum class SpanMethod;
 struct layer;
 struct picture;
 struct shape;
@@ -39,11 +40,17 @@ private:
 enum class DrawingTarget {
     Opaque,      // nothing; there is paint everywhere
     Transparent, // transparency, which the result keeps
+    Dye,         // the same, and the result will itself be laid down as dye
 };
 
 // Draws one part of a shape over what the buffer holds, inside `clip`, which is in the buffer's pixels.
 void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,
                 const Rect& clip, DrawingTarget target = DrawingTarget::Opaque);
+
+// The ellipse that fits into a rectangle of the document, as a polygon that strays little from it. Opacity counts to
+// 65536.
+void fill_ellipse(const TNxRect& place, uint32_t colour, SpanMethod method, int32_t opacity,
+                  const drawing_buffer& buffer, const drawing_transform& transform, const Rect& clip);
 
 // A layer of the document, not in any list yet, that looks like one part of the shape. Null: the shape has no such
 // part, or there is no memory.

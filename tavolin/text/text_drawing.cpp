@@ -187,10 +187,12 @@ class TextInk
 {
 public:
     TextInk(const text_effect& effect, const drawing_transform& transform, DrawingTarget target)
-        : m_colour(effect.colour), m_shown(transform)
+        : m_colour(effect.colour),
+          m_opacity(fixed_opacity(effect.opacity)),
+          m_is_dye_on_dye(target == DrawingTarget::Dye && effect.composite_method == dye_method),
+          m_shown(transform)
     {
-        colour_combine_setup(effect.composite_method, fixed_opacity(effect.opacity),
-                             target == DrawingTarget::Transparent);
+        colour_combine_setup(effect.composite_method, m_opacity, target != DrawingTarget::Opaque);
     }
 
     // `covered` goes from 0 to 255; colours are those of the letters unless there are others.
@@ -200,11 +202,16 @@ public:
         m_run.resize(count);
         for (size_t i = 0; i < count; ++i)
             m_run[i] = ((colours ? colours[i] : m_colour) & 0xFFFFFF) | uint32_t(255 - covered(i)) << 24;
-        combine_run(pixels, m_run.data(), int(count), [&](int i) { return m_shown.At(h + i, v); });
+        if (m_is_dye_on_dye)
+            lay_dye_on_dye(pixels, m_run.data(), int(count), m_opacity);
+        else
+            combine_run(pixels, m_run.data(), int(count), [&](int i) { return m_shown.At(h + i, v); });
     }
 
 private:
     const uint32_t m_colour;
+    const uint16_t m_opacity;
+    const bool m_is_dye_on_dye;
     const ShownPixel m_shown;
     std::vector<uint32_t> m_run;
 };

@@ -121,7 +121,9 @@ private:
 
     DrawingTarget Target() const
     {
-        return options.keep_transparency ? DrawingTarget::Transparent : DrawingTarget::Opaque;
+        return into_dye_                   ? DrawingTarget::Dye
+               : options.keep_transparency ? DrawingTarget::Transparent
+                                           : DrawingTarget::Opaque;
     }
 
     bool IsPrinted(const cruiser& item) const

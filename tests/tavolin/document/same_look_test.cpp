@@ -287,8 +287,8 @@ TEST_F(SameLook, OfDrawingsThatBecomeOneLayer)
     drawn.fill_opacity = drawn.stroke_opacity = 0xB000;
     drawn.flags |= shape_flag::stroked;
     shape_compute_bounds(drawn);
-    for (const auto& [below, above] :
-         std::vector<std::array<int16_t, 2>>{{0, 0}, {11, 0}, {0, 11}, {11, 11}, {12, 13}, {1, 0}, {19, 9}}) {
+    for (const auto& [below, above] : std::vector<std::array<int16_t, 2>>{
+             {0, 0}, {11, 0}, {0, 11}, {11, 11}, {12, 13}, {1, 0}, {19, 9}, {1, 1}, {9, 9}}) {
         SCOPED_TRACE(testing::Message() << below << ' ' << above);
         style.fill.composite_method = above;
         style.shadow.composite_method = below;
@@ -328,10 +328,13 @@ TEST_F(SameLook, OfMaskedDrawingsThatBecomeOneLayer)
                                                                                   {11, 0, parts},
                                                                                   {11, 11, parts},
                                                                                   {12, 13, parts},
+                                                                                  {1, 1, parts},
+                                                                                  {9, 9, parts},
+                                                                                  {19, 19, parts},
                                                                                   {9, 0, shape_flag::filled}}) {
         SCOPED_TRACE(testing::Message() << below << ' ' << above);
         style.fill.composite_method = int16_t(above);
-        style.shadow.composite_method = int16_t(below == dissolve_method ? 0 : below);
+        style.shadow.composite_method = int16_t(shown == parts ? below : 0);
         drawn.flags = shown | below << shape_flag::fill_method_shift | above << shape_flag::stroke_method_shift;
         relayout_text_layers(*document);
         refresh_shape(drawn);
