@@ -3,6 +3,7 @@
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/transforms/quad_mapping.h"
 
 #include <algorithm>
@@ -15,7 +16,7 @@ namespace
 {
 
 // Words are taken apart into values that can be averaged.
-using Values = std::array<float, 4>;
+using FourValues = std::array<float, 4>;
 
 template <int shift>
 float byte_of(uint32_t word)
@@ -23,7 +24,7 @@ float byte_of(uint32_t word)
     return float(word >> shift & 0xFF);
 }
 
-uint32_t word_of(const Values& bytes)
+uint32_t word_of(const FourValues& bytes)
 {
     uint32_t word = 0;
     for (size_t i = 0; i < 4; ++i)
@@ -32,6 +33,8 @@ uint32_t word_of(const Values& bytes)
 }
 
 struct LayerWords {
+    using Values = FourValues;
+
     static Values Apart(uint32_t word)
     {
         const float opacity = 255 - byte_of<24>(word), weight = opacity / 255;
@@ -50,6 +53,8 @@ struct LayerWords {
 };
 
 struct DocumentWords {
+    using Values = FourValues;
+
     static Values Apart(uint32_t word)
     {
         return {byte_of<0>(word), byte_of<8>(word), byte_of<16>(word), byte_of<24>(word)};
@@ -58,6 +63,8 @@ struct DocumentWords {
 };
 
 struct ReliefWords {
+    using Values = FourValues;
+
     static Values Apart(uint32_t word) { return {float(word & 0xFFFF), float(word >> 16), 0, 0}; }
     static uint32_t Together(const Values& values)
     {
@@ -65,19 +72,59 @@ struct ReliefWords {
     }
 };
 
-// Wet paint thins out as dark colours do on white.
+// Wet paint thins out as dark colours do on white. The top byte says how strong it is, and in its lowest bits whether
+// it lies inside of a stroke, where the fringe tells how much that counts, and whether it has crept already.
 struct WetPaintWords {
-    static constexpr uint32_t white = 0xFFFFFFFF;
+    struct Values {
+        float blue = 0, green = 0, red = 0;
+        float wet = 0, inside = 0, crept = 0; // shares of all
+        float strength = 0;                   // inside
+        float seen = 0;                       // strength, with the fringe
+    };
 
-    static Values Apart(uint32_t word) { return DocumentWords::Apart(word == 0 ? white : word); }
+    static Values Apart(uint32_t word)
+    {
+        if (word == 0)
+            return {.blue = 255, .green = 255, .red = 255};
+        const float strength = byte_of<24>(word), fringe = float(wet_fringe()) / 65536;
+        Values values = {.blue = byte_of<0>(word), .green = byte_of<8>(word), .red = byte_of<16>(word), .wet = 1};
+        values.crept = word & crept_bit ? 1 : 0;
+        values.seen = strength;
+        if (word & inside_bit) {
+            values.inside = 1;
+            values.strength = strength;
+            values.seen = 255 - fringe * (255 - strength);
+        }
+        return values;
+    }
+
+    // Where the inside meets the rim, paint is as strong as it is seen now.
     static uint32_t Together(const Values& values)
     {
-        const uint32_t word = word_of(values);
-        return word == white ? 0 : word;
+        constexpr uint32_t white = 0xFFFFFF;
+        const uint32_t colour = word_of({values.blue, values.green, values.red, 0});
+        if (colour == white || values.wet < 0.001f)
+            return 0;
+        const bool is_inside = values.inside > 0.99f * values.wet;
+        const float strength = is_inside ? values.strength / values.inside : values.seen / values.wet;
+        const auto top = uint32_t(std::clamp(strength + 0.5f, 0.0f, 255.0f)) << 24;
+        return (top & ~(inside_bit | crept_bit)) | (is_inside ? inside_bit : 0) |
+               (2 * values.crept > values.wet ? crept_bit : 0) | colour;
     }
+
+private:
+    static constexpr uint32_t inside_bit = 0x01000000, crept_bit = 0x02000000;
 };
 
-void add(Values& sum, const Values& values, float weight)
+void add(WetPaintWords::Values& sum, const WetPaintWords::Values& values, float weight)
+{
+    using Values = WetPaintWords::Values;
+    for (float Values::*const value : {&Values::blue, &Values::green, &Values::red, &Values::wet, &Values::inside,
+                                       &Values::crept, &Values::strength, &Values::seen})
+        sum.*value += weight * values.*value;
+}
+
+void add(FourValues& sum, const FourValues& values, float weight)
 {
     for (size_t i = 0; i < 4; ++i)
         sum[i] += weight * values[i];
@@ -104,7 +151,7 @@ struct SourcePixels {
 
     // Between the centres of four pixels; the outermost reach to the edges.
     template <class Words>
-    void AddAt(quad_point place, float weight, Values& sum) const
+    void AddAt(quad_point place, float weight, typename Words::Values& sum) const
     {
         const double x = std::clamp(place.x - 0.5, double(area.left), area.right - 1.0) - area.left;
         const double y = std::clamp(place.y - 0.5, double(area.top), area.bottom - 1.0) - area.top;
@@ -241,7 +288,7 @@ private:
         const int most = m_step > 1 ? 2 : int(2 * longest_reach);
         const int across = std::min(samples(source.across), most), down = std::min(samples(source.down), most);
         const float weight = source.coverage / float(across * down);
-        Values sum = {};
+        typename Words::Values sum = {};
         for (int v = 0; v < down; ++v)
             for (int h = 0; h < across; ++h)
                 pixels.AddAt<Words>(source.place + ((h + 0.5) / across - 0.5) * m_step * source.across +
@@ -265,7 +312,7 @@ private:
     const Rect m_whole;
     const int m_step;
     const bool m_smooth;
-    const Values m_outside;
+    const typename Words::Values m_outside;
 };
 
 // Cut along the tiles of the database, which lies at `origin`: each is for one thread.

@@ -9,6 +9,7 @@
 #include "tavolin/effects/fade.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/liquid_ink_layer.h"
@@ -21,6 +22,8 @@
 #include "tavolin/painting/water_color_flow.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/transforms/resize_image.h"
+#include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
@@ -676,4 +679,35 @@ TEST_F(WetLayers, WetPaintStaysOnWhatAPreviewShows)
     composite_preview_rect(document, previewed.data(), side, side, area,
                            {.target = document, .pixels = unchanged.data()});
     EXPECT_EQ(previewed, look);
+}
+
+TEST_F(WetLayers, DigitalPaintIsResizedAndTurnedAsIfItWereDry)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    Use(wash);
+    const auto look_after = [this](const std::function<void()>& first, const std::function<void()>& second) {
+        layer* const painted = new_layer_command(false);
+        set_pen_type();
+        Stroke({At(100, 100), At(140, 110), At(200, 120)});
+        first();
+        second();
+        std::vector<uint32_t> look(size_t(document->width) * size_t(document->height));
+        for (int v = 0; v < document->height; ++v)
+            composite_row(document, v, 0, document->width, &look[size_t(v) * size_t(document->width)]);
+        while (document->history.undo.size() > 0)
+            undo_last(false);
+        EXPECT_TRUE(painted);
+        return look;
+    };
+    const auto dry = [this] { dry_wet_paint(*document, static_cast<picture&>(*document->members.next)); };
+    const std::function<void()> changes[] = {[this] { resize_document(*document, 2); }, [] { rotate_canvas(30); }};
+    for (const std::function<void()>& change : changes) {
+        const std::vector<uint32_t> wet = look_after(change, dry), before = look_after(dry, change);
+        ASSERT_EQ(wet.size(), before.size());
+        int others = 0;
+        for (size_t i = 0; i < wet.size(); ++i)
+            others += std::abs(int(wet[i] & 0xFF) - int(before[i] & 0xFF)) > 64;
+        EXPECT_LE(others, 5);
+    }
 }
