@@ -2,6 +2,7 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "platform/drawing/theme.h"
+#include "platform/toolbox/events.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/colour/colour_choice.h"
 #include "tavolin/document/canvas.h"
@@ -9,6 +10,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/shapes/shape_attributes.h"
+#include "tavolin/shapes/shape_preferences.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -43,11 +45,13 @@ std::unique_ptr<PaletteItem> make_switch(const wchar_t* title, int16_t object_id
         object_id);
 }
 
+// A click opens the dialog of colours. A double click gives the selected shapes the colour of new ones.
 class ShapeColour : public PaletteItem
 {
 public:
-    ShapeColour(const wchar_t* help, int16_t object_id, uint32_t ShapeLook::*colour, ShapeAttribute which)
-        : PaletteItem(object_id), help(help), colour(colour), which(which)
+    ShapeColour(const wchar_t* help, int16_t object_id, uint32_t ShapeLook::*colour, ShapeAttribute which,
+                void (*take_default)(canvas&))
+        : PaletteItem(object_id), help(help), colour(colour), which(which), take_default(take_default)
     {
     }
 
@@ -56,9 +60,14 @@ public:
         graphics.FillRect(Place(), IsEnabled() ? 0xFF000000 | shown_look().*colour : theme::face);
         graphics.FrameRect(Place(), theme::border);
     }
-    void Click(const EventRecord&) override
+    void Click(const EventRecord& event) override
     {
         ShapeLook look = shown_look();
+        const bool has_default = look.*colour == look_of_shape(default_shape()).*colour;
+        if (!tool_changes_default_look() && !has_default && SecondPressFollows(event)) {
+            take_default(*current_document());
+            return;
+        }
         if (!pick_color_dialog(look.*colour, look.*colour))
             return;
         change_shown_look(look, which);
@@ -67,9 +76,21 @@ public:
     std::wstring HelpText() const override { return shape_text(help); }
 
 private:
+    // The dialog would take it.
+    bool SecondPressFollows(const EventRecord& first) const
+    {
+        EventRecord next;
+        while (!OSEventAvail(mDownMask, &next) && TickCount() - first.when <= GetDblTime())
+            Delay(1, nullptr);
+        Point mouse;
+        GetMouse(&mouse);
+        return Holds(mouse) && GetNextEvent(mDownMask, &next) && next.when - first.when <= GetDblTime();
+    }
+
     const wchar_t* const help;
     uint32_t ShapeLook::*const colour;
     const ShapeAttribute which;
+    void (*const take_default)(canvas&);
 };
 
 // Fine for thin strokes, and up to the widest one.
@@ -122,11 +143,11 @@ std::vector<PropertyItem> make_shape_items()
         };
         add(make_switch(L"Fill", objects.filled, &ShapeLook::filled, ShapeAttribute::Filled), choice);
         add(std::make_unique<ShapeColour>(L"Fill Color", objects.fill_colour, &ShapeLook::fill_colour,
-                                          ShapeAttribute::FillColour),
+                                          ShapeAttribute::FillColour, take_default_fill_colour),
             colour);
         add(make_switch(L"Stroke", objects.stroked, &ShapeLook::stroked, ShapeAttribute::Stroked), choice);
         add(std::make_unique<ShapeColour>(L"Stroke Color", objects.stroke_colour, &ShapeLook::stroke_colour,
-                                          ShapeAttribute::StrokeColour),
+                                          ShapeAttribute::StrokeColour, take_default_stroke_colour),
             colour);
     }
     items.push_back(
