@@ -71,11 +71,13 @@ bool typing_has_paused(const text_cruiser& layer)
     return layer.text->message_due != 0 && TickCount() >= layer.text->message_due;
 }
 
-void tell_missing_letters(text_cruiser& layer)
+bool tell_missing_letters(text_cruiser& layer)
 {
     layer.text->message_due = 0;
-    if (layer.text->placement.TellMissingLetter())
+    const bool lacks_any = layer.text->placement.TellMissingLetter();
+    if (lacks_any)
         show_alert_message(missing_letter_message);
+    return lacks_any;
 }
 
 void type_into_text(text_cruiser& layer, wchar_t code)

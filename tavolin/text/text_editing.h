@@ -20,6 +20,6 @@ void select_all_text(text_cruiser& layer);
 
 // A message about letters that the font lacks would swallow the next keys: it waits until the painter stops typing.
 bool typing_has_paused(const text_cruiser& layer);
-void tell_missing_letters(text_cruiser& layer);
+bool tell_missing_letters(text_cruiser& layer); // false: there are none, or the painter knows
 
 void select_in_text(text_cruiser& layer, size_t start, size_t end); // shows it; not recorded

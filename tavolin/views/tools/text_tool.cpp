@@ -50,7 +50,7 @@ void CTextTool::MouseDown(const DocMouseEvent& event)
     const TNxPoint place = snapped_place(event);
     if (layer && text_contains_point(*layer->text, as_text_point(place)))
         BeginSelection(*layer, event);
-    else
+    else if (!layer || layer->text->message_due == 0 || !tell_missing_letters(*layer)) // which another font will show
         add_text_layer(document, place);
 }
 

@@ -104,6 +104,18 @@ TEST_F(TextsOnScreen, NoMessageComesBetweenTwoKeys)
     EXPECT_FALSE(layer->text->placement.TellMissingLetter());
 }
 
+// It stays current, so that the painter can choose another font for it.
+TEST_F(TextsOnScreen, ClicksElsewhereTellOfLettersThatCannotBeSeenFirst)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    text_layer_insert(document, wchar_t(0xE123));
+    Drag({50, 50}, {50, 50});
+    EXPECT_EQ(document->current_layer, layer);
+    Drag({50, 50}, {50, 50});
+    EXPECT_EQ(list_count(&document->members), 2);
+}
+
 TEST_F(TextsOnScreen, AnEmptyTextGoesAlone)
 {
     new_tool(ToolKind::Text);
