@@ -14,6 +14,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
 #include "bristlon/store/mixing.h"
+#include "bristlon/store/stroke_wash.h"
 #include "bristlon/wet/digital_wet.h"
 #include "platform/toolbox/fixed.h"
 
@@ -297,6 +298,7 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     stroke.clone_jitter_at.reset();
     prepare_brush_state();
     prepare_wet_layer();
+    stroke_wash.Begin();
     ready_buffers();
     update_transform(); // building dabs leaves that of the last one
     restart_dither();
@@ -383,6 +385,7 @@ void Bristlon_brush_draw_end()
     }
     if (variant().stroke_type == StrokeType::Rake)
         rake_draw_end();
+    stroke_wash.End();
     picture_record* layer = context.stroke_layer();
     if (is_marker_method(variant().pen_type) && layer && layer->digital_wet)
         layer->digital_wet->DryMarker(layer);

@@ -46,15 +46,16 @@ private:
 
 constexpr int32_t untouched = -1;
 
-// Lays wet colour: `color(cell colour, amount, pixel)` makes the new one where `amounts` says so.
+// Lays wet colour into `cells`: `color(cell colour, amount, pixel)` makes the new one where `amounts` says so.
 template <class Color>
-void lay_wet_color(const StoreRowRec& run, const BrushStateRec& state, const int32_t* amounts, const Color& color)
+void lay_wet_color(const StoreRowRec& run, uint32_t* cells, const BrushStateRec& state, const int32_t* amounts,
+                   const Color& color)
 {
     const PaintTest takes_paint(run, state);
     for (int i = 0; i < run.count; ++i) {
         if (amounts[i] == untouched || !takes_paint(i))
             continue;
-        uint32_t& cell = run.dest[i];
+        uint32_t& cell = cells[i];
         const int32_t coverage = cell ? merged_coverage(int32_t(cell >> 24), run.mask[i]) : run.mask[i];
         cell = color(cell ? cell : empty_paper, amounts[i], i) | uint32_t(with_diffusion(coverage, state)) << 24;
     }
@@ -77,9 +78,7 @@ int32_t grain_weight_of(const StoreRowRec& run, const BrushStateRec& state, int 
     return int32_t(grain_weight(run.grain[i], state));
 }
 
-} // namespace
-
-void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& state)
+void lay_wash(const StoreRowRec& run, uint32_t* cells, const BrushStateRec& state)
 {
     int32_t amounts[tile_size];
     const int32_t strength = int32_t(state.opacity.clamped * uint32_t(state.opacity.x257) >> 16);
@@ -96,7 +95,7 @@ void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& st
     const Densities densities(state);
     const ColorDensities brush = densities.Of(state.current_color);
     const int32_t weight = state.opacity.clamped >> 1;
-    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t amount_and_share, int i) {
+    lay_wet_color(run, cells, state, amounts, [&](uint32_t color, int32_t amount_and_share, int i) {
         const int32_t scale = amount_and_share & 0xFFFF, share = amount_and_share >> 16;
         constexpr int fraction = 23; // bits
         const int64_t lot = lot_of(run, i) >> (32 - fraction);
@@ -107,6 +106,55 @@ void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& st
             return int32_t((before + ((painted - before) * share >> 8) + lot) >> fraction);
         });
     });
+}
+
+// What a cell's pigment takes of the light, by channel.
+struct Pigment {
+    Pigment(uint32_t cell, const Densities& densities) : share(cell >> 24 & 1 ? 1 : float(cell >> 24) / 255)
+    {
+        const ColorDensities color = densities.Of(cell);
+        red = float(color.red) * share;
+        green = float(color.green) * share;
+        blue = float(color.blue) * share;
+    }
+    float Sum() const { return red + green + blue; }
+
+    float share; // less than 1 at the rim
+    float red, green, blue;
+};
+
+// Two wet paints in one cell: of each channel, what the stronger one takes. So the same paint over itself stays as it
+// is, and rows lie even. Where hues differ there is more than either brought, and the water of each thins the other.
+uint32_t mixed_wash(uint32_t found, uint32_t own, const Densities& densities)
+{
+    const Pigment a(found, densities), b(own, densities);
+    const float red = std::max(a.red, b.red), green = std::max(a.green, b.green), blue = std::max(a.blue, b.blue);
+    const float both = red + green + blue;
+    const float thinned = both > 0 ? (both + std::max(a.Sum(), b.Sum())) / (2 * both * std::max(a.share, b.share)) : 1;
+    const auto channel = [&](float density) { return densities.Channel(int32_t(density * thinned + 0.5f)); };
+    return pack_pixel(0, channel(red), channel(green), channel(blue));
+}
+
+} // namespace
+
+void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& state)
+{
+    lay_wash(run, run.dest, state);
+}
+
+void row_mixing_wash(const StoreRowRec& run, const BrushStateRec& state)
+{
+    uint32_t before[tile_size];
+    std::copy_n(run.own, run.count, before);
+    lay_wash(run, run.own, state);
+    const Densities densities(state);
+    for (int i = 0; i < run.count; ++i) {
+        const uint32_t own = run.own[i], found = run.found[i];
+        if (own == before[i])
+            continue;
+        const int32_t coverage = found ? merged_coverage(int32_t(found >> 24), int32_t(own >> 24)) : int32_t(own >> 24);
+        run.dest[i] = found ? mixed_wash(found, own, densities) | uint32_t(with_diffusion(coverage, state)) << 24 : own;
+    }
 }
 
 void row_digital_wet_diffuse_subtractive(const StoreRowRec& run, const BrushStateRec& state)
@@ -123,7 +171,7 @@ void row_digital_wet_diffuse_subtractive(const StoreRowRec& run, const BrushStat
         return;
     const Densities densities(state);
     const ColorDensities brush = densities.Of(state.current_color);
-    lay_wet_color(run, state, amounts, [&](uint32_t color, int32_t scale, int) {
+    lay_wet_color(run, run.dest, state, amounts, [&](uint32_t color, int32_t scale, int) {
         // A light hand leaves less than one level at a time: rounded by lot, many dabs keep the hue.
         const int32_t lot = int32_t((color ^ uint32_t(scale) << 8) * 0x9E3779B1u >> 24);
         return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {

@@ -11,6 +11,7 @@
 #include "bristlon/store/filtered_grain.h"
 #include "bristlon/store/row_procedures.h"
 #include "bristlon/store/source_area.h"
+#include "bristlon/store/stroke_wash.h"
 #include "bristlon/store/tile_rows.h"
 #include "bristlon/store/touch.h"
 #include "riplib/tile.h"
@@ -65,6 +66,20 @@ void tile_callback_wet(const contextinfo* request, const tileinfo* info)
         store_on_tile(*request, *info, store_chain.tile);
 }
 
+// Runs a tile procedure with a row procedure in place of the chosen one.
+void store_rows_with(RowStoreProc row, TileStoreProc tile, const DabMask& mask, Point offset, const tileinfo& info,
+                     picture_record* target, BrushStateRec* state)
+{
+    const RowStoreProc chosen = std::exchange(store_chain.row, row);
+    tile(mask, offset, info, target, state);
+    store_chain.row = chosen;
+}
+
+void mix_wash(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target, BrushStateRec* state)
+{
+    store_rows_with(row_mixing_wash, tile_rows_mixing_wash, mask, offset, info, target, state);
+}
+
 // Marker paint dries into the pixels at the end of the stroke, so it is those that undo must keep.
 void tile_callback_digital_wet(const contextinfo* request, const tileinfo* info)
 {
@@ -74,8 +89,15 @@ void tile_callback_digital_wet(const contextinfo* request, const tileinfo* info)
     const bool ready = is_marker_method(variant().pen_type) ? touch_slot(*info, 3, {}, &UndoTwins::marker_wet) &&
                                                                   touch_slot(*info, 0, undo, &UndoTwins::pixels)
                                                             : touch_slot(*info, 3, undo, &UndoTwins::wet);
-    if (ready)
-        store_on_tile(*request, *info, store_chain.tile);
+    if (!ready)
+        return;
+    const StrokeWash::Tiles wash = stroke_wash.At(*request->target, info->column, info->row, info->tile[3]->GetData());
+    if (!wash.own)
+        return store_on_tile(*request, *info, store_chain.tile);
+    tileinfo both = *info;
+    both.tile[1] = wash.found.get();
+    both.tile[2] = wash.own.get();
+    store_on_tile(*request, both, mix_wash);
 }
 
 void erase_tile(const contextinfo* request, const tileinfo* info)
@@ -138,15 +160,6 @@ void store_cloned(const DabMask* mask, Point where, picture_record* target, Brus
         return;
     const CloneView view(mask->RectAt(where));
     walk(mask, mask->RectAt(where), target, state, op, callback);
-}
-
-// Runs a tile procedure with a row procedure in place of the chosen one.
-void store_rows_with(RowStoreProc row, TileStoreProc tile, const DabMask& mask, Point offset, const tileinfo& info,
-                     picture_record* target, BrushStateRec* state)
-{
-    const RowStoreProc chosen = std::exchange(store_chain.row, row);
-    tile(mask, offset, info, target, state);
-    store_chain.row = chosen;
 }
 
 // Moves the depth back to its middle as strongly as the colour goes.

@@ -16,6 +16,8 @@ struct StoreRowRec {
     const uint8_t* grain = nullptr; // of the paper
     uint32_t* source = nullptr;     // the well, the clone source or the depth well
     uint32_t* depth = nullptr;
+    uint32_t* own = nullptr;         // cells with what this stroke alone has laid, and those that it found,
+    const uint32_t* found = nullptr; // of washes that mix
     uint32_t* companion = nullptr;   // what the wet methods keep beside their cells
     const uint32_t* under = nullptr; // its top bytes are the selection
     int16_t x = 0, y = 0;            // of the first pixel in the picture

@@ -28,6 +28,7 @@ struct RowParts {
     bool grain = false;
     bool channel = false;
     const SourceArea* source = nullptr;
+    bool mixes = false;
 };
 
 // In the tile's pixels.
@@ -142,6 +143,10 @@ private:
         }
         if (info_.op == TileOp::Depth)
             run.depth = pixels_at(info_.tile[2], row, window_.left);
+        if (parts_.mixes) {
+            run.found = pixels_at(info_.tile[1], row, window_.left);
+            run.own = pixels_at(info_.tile[2], row, window_.left);
+        }
     }
 
     const RowParts parts_;
@@ -210,6 +215,13 @@ void tile_rows_digital_wet(const DabMask& mask, Point offset, const tileinfo& in
                            BrushStateRec* state)
 {
     TileStore({.dest_slot = 3, .companion_slot = 0, .grain = true}, mask, offset, info, target, *state).Run();
+}
+
+void tile_rows_mixing_wash(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
+                           BrushStateRec* state)
+{
+    TileStore({.dest_slot = 3, .companion_slot = 0, .grain = true, .mixes = true}, mask, offset, info, target, *state)
+        .Run();
 }
 
 } // namespace bristlon

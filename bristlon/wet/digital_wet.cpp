@@ -1,6 +1,7 @@
 #include "bristlon/wet/digital_wet.h"
 
 #include "bristlon/engine/state.h"
+#include "bristlon/store/stroke_wash.h"
 #include "bristlon/store/touch.h"
 #include "bristlon/wet/diffusion.h"
 #include "platform/renderer/wet_paint.h"
@@ -127,6 +128,7 @@ void diffuse(picture_record* owner, picture_record* document, Rect& area, Diffus
     if (!diffuse_wet_paint(*owner, *document, area, passes))
         host.show_alert_message(alert_no_memory);
     change_wet_cells(owner->digital_wet_plane, area, marked);
+    stroke_wash.TakePaintAsFound();
     if (undo != DiffusionUndo::OfStroke)
         host.finish_undo_step();
     wet.effects_pending = false;
@@ -198,6 +200,7 @@ void DigitalWet::DryAll(picture_record* owner, int32_t amount)
     const ApplyWetProc apply = owner->is_canvas ? ApplyWetPaint : ApplyWetPaintLayer;
     if (!dry(owner, owner->digital_wet_plane, amount, apply))
         return;
+    stroke_wash.TakePaintAsFound();
     all_dry = true;
     effects_pending = false;
     wet_rect = {};

@@ -215,6 +215,12 @@ inline void dry_with_rim(BrushVariant& brush)
     brush.wet_fringe = 0.34f; // more, and the wash is pale within an outline
 }
 
+// Colours run into each other where they meet wet. A round dab has no hairs that the value could concern.
+inline void mix_wet(BrushVariant& brush)
+{
+    brush.use_feature_map = true;
+}
+
 // Pigment gathers here and there, and the rim is never as even as a drawn line.
 inline void pool(BrushVariant& brush)
 {

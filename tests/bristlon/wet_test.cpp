@@ -2,6 +2,7 @@
 
 #include "bristlon/wet/blur.h"
 #include "bristlon/wet/digital_wet.h"
+#include "riplib/picture_database.h"
 
 using namespace bristlon;
 
@@ -38,6 +39,104 @@ TEST(DigitalWet, KeepsPaintBesideThePixelsUntilItDries)
     EXPECT_NE(host.Pixel(170, 150), white);
     EXPECT_EQ(SmallHost::Pixel(document.digital_wet_plane, 170, 150), 0u);
     EXPECT_TRUE(document.digital_wet->AllDry());
+}
+
+// Washes of two colours that cross while they are wet.
+class WashTest : public testing::Test
+{
+protected:
+    void Use(bool mixes)
+    {
+        BrushVariant brush = wet_brush(PaintMethod::GrainDigitalWetSubtractive);
+        brush.use_feature_map = mixes;
+        brush.post_diffuse = 0;
+        brush.opacity = 0.3f;
+        brush.advance = 0.1f;
+        host.Use(brush);
+    }
+    void Wash(uint32_t color, std::vector<BrushSavePnt> points = {SmallHost::At(100, 150), SmallHost::At(260, 150)})
+    {
+        host.SetColor(color);
+        host.Stroke(points);
+    }
+    std::vector<uint32_t> Wet()
+    {
+        std::vector<uint32_t> cells(300 * 300);
+        const Rect whole = host.Document().Whole();
+        host.Document().digital_wet_plane->pb_get_rect(&whole, cells.data());
+        return cells;
+    }
+    uint32_t Middle() { return SmallHost::Pixel(host.Document().digital_wet_plane, 200, 150); }
+    static int Channel(uint32_t cell, int shift) { return int(cell >> shift & 0xFF); }
+
+    static constexpr uint32_t blue = 0x2050A0, yellow = 0xE8D020;
+    SmallHost host{300, 300};
+};
+
+TEST_F(WashTest, YellowOverWetBlueIsGreenWhereWashesMix)
+{
+    for (const auto& [first, second] : {std::pair(blue, yellow), std::pair(yellow, blue)}) {
+        Use(true);
+        Wash(first);
+        Wash(second);
+        const uint32_t mixed = Middle();
+        EXPECT_LT(Channel(mixed, 16), 100);
+        EXPECT_LT(Channel(mixed, 0), 100);
+        EXPECT_GT(Channel(mixed, 8), Channel(mixed, 16) + 20);
+        EXPECT_GT(Channel(mixed, 8), Channel(mixed, 0) + 20);
+        host.Document().digital_wet->DryAll(&host.Document(), 0);
+    }
+    Use(false);
+    Wash(blue);
+    Wash(yellow);
+    EXPECT_GT(Channel(Middle(), 16), 200);
+}
+
+TEST_F(WashTest, AWashOverItselfStaysEven)
+{
+    Use(true);
+    Wash(blue);
+    const uint32_t once = Middle();
+    Wash(blue);
+    Wash(blue);
+    for (const int shift : {0, 8, 16, 24})
+        EXPECT_NEAR(Channel(Middle(), shift), Channel(once, shift), 3) << shift;
+}
+
+TEST_F(WashTest, OnDryPaperAllWashesAreAlike)
+{
+    const std::vector<BrushSavePnt> crossing = {SmallHost::At(100, 150), SmallHost::At(260, 150),
+                                                SmallHost::At(180, 60), SmallHost::At(180, 250)};
+    Use(false);
+    Wash(blue, crossing);
+    const std::vector<uint32_t> plain = Wet();
+    host.Undo();
+    Use(true);
+    Wash(blue, crossing);
+    EXPECT_EQ(Wet(), plain);
+}
+
+TEST_F(WashTest, UndoLeavesTheFirstOfTwoWashes)
+{
+    Use(true);
+    Wash(blue);
+    const std::vector<uint32_t> first = Wet();
+    Wash(yellow);
+    host.Undo();
+    EXPECT_EQ(Wet(), first);
+}
+
+TEST_F(WashTest, WhatDriesDuringAStrokeDoesNotComeBack)
+{
+    Use(true);
+    Wash(blue);
+    host.SetColor(yellow);
+    const BrushSavePnt start = SmallHost::At(120, 150), end = SmallHost::At(250, 150);
+    Bristlon_brush_first_point(&start, host.params, host.hose, false);
+    host.Document().digital_wet->DryAll(&host.Document(), 0);
+    Bristlon_brush_next_point(&end, host.params, host.hose, false);
+    Bristlon_brush_draw_end();
+    EXPECT_GT(Channel(Middle(), 16), 200);
 }
 
 TEST(DigitalWet, MarkersDryWithTheStrokeAndCanBeUndone)

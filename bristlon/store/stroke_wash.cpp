@@ -1,0 +1,81 @@
+#include "bristlon/store/stroke_wash.h"
+
+#include "bristlon/engine/state.h"
+#include "riplib/rip.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace bristlon
+{
+
+StrokeWash stroke_wash;
+
+namespace
+{
+
+// A round dab has no hairs that could grow with the brush: there the same value tells washes that mix.
+bool mixes_with_wet_paint(const BrushVariant& brush)
+{
+    return brush.use_feature_map && brush.dab_type == DabType::Circular &&
+           brush.pen_type == PaintMethod::GrainDigitalWetSubtractive;
+}
+
+void dispose(IPictureDatabase*& database)
+{
+    if (IPictureDatabase* const old = std::exchange(database, nullptr))
+        old->dispose_database();
+}
+
+} // namespace
+
+void StrokeWash::Begin()
+{
+    End();
+    mixes_ = mixes_with_wet_paint(variant());
+}
+
+void StrokeWash::End()
+{
+    TakePaintAsFound();
+    mixes_ = false;
+}
+
+void StrokeWash::TakePaintAsFound()
+{
+    reached_.clear();
+    dispose(found_);
+    dispose(own_);
+}
+
+bool StrokeWash::MakeRoom(const picture_record& target)
+{
+    if (found_ && own_)
+        return true;
+    for (IPictureDatabase** const database : {&found_, &own_})
+        if (!*database)
+            *database = engine_irip->CreatePictureDatabase(target.width, target.height, 0);
+    return found_ && own_ && found_->IsValid() && own_->IsValid();
+}
+
+StrokeWash::Tiles StrokeWash::At(const picture_record& target, int column, int row, const uint32_t* wet)
+{
+    if (!mixes_)
+        return {};
+    const int columns = target.digital_wet_plane->GetXTiles(), rows = target.digital_wet_plane->GetYTiles();
+    reached_.resize(size_t(columns) * size_t(rows));
+    Found& found = reached_[size_t(row) * size_t(columns) + size_t(column)];
+    const bool is_first = found == Found::NotYet;
+    if (is_first)
+        found = std::any_of(wet, wet + tile_words, [](uint32_t cell) { return cell != 0; }) ? Found::Wet : Found::Dry;
+    if (found == Found::Dry || !MakeRoom(target))
+        return {};
+    Tiles tiles = {LockedTile(*found_, column, row, is_first), LockedTile(*own_, column, row, true)};
+    if (!tiles.found || !tiles.own)
+        return {};
+    if (is_first)
+        std::copy_n(wet, tile_words, tiles.found->GetData());
+    return tiles;
+}
+
+} // namespace bristlon
