@@ -259,6 +259,8 @@ bool save_closing_document(canvas& document)
 {
     if (document.frame_of)
         return save_document(&document, true);
+    if (document.follow_last_format && !type_keeps_all(document, last_format()))
+        document.follow_last_format = false; // it starts from its own type, which does
     if (save_format_keeps_all(document))
         return save_document(&document) && save_format_keeps_all(document);
     const document_identity previous(document);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tavolin/base/files/file_types.h"
+
 #include <string>
 
 struct canvas;
@@ -10,6 +12,7 @@ bool save_document(canvas* document, bool ask_for_name = false, bool keep_alpha 
 
 // Whether the type that a document is saved as keeps all that it has. What it leaves out is still unsaved.
 bool save_format_keeps_all(canvas& document);
+bool type_keeps_all(canvas& document, file_type_id type);
 
 // Saves what is about to close. Where the type leaves something out, it asks for a name with the program's own type;
 // false also when the user keeps to such a type: what it leaves out is in the open document only.

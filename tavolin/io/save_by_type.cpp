@@ -109,7 +109,12 @@ bool may_lose_pixels(canvas& document, bool may_ask)
 
 bool save_format_keeps_all(canvas& document)
 {
-    const auto* writer = std::ranges::find(writers, save_format_of(document).format, &document_writer_row::type);
+    return type_keeps_all(document, save_format_of(document).format);
+}
+
+bool type_keeps_all(canvas& document, file_type_id type)
+{
+    const auto* writer = std::ranges::find(writers, type, &document_writer_row::type);
     if (writer == std::end(writers))
         return false;
     if (!writer->keeps_layers)

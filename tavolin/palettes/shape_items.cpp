@@ -9,6 +9,7 @@
 #include "tavolin/interface/choice_item.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/slider_item.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_preferences.h"
 
@@ -63,8 +64,7 @@ public:
     void Click(const EventRecord& event) override
     {
         ShapeLook look = shown_look();
-        const bool has_default = look.*colour == look_of_shape(default_shape()).*colour;
-        if (!tool_changes_default_look() && !has_default && SecondPressFollows(event)) {
+        if (SelectionDiffersFromNewShapes() && SecondPressFollows(event)) {
             take_default(*current_document());
             return;
         }
@@ -73,9 +73,21 @@ public:
         change_shown_look(look, which);
         Redraw(true);
     }
-    std::wstring HelpText() const override { return shape_text(help); }
+    std::wstring HelpText() const override
+    {
+        return shape_text(help) + (tool_changes_default_look() ? L"\n" + shape_text(L"Give Color") : std::wstring());
+    }
 
 private:
+    bool SelectionDiffersFromNewShapes() const
+    {
+        canvas* const document = current_document();
+        const uint32_t of_new = look_of_shape(default_shape()).*colour;
+        return document && std::ranges::any_of(unlocked_selected_shapes(*document), [&](const shape* object) {
+                   return look_of_shape(*object).*colour != of_new;
+               });
+    }
+
     // The dialog would take it.
     bool SecondPressFollows(const EventRecord& first) const
     {

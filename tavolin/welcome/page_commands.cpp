@@ -13,6 +13,7 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/colour/profile_settings.h"
+#include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_opening.h"
@@ -274,6 +275,17 @@ bool dispatch_welcome_command(const std::wstring& address)
     if (found != std::end(commands))
         book->CloseSoon({found->mode, address, found->action, std::wcslen(found->prefix)});
     return true;
+}
+
+std::wstring link_of_shortcut(ShortcutCode key)
+{
+    constexpr std::pair<const char*, const wchar_t*> links[] = {{"MenuFile|New", L"daubery://new/"},
+                                                                {"MenuFile|Open", L"daubery://open/"},
+                                                                {"MenuFile|Close", L"daubery://close/"},
+                                                                {"MenuFile|Exit", L"daubery://exit/"}};
+    const std::string command = get_shortcut_command(key);
+    const auto* const found = std::ranges::find(links, command, &std::pair<const char*, const wchar_t*>::first);
+    return found == std::end(links) ? std::wstring() : found->second;
 }
 
 std::string decode_percent_escapes(const std::string& text)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/commands/command_items.h"
 #include "tavolin/welcome/web_control.h"
 
 #include <string>
@@ -18,6 +19,9 @@ std::vector<CWebControl::UrlHandler> welcome_url_handlers();
 
 // For the book's keys. False when no book is open.
 bool dispatch_welcome_command(const std::wstring& address);
+
+// The link that does the same as the command of a key; empty where there is none.
+std::wstring link_of_shortcut(ShortcutCode key);
 
 // The page of the web that a distributor, or else the program, names for a side of the welcome book; may be empty.
 std::wstring welcome_channel(bool left);

@@ -280,7 +280,7 @@ bool CWelcomeDialog::TakeKey(const MSG& key)
                 return false;
         return run(m_return_action);
     default:
-        return false;
+        return run(link_of_shortcut(shortcut_of_key({keyDown, uintptr_t(key.wParam), 0, {}, current_modifiers()})));
     }
 }
 

@@ -322,6 +322,26 @@ TEST_F(Saving, WhileClosingKeepsLayersThatTheFormerTypeLeftOut)
     EXPECT_EQ(list_count(&read->members), 2);
 }
 
+TEST_F(Saving, WhileClosingANewPictureKeepsItsLayersWhateverTypeWasUsedLast)
+{
+    MemoryScreen screen{1024, 768};
+    document->follow_last_format = true;
+    screen.TypeText((folder.path / "export.jpg").wstring());
+    screen.TypeKey(VK_RETURN);
+    screen.TypeKey(VK_RETURN); // its options
+    ASSERT_TRUE(save_document_as(document.get()));
+    ASSERT_EQ(save_format_of(*document).format, file_type_id::jpeg);
+
+    const Owned<canvas> next(new_document(100, 100, "", 0xFFFFFFFF, false));
+    ASSERT_TRUE(next);
+    next->follow_last_format = true;
+    list_append(&next->members, new_text_layer({0x320000, 0x960000}, next.get()));
+    screen.TypeText((folder.path / "layers").wstring());
+    screen.TypeKey(VK_RETURN);
+    EXPECT_TRUE(save_closing_document(*next));
+    EXPECT_EQ(save_format_of(*next).format, file_type_id::riff);
+}
+
 // Earlier versions left them behind when they were killed.
 TEST_F(Saving, RemovesUnfinishedFilesOfItsOwnOnly)
 {

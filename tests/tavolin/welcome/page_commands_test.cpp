@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 
 #include "tavolin/base/texts/xml_tree.h"
+#include "tavolin/commands/command_items.h"
 #include "tavolin/welcome/branded_picture.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
@@ -20,6 +21,18 @@ TEST(PageCommands, FindSeveralParametersInOneAddress)
     EXPECT_EQ(parse_command_parameter(L"daubery://left/", address), L"WebLeft.html");
     EXPECT_EQ(parse_command_parameter(L"daubery://leftoffline/", address), L"tips/");
     EXPECT_EQ(parse_command_parameter(L"daubery://right/", address), L"");
+}
+
+TEST(PageCommands, AreAtThePaintersOwnKeys)
+{
+    CommandItemTables before = std::exchange(get_command_item_tables(), {});
+    get_command_item_tables().NewTable("Own");
+    set_shortcut(shortcut_cmd | 'p', "MenuFile|New");
+    set_shortcut(shortcut_cmd | 'n', "MenuFile|Print");
+    EXPECT_EQ(link_of_shortcut(shortcut_cmd | 'p'), L"daubery://new/");
+    EXPECT_EQ(link_of_shortcut(shortcut_cmd | 'n'), L"");
+    EXPECT_EQ(link_of_shortcut('p'), L"");
+    get_command_item_tables() = std::move(before);
 }
 
 TEST(BrandedLayouts, HaveElementsForEachPlatform)
