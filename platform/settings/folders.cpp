@@ -19,20 +19,11 @@ std::string variable(const char* name)
     return value ? value : "";
 }
 
-std::string home()
-{
-    std::string folder = variable("HOME");
-    if (folder.empty())
-        if (const passwd* user = getpwuid(getuid()))
-            folder = user->pw_dir;
-    return folder.empty() ? "/" : folder;
-}
-
 // A folder of the desktop's base directories; relative values are invalid there.
 std::string base_folder(const char* name, const char* below_home)
 {
     const std::string folder = variable(name);
-    return folder.starts_with('/') ? folder : home() + below_home;
+    return folder.starts_with('/') ? folder : home_folder() + below_home;
 }
 
 // A line such as XDG_PICTURES_DIR="$HOME/Pictures" of the desktop's own file.
@@ -45,11 +36,11 @@ std::string desktop_folder(const std::string& name, const std::string& usual)
             continue;
         std::string folder = line.substr(start.size(), line.rfind('"') - start.size());
         if (folder.starts_with("$HOME"))
-            folder = home() + folder.substr(5);
-        if (folder.starts_with('/') && fs::path(folder).lexically_normal() != fs::path(home() + "/"))
+            folder = home_folder() + folder.substr(5);
+        if (folder.starts_with('/') && fs::path(folder).lexically_normal() != fs::path(home_folder() + "/"))
             return folder;
     }
-    return home() + "/" + usual;
+    return home_folder() + "/" + usual;
 }
 
 std::string folder_path(FolderId folder)
@@ -74,6 +65,20 @@ std::string folder_path(FolderId folder)
 }
 
 } // namespace
+
+std::string home_of_account()
+{
+    const passwd* const user = getpwuid(getuid());
+    return user ? user->pw_dir : "";
+}
+
+std::string home_folder()
+{
+    for (const std::string& folder : {variable("HOME"), home_of_account()})
+        if (!folder.empty())
+            return folder;
+    return "/";
+}
 
 std::wstring user_folder(FolderId folder)
 {

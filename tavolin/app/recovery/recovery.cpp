@@ -87,7 +87,8 @@ fs::path below(const fs::path& folder, const fs::path& path)
     return folder.empty() ? folder : folder / path;
 }
 
-// The best first. The second outlives a restart of the computer, the last may lie on another disk, or in memory.
+// The best first; the others serve all homes of the account. The second outlives a restart of the computer, the last
+// may lie on another disk, or in memory.
 std::vector<fs::path> places_for_copies()
 {
     const std::string shared_name = "tavolin-recovery-" + std::to_string(getuid());
@@ -468,8 +469,10 @@ bool open_recovered_documents()
         return false;
     const fs::path target = recovered_documents_folder();
     std::vector<fs::path> moved, left;
-    for (const fs::path& place : places_for_copies()) {
-        const LostCopies found = collect_lost_copies(place, target);
+    const std::vector<fs::path> places = places_for_copies();
+    for (const fs::path& place : places) {
+        const CopiesOf owner = &place == &places.front() ? CopiesOf::every_home : CopiesOf::this_home;
+        const LostCopies found = collect_lost_copies(place, target, owner);
         moved.insert(moved.end(), found.moved.begin(), found.moved.end());
         left.insert(left.end(), found.left.begin(), found.left.end());
     }

@@ -1,5 +1,7 @@
 #include "tavolin/app/recovery/recovery_folder.h"
+
 #include "nxcore/strings/characters.h"
+#include "platform/settings/folders.h"
 
 #include <algorithm>
 #include <cstring>
@@ -8,6 +10,7 @@
 #include <utility>
 
 #include <fcntl.h>
+#include <limits.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -30,6 +33,32 @@ int take_lock(const fs::path& folder)
         return -1;
     }
     return file;
+}
+
+// The lock tells whose the copies are.
+void write_home(int lock)
+{
+    const std::string home = home_folder();
+    if (pwrite(lock, home.data(), home.size(), 0) != ssize_t(home.size()))
+        (void)!ftruncate(lock, 0); // then they are anybody's
+}
+
+std::string read_home(int lock)
+{
+    char home[PATH_MAX] = {};
+    return {home, size_t(std::max<ssize_t>(pread(lock, home, sizeof home, 0), 0))};
+}
+
+bool belongs_to_this_home(const std::string& home)
+{
+    std::error_code error;
+    const auto is_here = [&](const std::string& folder) {
+        return folder == home_folder() || fs::equivalent(folder, home_folder(), error);
+    };
+    if (home.empty() || is_here(home))
+        return true;
+    const bool is_gone = !fs::exists(home, error) && !error;
+    return is_gone && is_here(home_of_account());
 }
 
 // "2026-03-03 14-05 ", in local time.
@@ -135,6 +164,7 @@ bool RecoveryFolder::Make(Place& place)
     if (!is_own(place.parent) || !mkdtemp(pattern.data()))
         return false;
     place.lock = take_lock(pattern);
+    write_home(place.lock);
     place.path = pattern;
     return true;
 }
@@ -162,7 +192,7 @@ std::string rescued_name(const fs::path& copy)
     return time_stamp(copy) + document_name_of(copy);
 }
 
-LostCopies collect_lost_copies(const fs::path& parent, const fs::path& target)
+LostCopies collect_lost_copies(const fs::path& parent, const fs::path& target, CopiesOf owner)
 {
     LostCopies found;
     std::error_code error;
@@ -172,6 +202,10 @@ LostCopies collect_lost_copies(const fs::path& parent, const fs::path& target)
         const int lock = folder.is_directory(error) ? take_lock(folder.path()) : -1;
         if (lock < 0)
             continue;
+        if (owner == CopiesOf::this_home && !belongs_to_this_home(read_home(lock))) {
+            close(lock);
+            continue;
+        }
         const size_t left_before = found.left.size();
         for (const fs::path& copy : files_in(folder.path())) {
             fs::create_directories(target, error);

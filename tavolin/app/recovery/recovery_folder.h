@@ -39,7 +39,12 @@ struct LostCopies {
         moved; // under the time of the copy and the document's name; equal ones are numbered
     std::vector<std::filesystem::path> left; // which could not be moved: they stay for the next time
 };
-LostCopies collect_lost_copies(const std::filesystem::path& parent, const std::filesystem::path& target);
+
+// Where homes of one account share a place, each has what was made in it. The account's own also has the copies whose
+// home is gone.
+enum class CopiesOf { every_home, this_home };
+LostCopies collect_lost_copies(const std::filesystem::path& parent, const std::filesystem::path& target,
+                               CopiesOf owner = CopiesOf::every_home);
 
 // "2026-03-03 14-05 Harbour", by the time and the name of a copy.
 std::string rescued_name(const std::filesystem::path& copy);

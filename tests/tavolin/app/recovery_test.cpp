@@ -1,5 +1,6 @@
 #include "scratch_folder.h"
 
+#include "platform/settings/folders.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/recovery/recovery_folder.h"
 #include "tavolin/base/content/features.h"
@@ -86,6 +87,32 @@ TEST_F(Recovery, LeavesCopiesThatDocumentsDoNotTake)
         EXPECT_EQ(found.left, std::vector{copy});
     }
     EXPECT_EQ(collect_lost_copies(copies, documents).moved.size(), 1u);
+}
+
+TEST_F(Recovery, GivesEachHomeItsOwnCopies)
+{
+    const std::string usual = home_folder();
+    const auto live_in = [](const fs::path& home) {
+        fs::create_directories(home);
+        setenv("HOME", home.c_str(), 1);
+    };
+    const auto names_here = [&] {
+        return names_behind_time(collect_lost_copies(copies, documents, CopiesOf::this_home).moved);
+    };
+    for (const char* name : {"first", "second", "gone"}) {
+        live_in(scratch.path / name);
+        const RecoveryFolder lost({copies});
+        write(lost.Path() / copy_name(1, name));
+    }
+    fs::remove(scratch.path / "gone");
+    live_in(scratch.path / "second");
+    EXPECT_EQ(names_here(), std::vector<std::string>{"second.rif"});
+    setenv("HOME", home_of_account().c_str(), 1);
+    EXPECT_EQ(names_here(), std::vector<std::string>{"gone.rif"});
+    live_in(scratch.path / "first");
+    EXPECT_EQ(names_here(), std::vector<std::string>{"first.rif"});
+    EXPECT_TRUE(fs::is_empty(copies));
+    setenv("HOME", usual.c_str(), 1);
 }
 
 TEST(RecoveryCopies, AreNamedLikeTheDocumentHoweverOftenItWasRescued)
