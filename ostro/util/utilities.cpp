@@ -6,6 +6,7 @@
 #include "platform/toolbox/utf16.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/background.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -212,7 +213,7 @@ int StartDownloadManager(const std::wstring& folder, const std::vector<std::wstr
         return 0;
     if (wait)
         return wait_for(process);
-    std::thread([process] { waitpid(process, nullptr, 0); }).detach();
+    run_in_background([process] { waitpid(process, nullptr, 0); });
     return 0;
 }
 

@@ -86,9 +86,15 @@ bool ITileManager::init_tiles()
     StateLock lock(state_);
     if (tiles_)
         return true;
+    // A start that leaves nothing for windows ends there.
     const auto reserve = [](int tiles) {
-        return mmap(nullptr, size_t(tile_stride) * size_t(tiles), PROT_READ | PROT_WRITE,
-                    MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+        constexpr size_t for_the_rest = 48 << 20;
+        const size_t size = size_t(tile_stride) * size_t(tiles);
+        void* const space = mmap(nullptr, size + for_the_rest, PROT_READ | PROT_WRITE,
+                                 MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+        if (space != MAP_FAILED)
+            munmap(static_cast<uint8_t*>(space) + size, for_the_rest);
+        return space;
     };
     pool_size_ = first_pool_to_try(std::max(BudgetFor(memory_of_this_machine(), 100), always_granted));
     void* memory = reserve(pool_size_);

@@ -13,6 +13,7 @@
 #include "tavolin/brushes/variant_files.h"
 #include "tavolin/brushes/variant_xml.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/stroke_state.h"
 
 #include <algorithm>
 #include <cwchar>
@@ -118,7 +119,7 @@ Trackers& trackers()
 
 const BrushImage& BLTrackerItem::Picture(int width, int height)
 {
-    if (picture.width == width && picture.height == height)
+    if ((picture.width == width && picture.height == height) || stroke_state().active) // which needs the engine
         return picture;
     const DabLoan dab(variant, brush);
     picture = width > 2 * height ? render_sample(variant, width, height) : render_dab_sample(variant, width);

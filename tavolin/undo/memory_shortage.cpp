@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <new>
 #include <stdexcept>
+#include <system_error>
 #include <utility>
 
 namespace
@@ -98,6 +99,21 @@ bool& memory_ran_out()
     return untold;
 }
 
+bool is_lack_of_memory()
+{
+    try {
+        throw;
+    } catch (const std::bad_alloc&) {
+        return true;
+    } catch (const std::length_error&) {
+        return true;
+    } catch (const std::system_error& error) {
+        return error.code() == std::errc::resource_unavailable_try_again;
+    } catch (...) {
+        return false;
+    }
+}
+
 void keep_finished_steps()
 {
     last_finished = {current_document(), undo_marker()};
@@ -113,9 +129,9 @@ bool run_event_within_memory(const std::function<void()>& event)
             return true;
         take_back(before);
         ITileManager::instance().SetPixelsLost(has_lost_pixels(*current_document()));
-    } catch (const std::bad_alloc&) {
-        take_back(before);
-    } catch (const std::length_error&) { // a container that memory could never hold
+    } catch (...) {
+        if (!is_lack_of_memory())
+            throw;
         take_back(before);
     }
     return false;

@@ -1,8 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <new>
-#include <stdexcept>
 
 // Runs a command. Where memory runs out, its unfinished changes are taken back, the user is told in the next quiet
 // moment, and the program goes on: false. Inside of another command that one ends, as a whole.
@@ -16,15 +14,19 @@ void keep_finished_steps();
 
 bool& memory_ran_out(); // and the user does not know yet
 
+// Whether what is being caught comes from that: also containers that memory could never hold, and threads that did not
+// start.
+bool is_lack_of_memory();
+
 // For what shows or tells a change that is made already, and has to stay: where memory runs out it is left out.
 template <class Work>
 void show_within_memory(const Work& work)
 {
     try {
         work();
-    } catch (const std::bad_alloc&) {
-        memory_ran_out() = true;
-    } catch (const std::length_error&) {
+    } catch (...) {
+        if (!is_lack_of_memory())
+            throw;
         memory_ran_out() = true;
     }
 }

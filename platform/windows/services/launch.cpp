@@ -1,5 +1,6 @@
 #include "platform/toolbox/text.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/background.h"
 
 #include <spawn.h>
 #include <sys/wait.h>
@@ -7,7 +8,6 @@
 
 #include <cstdlib>
 #include <cwchar>
-#include <thread>
 
 // Starting the desktop's other programs, always with a list of arguments and never through a shell.
 
@@ -26,7 +26,7 @@ bool start(std::vector<std::string> words)
     pid_t process = 0;
     if (posix_spawnp(&process, arguments[0], nullptr, nullptr, arguments.data(), environ) != 0)
         return false;
-    std::thread([process] { waitpid(process, nullptr, 0); }).detach();
+    run_in_background([process] { waitpid(process, nullptr, 0); });
     return true;
 }
 } // namespace

@@ -1,6 +1,7 @@
 #include "platform/screen/back_end.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/background.h"
 #include "platform/windows/window.h"
 
 #include <X11/ICE/ICElib.h>
@@ -12,7 +13,6 @@
 #include <cstdlib>
 #include <semaphore>
 #include <string>
-#include <thread>
 
 // The desktop's session manager asks every program before the user is logged out. A thread talks to it; the answer
 // comes from the window.
@@ -115,5 +115,5 @@ void ask_window_before_logout(HWND window)
         !RegisterClass({.name = listener_class, .procedure = answer_listener}))
         return;
     listener = CreateWindowExW(0, listener_class, L"", WS_POPUP, 0, 0, 0, 0, nullptr, 0, nullptr, nullptr);
-    std::thread(listen_to_manager).detach();
+    run_in_background(listen_to_manager);
 }

@@ -5,6 +5,7 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/background.h"
 #include "platform/windows/window.h"
 
 #include <sys/socket.h>
@@ -15,7 +16,6 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
-#include <thread>
 
 // The first start listens at a socket of the user's; later ones hand their files over and end. The files come as
 // UTF-8 paths, each ended by a 0.
@@ -102,8 +102,12 @@ bool become_only_instance(const std::wstring& name, const std::vector<std::wstri
         close(socket);
         return true; // better twice than not at all
     }
-    listening = socket;
-    std::thread(listen_for_later_starts, socket).detach();
+    if (run_in_background([socket] { listen_for_later_starts(socket); })) {
+        listening = socket;
+    } else { // later starts have to open their files themselves
+        unlink(address.sun_path);
+        close(socket);
+    }
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/services.h"
+#include "platform/windows/services/background.h"
 #include "platform/windows/window.h"
 
 #include <systemd/sd-bus.h>
@@ -7,7 +8,6 @@
 
 #include <chrono>
 #include <semaphore>
-#include <thread>
 
 // The session's manager tells everybody before the machine sleeps, and waits for those who hold a lock.
 
@@ -85,5 +85,5 @@ void tell_window_of_sleep(HWND window)
     if (listener || !RegisterClass({.name = listener_class, .procedure = answer_listener}))
         return;
     listener = CreateWindowExW(0, listener_class, L"", WS_POPUP, 0, 0, 0, 0, nullptr, 0, nullptr, nullptr);
-    std::thread(listen_to_manager).detach();
+    run_in_background(listen_to_manager);
 }

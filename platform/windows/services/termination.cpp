@@ -1,4 +1,5 @@
 #include "platform/windows/services.h"
+#include "platform/windows/services/background.h"
 
 #include <signal.h>
 #include <sys/eventfd.h>
@@ -32,7 +33,7 @@ void wake(int)
 void when_told_to_end(void (*end)())
 {
     const int waker = eventfd(0, EFD_CLOEXEC);
-    std::thread([end, waker] {
+    const bool is_waiting = run_in_background([end, waker] {
         uint64_t count;
         if (read(waker, &count, sizeof count) != sizeof count)
             return;
@@ -40,7 +41,11 @@ void when_told_to_end(void (*end)())
         std::this_thread::sleep_for(time_for_saving);
         for (const int signal : signals)
             ::signal(signal, SIG_DFL);
-    }).detach();
+    });
+    if (!is_waiting) { // they end the program as they would without this
+        close(waker);
+        return;
+    }
     told = waker;
     struct sigaction action = {};
     action.sa_handler = wake;

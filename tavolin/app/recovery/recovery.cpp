@@ -6,6 +6,7 @@
 #include "platform/settings/folders.h"
 #include "platform/toolbox/paths.h"
 #include "platform/windows/input.h"
+#include "platform/windows/services/background.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/app/recovery/recovery_folder.h"
 #include "tavolin/base/content/features.h"
@@ -29,8 +30,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <system_error>
-#include <thread>
 #include <utility>
 
 #include <unistd.h>
@@ -262,11 +261,8 @@ void remove_when_on_disk(const fs::path& file, const std::vector<fs::path>& repl
         if (reach_disk(file) || !fs::exists(file, error)) // it may have been replaced itself by then
             std::ranges::for_each(replaced, remove_file);
     };
-    try {
-        std::thread(remove).detach();
-    } catch (const std::system_error&) {
+    if (!run_in_background(remove))
         remove();
-    }
 }
 
 // Pages of a sketchbook are kept there.

@@ -21,6 +21,8 @@
 
 #include <malloc.h>
 #include <omp.h>
+#include <pthread.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
 
 #include <cstdio>
@@ -66,12 +68,25 @@ bool load_shell_texts()
     return windows.resources != nullptr;
 }
 
-// The system's allocator reserves 64 MB for nearly every thread, which matters where the address space is limited.
+// For nearly every thread the system's allocator reserves 64 MB, and its stack takes 8. Libraries end the program when
+// they cannot start one: every font wants its own for a moment.
 void save_address_space()
 {
-    rlimit space = {};
-    if (getrlimit(RLIMIT_AS, &space) == 0 && space.rlim_cur != RLIM_INFINITY)
-        mallopt(M_ARENA_MAX, 1);
+    constexpr size_t enough_for_a_thread = 1 << 20;
+    mallopt(M_ARENA_MAX, 1);
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstacksize(&attributes, enough_for_a_thread);
+    pthread_setattr_default_np(&attributes);
+    pthread_attr_destroy(&attributes);
+}
+
+// Less ends it before it could say so in a window.
+bool has_room_for_windows()
+{
+    constexpr size_t least = 96 << 20;
+    void* const room = mmap(nullptr, least, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    return room != MAP_FAILED && munmap(room, least) == 0;
 }
 
 void rescue_documents()
@@ -98,10 +113,9 @@ bool run_until_quit()
         tell("it was told to stop at once");
         save_recovered_documents();
         keep_settings();
-    } catch (const std::bad_alloc& error) {
-        end_with_message(error, start_up_in_progress() ? "No Memory To Start" : "Unexpected End");
     } catch (const std::exception& error) {
-        end_with_message(error, "Unexpected End");
+        const bool lacked_memory = start_up_in_progress() && is_lack_of_memory();
+        end_with_message(error, lacked_memory ? "No Memory To Start" : "Unexpected End");
     }
     return false;
 }
@@ -111,7 +125,13 @@ bool run_until_quit()
 // The program always answers 0; why it does not run stands on stderr.
 int run_program(int count, char** arguments)
 {
-    save_address_space();
+    rlimit space = {};
+    if (getrlimit(RLIMIT_AS, &space) == 0 && space.rlim_cur != RLIM_INFINITY)
+        save_address_space();
+    if (!has_room_for_windows()) {
+        tell("there is not enough memory to start");
+        return 0;
+    }
     std::vector<std::wstring> words;
     for (int i = 1; i < count; ++i)
         words.push_back(argument_text(arguments[i]));

@@ -15,6 +15,7 @@
 #include "tavolin/interface/drop_down_list.h"
 #include "tavolin/interface/slider_item.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/stroke_state.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
@@ -261,6 +262,8 @@ void BrushSamplesPalette::MakeNextPicture()
         KillTimer(nullptr, std::exchange(timer, 0));
         return;
     }
+    if (stroke_state().active)
+        return; // its engine is the same
     const auto place = size_t(missing - samples.begin());
     MakePicture(int(place));
     cells[place]->Redraw(false);

@@ -1,5 +1,7 @@
+#include "tavolin/painting/engine_state.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/views/document_window_fixture.h"
 
 #include <gtest/gtest.h>
 
@@ -64,6 +66,31 @@ TEST(BrushTracker, KeepsADamagedFileBesideTheNextOne)
     EXPECT_TRUE(tracker.WriteTrackerList());
     EXPECT_TRUE(tracker.Load());
     EXPECT_EQ(std::filesystem::file_size(damaged), 35u);
+}
+
+struct BrushTrackerOnScreen : DocumentOnScreen {
+    void MoveTo(int16_t h, int16_t v)
+    {
+        const POINT place = OnScreen(h, v);
+        screen.MoveMouse(place.x, place.y);
+        screen.RunUntilIdle();
+    }
+};
+
+TEST_F(BrushTrackerOnScreen, PaintsItsPicturesBetweenStrokes)
+{
+    BLTrackerItem item = brush_of_size(3);
+    item.variant = current_variant();
+    const auto has_picture = [&] { return !item.Picture(60, 20).pixels.empty(); };
+    MoveTo(50, 50);
+    screen.PressButton(VK_LBUTTON);
+    MoveTo(100, 50);
+    EXPECT_FALSE(has_picture());
+    MoveTo(200, 50);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_LT(Pixel(150, 50) & 0xFF, 0x80u);
+    EXPECT_TRUE(has_picture());
 }
 
 } // namespace
