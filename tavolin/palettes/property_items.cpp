@@ -178,7 +178,7 @@ void set_wand_level(int value)
 }
 
 int16_t eraser_mode = 1; // 0 hard, 1 soft
-ChoiceItem* eraser_choice = nullptr;
+PaletteItem* eraser_choice = nullptr;
 
 ChoiceItem::Source named_source(const char* name)
 {
@@ -189,18 +189,21 @@ ChoiceItem::Source named_source(const char* name)
             [name](int16_t value) { DataBinding::set_source_value(name, value != 0); }};
 }
 
-std::unique_ptr<PaletteItem> make_eraser_choice()
+class EraserChoice : public ChoiceItem
 {
-    auto made = std::make_unique<ChoiceItem>(
-        bar_text(L"Eraser"), std::vector<ChoiceItem::Choice>{{0, bar_text(L"Hard")}, {1, bar_text(L"Soft")}},
-        ChoiceItem::Source{[] { return eraser_mode; },
-                           [](int16_t value) {
-                               DataBinding::set_source_value("eraser-mode-source", value == 0);
-                               show_eraser_mode(value == 0);
-                           }});
-    eraser_choice = made.get();
-    return made;
-}
+public:
+    EraserChoice()
+        : ChoiceItem(bar_text(L"Eraser"), {{0, bar_text(L"Hard")}, {1, bar_text(L"Soft")}},
+                     Source{[] { return eraser_mode; },
+                            [](int16_t value) {
+                                DataBinding::set_source_value("eraser-mode-source", value == 0);
+                                show_eraser_mode(value == 0);
+                            }})
+    {
+        eraser_choice = this;
+    }
+    ~EraserChoice() override { eraser_choice = nullptr; }
+};
 
 // The objects tell whether strokes are freehand.
 class StraightStrokes : public ButtonItem
@@ -337,7 +340,7 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<CropSize>(), choice, {Crop});
     add(std::make_unique<StraightStrokes>(), 28, {Brush});
     add(make_align_button(), 28, {Brush});
-    add(make_eraser_choice(), 100, {Eraser});
+    add(std::make_unique<EraserChoice>(), 100, {Eraser});
     add(std::make_unique<ChoiceItem>(bar_text(L"Stamp"), std::vector<ChoiceItem::Choice>{{1, L"1"}, {0, L"2"}},
                                      named_source("rubber-stamp-mode-source")),
         100, {RubberStamp});
