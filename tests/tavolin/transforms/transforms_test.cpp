@@ -372,8 +372,7 @@ TEST_F(Transforms, LeaveCompositionGuidesOnWhatTheyStoodOn)
     grid.offset_x = golden.offset_y = 0.1;
     grid.horizontal_size = golden.size = 60;
     grid.angle = golden.angle = 0.3;
-    golden.levels = 0;
-    golden.axis_shown = false;
+    golden.levels = 3;
     const quad_point middle = {document->width / 2.0, document->height / 2.0};
     struct Case {
         const char* what;
