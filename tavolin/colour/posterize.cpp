@@ -10,6 +10,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_locks.h"
@@ -109,6 +110,7 @@ void posterize_using_color_set()
         prepare_undo_layer_rect(document, &area, int16_t(record.opcode));
     else
         prepare_undo_rect(document, area, int16_t(record.opcode));
+    dry_within_step(*target);
     progress_begin(w_to_utf8(StringTable::Instance().Lookup(L"Color Set Palette", L"Posterizing")).c_str());
     const Posterized done = posterize_rows(*target, area, found.rect_only);
     progress_end();

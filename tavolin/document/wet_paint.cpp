@@ -3,6 +3,7 @@
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
@@ -30,6 +31,12 @@ void apply_plane(const picture& owner, const picture_database& plane, Fixed rim,
         DigitalWet::ApplyWetPaint(pixels, wet.data(), count, rim);
     else
         DigitalWet::ApplyWetPaintLayer(pixels, wet.data(), count, rim);
+}
+
+void keep_for_undo(const picture& owner)
+{
+    undo_entry_alias_rect(owner.Whole());
+    undo_entry_remember(*owner.digital_wet);
 }
 
 } // namespace
@@ -69,11 +76,18 @@ void dry_wet_paint(canvas& document, picture& owner)
     DocumentChange change(document);
     const bool has_step = &owner == &document ? prepare_undo(&document, false, drying_name)
                                               : prepare_undo_layer(&document, &owner, false, drying_name);
-    if (has_step) {
-        undo_entry_alias_rect(owner.Whole());
-        undo_entry_remember(*owner.digital_wet);
-    }
+    if (has_step)
+        keep_for_undo(owner);
     owner.digital_wet->DryAll(&owner, fringe);
     change.IsDrawn(); // it looks as it did
     change.Finish();
+}
+
+void dry_within_step(picture& owner)
+{
+    if (!has_wet_paint(owner))
+        return;
+    const ScriptRecordingPause pause; // who plays the command dries it, too
+    keep_for_undo(owner);
+    owner.digital_wet->DryAll(&owner, fringe);
 }

@@ -24,3 +24,6 @@ void apply_wet_paint(const picture& owner, int row, int column, int count, uint3
 
 // Lets it dry into the pixels of a document or of its layer, under an undo step of its own.
 void dry_wet_paint(canvas& document, picture& owner);
+
+// The same within the newest step, which is about the picture's pixels: whatever changes these changes what is seen.
+void dry_within_step(picture& owner);

@@ -84,7 +84,7 @@ void read_row(int v, int h, int count, uint32_t* row)
     else if (const channel_item* const item = state.document->current_channel_item; works_on_mask() && item->channel)
         read_mask_row(*item->channel, v, h, count, row);
     else
-        database_ref_get(state.target->pixels)->pb_get(v, h, count, row);
+        read_layer_row(state.target, v, h, count, row);
 }
 
 // The pixels that there are in the whole preview, when an area lies in its corner.

@@ -5,11 +5,13 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/pixels/picture_wrap.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -137,7 +139,7 @@ void EffectTarget::Read(int v, int h, std::span<uint32_t> pixels) const
         });
         return;
     }
-    m_pixels->pixels->pb_get(v, h, int(pixels.size()), pixels.data());
+    read_layer_row(m_pixels, v, h, int(pixels.size()), pixels.data());
     if (m_plane == Plane::Layer)
         std::ranges::transform(pixels, pixels.begin(), without_clear_colour);
     else if (m_plane == Plane::Canvas) // the top byte is the selection
@@ -223,7 +225,7 @@ bool EffectTarget::HoldsPaint() const
     std::vector<uint32_t> pixels(size_t(rect_width(m_area)));
     std::vector<uint8_t> unselected(pixels.size());
     for (int v = m_area.top; v < m_area.bottom; ++v) {
-        m_pixels->pixels->pb_get(v, m_area.left, int(pixels.size()), pixels.data());
+        read_layer_row(m_pixels, v, m_area.left, int(pixels.size()), pixels.data());
         ReadUnselected(v, m_area.left, unselected);
         if (!std::ranges::equal(pixels, unselected,
                                 [](uint32_t pixel, uint8_t kept) { return pixel >> 24 == 255 || kept == 255; }))
@@ -234,8 +236,14 @@ bool EffectTarget::HoldsPaint() const
 
 bool EffectTarget::PrepareUndo(int16_t name_id) const
 {
-    if (m_document->undo_suspended)
-        return true;
+    const bool has_step = m_document->undo_suspended || MakeStep(name_id);
+    if (has_step && m_plane != Plane::Mask)
+        dry_within_step(*m_pixels);
+    return has_step;
+}
+
+bool EffectTarget::MakeStep(int16_t name_id) const
+{
     const undo_stack_entry* const before = newest_undo_entry(m_document);
     if (m_plane == Plane::Mask)
         prepare_undo_of_mask(*m_document, m_area, name_id);

@@ -52,6 +52,7 @@ private:
     enum class Plane { Canvas, Layer, Transparency, Mask };
 
     EffectTarget(canvas& document, picture& pixels, Plane plane);
+    bool MakeStep(int16_t name_id) const;
     void KeepTransparencyOfPart(int v, int h, std::span<uint32_t> pixels) const;
     void MergePart(int v, int h, std::span<uint32_t> pixels) const;
     void WritePart(int v, int h, std::span<uint32_t> pixels) const;

@@ -5,6 +5,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/materials/paper_grain.h"
@@ -50,7 +51,7 @@ void read_channel(const channel_item& item, int v, int h, std::span<uint8_t> val
     if (!layer)
         return;
     std::vector<uint32_t> pixels(values.size());
-    layer->pixels->pb_get(v - layer->origin_v, h - layer->origin_h, int(pixels.size()), pixels.data());
+    read_layer_row(layer, v - layer->origin_v, h - layer->origin_h, int(pixels.size()), pixels.data());
     std::ranges::transform(pixels, values.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
 }
 

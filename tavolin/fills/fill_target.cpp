@@ -4,8 +4,10 @@
 #include "bristlon/shared/pixels.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
@@ -33,7 +35,7 @@ public:
 
     void Read(int row, int column, int count, uint32_t* pixels) const override
     {
-        m_target.pixels->pb_get(row, column, count, pixels);
+        read_layer_row(&m_target, row, column, count, pixels);
     }
     void Write(int row, int column, int count, const uint32_t* pixels) override
     {
@@ -51,6 +53,7 @@ private:
         else
             prepare_undo_layer(&m_document, &m_target, false, name_id);
         undo_entry_alias_rect(moved_rect(area, -Place().left, -Place().top));
+        dry_within_step(m_target);
     }
     void TakeIn(const Rect& area) override
     {

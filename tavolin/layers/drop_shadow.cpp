@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
@@ -48,8 +49,8 @@ byte_area coverage_of(const picture& shown, const drop_shadow& shadow)
     byte_area covered(grown(moved, passes_reach * shadow.softness + 1), 0);
     std::vector<uint32_t> row(size_t(rect_width(moved)));
     for (int v = moved.top; v < moved.bottom; ++v) {
-        shown.pixels->pb_get(v - shadow.down - shown.origin_v, moved.left - shadow.across - shown.origin_h,
-                             int(row.size()), row.data());
+        read_layer_row(&shown, v - shadow.down - shown.origin_v, moved.left - shadow.across - shown.origin_h,
+                       int(row.size()), row.data());
         std::ranges::transform(row, covered.Row(v) + (moved.left - covered.bounds.left),
                                [](uint32_t pixel) { return uint8_t(255 - (pixel >> 24)); });
     }

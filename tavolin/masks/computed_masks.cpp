@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
@@ -51,8 +52,8 @@ public:
         const ProgressScope progress(indexed_text(messages, making_mask));
         bool stopped = false;
         for (int v = m_area.top; v < m_area.bottom && !stopped; ++v) {
-            m_source.pixels->pb_get(v - m_source.origin_v, m_area.left - m_source.origin_h, int(m_pixels.size()),
-                                    m_pixels.data());
+            read_layer_row(&m_source, v - m_source.origin_v, m_area.left - m_source.origin_h, int(m_pixels.size()),
+                           m_pixels.data());
             if (!m_source.is_canvas)
                 std::ranges::transform(m_pixels, m_pixels.begin(), without_clear_colour);
             m_compute({v, m_area.left, m_pixels, m_values});

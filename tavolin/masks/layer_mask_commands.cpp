@@ -7,6 +7,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/masks/channel_records.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -109,6 +110,7 @@ void create_layer_mask_from_transparency()
         show_alert_message(cannot_be_undone);
         return;
     }
+    dry_within_step(*owner);
     // The step keeps the mask that was there; its copy takes the new values.
     const bool had_mask = owner->layer_mask;
     layer_mask_channel* copy = had_mask ? duplicate_layer_mask(*owner->layer_mask) : nullptr;
@@ -160,6 +162,7 @@ void apply_layer_mask()
         show_alert_message(cannot_be_undone);
         return;
     }
+    dry_within_step(static_cast<layer&>(*owner));
     if (!apply_layer_mask_pixels(owner)) {
         show_alert_message(out_of_memory);
         return;

@@ -97,7 +97,7 @@ owned_cruiser<layer> capture_tile(canvas& document)
             composite_row(&document, v, area.left, width, row.data());
             std::ranges::for_each(row, [](uint32_t& pixel) { pixel &= 0xFFFFFF; });
         } else {
-            source->pixels->pb_get(v, area.left, width, row.data());
+            read_layer_row(source, v, area.left, width, row.data());
         }
         tile->pixels->pb_put(v - area.top, 0, width, row.data());
     }

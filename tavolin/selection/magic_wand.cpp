@@ -3,6 +3,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/pixels/seed_fill.h"
 #include "tavolin/document/rects.h"
@@ -148,7 +149,7 @@ private:
         if (!row.like.empty())
             return row;
         std::vector<uint32_t> pixels(size_t(rect_width(m_area)));
-        m_target.pixels->pb_get(v - m_origin.v, m_area.left - m_origin.h, int(pixels.size()), pixels.data());
+        read_layer_row(&m_target, v - m_origin.v, m_area.left - m_origin.h, int(pixels.size()), pixels.data());
         row.like.resize(pixels.size());
         row.found.resize(pixels.size());
         std::ranges::transform(pixels, row.like.begin(), [this](uint32_t pixel) {
@@ -190,8 +191,8 @@ private:
 
 uint32_t colour_at(const picture& target, Point point)
 {
-    const uint32_t pixel =
-        target.pixels->GetPixel(point.v - paint_target_origin_v(&target), point.h - paint_target_origin_h(&target));
+    const uint32_t pixel = picture_get_wet_pixel(&target, point.h - paint_target_origin_h(&target),
+                                                 point.v - paint_target_origin_v(&target));
     return target.is_canvas ? pixel : pixel_over_white(pixel);
 }
 

@@ -52,8 +52,8 @@ void preview_row(const canvas& document, int v, int h, int count, uint32_t* pixe
                    [](uint32_t pixel, uint32_t selected) { return previewed_pixel(pixel, selected >> 24); });
 }
 
-// A tile's pixels with the paint on them that is still wet, in a block of the thread's own. A preview changes only what
-// is dry; null: there is none.
+// A tile's pixels with the paint on them that is still wet, in a block of the thread's own, and as the
+// effect that is being set up would leave all of it; null: there is none.
 tile_pixels with_wet_paint(const picture& owner, const tile_pixels& dry, const tile_piece& piece,
                            const canvas* previewed)
 {
@@ -62,9 +62,9 @@ tile_pixels with_wet_paint(const picture& owner, const tile_pixels& dry, const t
     for (int v = piece.sampled.top - piece.tile.top; v < piece.sampled.bottom - piece.tile.top; ++v) {
         uint32_t* row = &wet[v * tile_size + left];
         std::copy_n(dry.pixels + v * dry.stride + left, count, row);
+        apply_wet_paint(owner, piece.row * tile_size + v, piece.column * tile_size + left, count, row);
         if (previewed)
             preview_row(*previewed, piece.tile.top + v, piece.sampled.left, count, row);
-        apply_wet_paint(owner, piece.row * tile_size + v, piece.column * tile_size + left, count, row);
     }
     return {wet.data(), tile_size};
 }

@@ -76,12 +76,12 @@ private:
         }
     }
 
-    // What is still wet lies on the pixels, whatever an effect makes of them.
+    // An effect changes what is seen: also the paint that is still wet.
     void ReadPainted(const picture& from, const document_run& run, uint32_t* out) const
     {
         read_under_run(from.pixels, from, run, out);
-        substitute.Cover(from, run, out);
         add_wet_paint(from, run, out);
+        substitute.Cover(from, run, out);
     }
 
     void ReadDocument()

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/undo/undo_recorders.h"
 
@@ -94,6 +95,8 @@ bool run_vintrel(const VintrelProgram& program, const VintrelTargets& targets, u
     constexpr EffectName name = {131, 298};
     const EffectTarget& first = targets.first;
     const VintrelRunner runner(program, first.Area(), first.Origin(), noise);
+    if (runner.Use().writes_second && targets.second)
+        dry_wet_paint(targets.second->Document(), targets.second->Pixels());
     return run_effect(
         name,
         [&](EffectSurface& surface) {

@@ -7,6 +7,8 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/fade.h"
+#include "tavolin/effects/tonal/negative.h"
+#include "tavolin/fills/paint_bucket.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/new_layers.h"
@@ -664,21 +666,35 @@ TEST_F(WetLayers, WetPaintThatCreepsAgainIsOneStep)
     EXPECT_EQ(document->history.undo.size(), steps);
 }
 
-TEST_F(WetLayers, WetPaintStaysOnWhatAPreviewShows)
+TEST_F(WetLayers, CommandsTakeDigitalPaintAsItIsSeen)
 {
     BrushVariant wash = PlainBrush();
     wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
     Use(wash);
-    Stroke({At(50, 150), At(550, 150)});
-    constexpr int side = 100;
-    const Rect area = {100, 100, 100 + side, 100 + side};
-    std::vector<uint32_t> look(side * side), previewed(look.size());
-    composite_rect(document, look.data(), side, side, area);
-    ASSERT_NE(std::ranges::count(look, 0xFFFFFFu), side * side);
-    const std::vector<uint32_t> unchanged(look.size(), 0xFFFFFF); // the picture below the paint
-    composite_preview_rect(document, previewed.data(), side, side, area,
-                           {.target = document, .pixels = unchanged.data()});
-    EXPECT_EQ(previewed, look);
+    const ShownPixels view(*document); // commands need one
+    Stroke({At(-20, 150), At(620, 150)});
+    constexpr Rect area = {100, 100, 200, 200};
+    const auto look = [&] {
+        std::vector<uint32_t> pixels(size_t(rect_width(area)) * size_t(rect_height(area)));
+        composite_rect(document, pixels.data(), rect_height(area), rect_width(area), area);
+        return pixels;
+    };
+    const std::vector<uint32_t> wet = look();
+    std::vector<uint32_t> previewed(wet.size()), negative = wet;
+    std::ranges::transform(wet, negative.begin(), [](uint32_t pixel) { return pixel ^ 0xFFFFFF; });
+    composite_preview_rect(document, previewed.data(), rect_height(area), rect_width(area), area,
+                           {.target = document, .pixels = negative.data()});
+    EXPECT_EQ(previewed, negative);
+    run_negative();
+    EXPECT_EQ(look(), negative);
+    EXPECT_FALSE(has_wet_paint(*document));
+    undo_last(false);
+    EXPECT_EQ(look(), wet);
+    EXPECT_TRUE(has_wet_paint(*document));
+
+    fill_from_point(document, {110, 150});
+    EXPECT_NE(Pixel(300, 50), 0xFFFFFFu);
+    EXPECT_EQ(Pixel(300, 250), 0xFFFFFFu) << "beyond the stroke";
 }
 
 TEST_F(WetLayers, DigitalPaintIsResizedAndTurnedAsIfItWereDry)
