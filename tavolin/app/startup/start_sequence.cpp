@@ -21,6 +21,7 @@
 #include "riplib/rip.h"
 #include "tavolin/app/loop/picture_errors.h"
 #include "tavolin/app/preferences/general_preferences.h"
+#include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/painters_contents.h"
 #include "tavolin/base/binding/global_sources.h"
 #include "tavolin/base/binding/source_registry.h"
@@ -54,6 +55,7 @@
 #include "tavolin/touch/tactiva.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/first_document.h"
 #include "tavolin/upcalls/quitting.h"
@@ -272,8 +274,11 @@ void AppMain()
 {
     starting = true;
     app_pre_init();
-    if (!AppInit())
-        return; // and stores nothing: the settings stay as they were
+    if (!AppInit()) { // and stores nothing: the settings stay as they were
+        if (open_documents().empty())
+            forget_recovery_copies();
+        return;
+    }
     starting = false;
     receive_files_of_later_starts(program_windows().main);
     expect_no_exit();
