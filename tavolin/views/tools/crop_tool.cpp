@@ -293,6 +293,24 @@ void CCropTool::CancelStroke()
     painted = false;
 }
 
+bool CCropTool::EnterKey()
+{
+    canvas* const document = current_document();
+    const bool can_crop = document && !m_dragged && !is_empty_rect(document->crop_rect);
+    if (can_crop)
+        crop_to_rect(*document);
+    return can_crop;
+}
+
+bool CCropTool::EscapeKey()
+{
+    canvas* const document = current_document();
+    const bool has_rectangle = document && !m_dragged && !is_empty_rect(document->crop_rect);
+    if (has_rectangle)
+        clear_crop_rect(*document);
+    return has_rectangle;
+}
+
 void CCropTool::AdjustCursor(const DocMouseEvent& event)
 {
     if (event.PicksLayer()) {

@@ -20,7 +20,7 @@ void keep_crop_rect_inside(canvas& document); // of a document that has another 
 namespace Tools
 {
 
-// Draws a rectangle on the document, which stays until it is used; a click inside it crops the document.
+// Draws a rectangle on the document, which stays until it is used; a click inside it or Enter crops the document.
 class CCropTool : public CTool
 {
 public:
@@ -31,6 +31,8 @@ public:
     void MouseUp(const DocMouseEvent& event) override;
     void AdjustCursor(const DocMouseEvent& event) override;
     void CancelStroke() override;
+    bool EnterKey() override;  // crops
+    bool EscapeKey() override; // takes the rectangle away
 
     void PrepareForUse() override;
     void BeginInDocument(canvas& document) override;

@@ -127,6 +127,18 @@ TEST_F(EditingTools, CropToARectangleAndBack)
     EXPECT_EQ(above->bounds.left, 30);
 }
 
+TEST_F(EditingTools, CropByKeys)
+{
+    new_tool(ToolKind::Crop);
+    EXPECT_FALSE(Tools::current_tool().EnterKey()) << "there is no rectangle";
+    document->crop_rect = {40, 120, 200, 420};
+    EXPECT_TRUE(Tools::current_tool().EscapeKey());
+    EXPECT_EQ(document->crop_rect, Rect{});
+    document->crop_rect = {40, 120, 200, 420};
+    EXPECT_TRUE(Tools::current_tool().EnterKey());
+    EXPECT_EQ(document->width, 300);
+}
+
 TEST_F(EditingTools, EdgesOfACropRectangleThatNobodyDragsStayInReducedViews)
 {
     new_tool(ToolKind::Crop);
