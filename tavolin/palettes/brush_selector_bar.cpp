@@ -27,7 +27,7 @@ namespace
 {
 
 constexpr int bar_height = 44, margin = 4, gap = 6;
-constexpr int category_width = 160, variant_width = 190, menu_width = 28, paper_width = 130;
+constexpr int category_width = 194, variant_width = 168, menu_width = 28, paper_width = 130;
 
 std::wstring bar_text(const wchar_t* key)
 {

@@ -82,6 +82,21 @@ TEST_F(FileDialogs, AFileIsOpenedByKeysAlone)
     EXPECT_EQ(dialog.filter, 0);
 }
 
+TEST_F(FileDialogs, AnExtensionNeedNotBeTypedWhenOneFileIsMeant)
+{
+    const std::vector<FolderEntry> entries = {{L"sea", true}, {L"Sea.rif"}, {L"sky.rif"}, {L"sky.png"}, {L"plain"}};
+    const std::pair<const wchar_t*, const wchar_t*> cases[] = {
+        {L"sea", L"Sea.rif"}, {L"sky", L"sky"}, {L"plain", L"plain"}, {L"s", L"s"}};
+    for (const auto& [typed, meant] : cases)
+        EXPECT_EQ(only_file_named(entries, typed), meant);
+
+    dialog.filter = 1;
+    screen.TypeText(L"notes");
+    screen.TypeKey(VK_RETURN, L"\r");
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(dialog.Path(), Path("notes.txt"));
+}
+
 TEST_F(FileDialogs, ATypedPathIsTakenWhereverTheKeysGo)
 {
     screen.TypeText(Path("Old") + L"/../A.png");

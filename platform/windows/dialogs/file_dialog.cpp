@@ -434,12 +434,13 @@ private:
         }
     }
 
-    // The extension need not be typed.
+    // The extension need not be typed where the type or the folder tells it.
     bool Exists(const std::wstring& in_folder, std::wstring& file)
     {
         const std::wstring complete = name_for_filter(file, wanted.filters, filter);
-        if (!file_exists(in_folder + file) && file_exists(in_folder + complete))
-            file = complete;
+        if (!file_exists(in_folder + file))
+            file = file_exists(in_folder + complete) ? complete
+                                                     : only_file_named(list_folder(in_folder, Patterns()), file);
         if (file_exists(in_folder + file))
             return true;
         Complain(L"There is no file “" + file + L"”.");

@@ -75,6 +75,20 @@ std::vector<FolderEntry> list_folder(const std::wstring& folder, const std::wstr
     return entries;
 }
 
+std::wstring only_file_named(const std::vector<FolderEntry>& entries, const std::wstring& name)
+{
+    const FolderEntry* only = nullptr;
+    for (const FolderEntry& entry : entries) {
+        const std::wstring stem = entry.name.substr(0, entry.name.rfind(L'.'));
+        if (entry.folder || !std::ranges::equal(stem, name, {}, lower_case, lower_case))
+            continue;
+        if (only)
+            return name;
+        only = &entry;
+    }
+    return only ? only->name : name;
+}
+
 bool folder_exists(const std::wstring& path)
 {
     std::error_code error;

@@ -16,6 +16,9 @@ struct FolderEntry {
 // Folders first, then the files that match a pattern, each by name. Hidden ones are left out.
 std::vector<FolderEntry> list_folder(const std::wstring& folder, const std::wstring& patterns);
 
+// The one file that has this name but for its extension; `name` itself when there are none or several.
+std::wstring only_file_named(const std::vector<FolderEntry>& entries, const std::wstring& name);
+
 bool folder_exists(const std::wstring& path);
 bool file_exists(const std::wstring& path);
 std::wstring parent_folder(const std::wstring& folder); // "/" is its own

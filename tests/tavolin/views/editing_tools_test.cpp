@@ -25,6 +25,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_zoom.h"
 
 #include <cstring>
