@@ -1,5 +1,6 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/shared/random.h"
+#include "bristlon/shared/value_noise.h"
 #include "bristlon/store/densities.h"
 #include "bristlon/store/row_procedures.h"
 #include "bristlon/store/weights.h"
@@ -78,7 +79,56 @@ int32_t grain_weight_of(const StoreRowRec& run, const BrushStateRec& state, int 
     return int32_t(grain_weight(run.grain[i], state));
 }
 
-void lay_wash(const StoreRowRec& run, uint32_t* cells, const BrushStateRec& state)
+// What a dab brings to each pixel: as much pigment everywhere, and as much of it each time.
+struct EvenWash {
+    int32_t Pigment(int32_t density, int) const { return density; }
+    int32_t Weight(int32_t weight, int32_t, int32_t) const { return weight; }
+};
+
+// Pigment gathers here and there on wet paper. It does so by place, so that strokes laid side by side join. And dry
+// paper drinks: else the ends of a stroke, which few dabs reach, would be rings.
+class PoolingWash
+{
+public:
+    explicit PoolingWash(const StoreRowRec& run)
+    {
+        const int first = run.x - run.x % step;
+        int32_t from = PoolAt(first, run.y), to = PoolAt(first + step, run.y);
+        for (int i = 0, x = run.x - first; i < run.count; ++i, ++x) {
+            if (x == step) {
+                x = 0;
+                from = std::exchange(to, PoolAt(run.x + i + step, run.y));
+            }
+            pools_[i] = from + (to - from) * x / step;
+        }
+    }
+
+    int32_t Pigment(int32_t density, int i) const { return density * pools_[i] >> 12; }
+    int32_t Weight(int32_t weight, int32_t below, int32_t paint) const
+    {
+        constexpr int thirst = 5;
+        return 4 * below < paint ? std::min(thirst * weight, 1 << 15) : weight;
+    }
+
+private:
+    static constexpr int step = 8; // pixels between places that are looked up
+
+    // 1.0 in the mean, with 12 bits of fraction.
+    static int32_t PoolAt(int x, int y)
+    {
+        constexpr int broad = 134, small = 38; // in the turned field's own pixels
+        const auto noise = [=](int size) {     // turned, since the field has rows and columns
+            const int unit = 65536 / size;
+            return value_noise((2 * x + y) * unit, (2 * y - x) * unit) - 0x8000;
+        };
+        return (1 << 12) + ((noise(broad) * 5 + noise(small) * 5 / 2) >> 8);
+    }
+
+    int32_t pools_[tile_size];
+};
+
+template <class Wash>
+void lay_wash(const StoreRowRec& run, uint32_t* cells, const BrushStateRec& state, const Wash& wash)
 {
     int32_t amounts[tile_size];
     const int32_t strength = int32_t(state.opacity.clamped * uint32_t(state.opacity.x257) >> 16);
@@ -99,9 +149,11 @@ void lay_wash(const StoreRowRec& run, uint32_t* cells, const BrushStateRec& stat
         const int32_t scale = amount_and_share & 0xFFFF, share = amount_and_share >> 16;
         constexpr int fraction = 23; // bits
         const int64_t lot = lot_of(run, i) >> (32 - fraction);
-        return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {
+        return densities.Changed(color, brush, [&](int32_t below, int32_t paint) {
             const int64_t before = int64_t(below) << fraction;
-            const int64_t painted = ((int64_t(below) << 15) + int64_t(paint - below) * weight) * scale;
+            const int32_t wanted = wash.Pigment(paint, i);
+            const int64_t added = int64_t(wanted - below) * wash.Weight(weight, below, wanted);
+            const int64_t painted = ((int64_t(below) << 15) + added) * scale;
             // The edge of a selection keeps the paint that it has.
             return int32_t((before + ((painted - before) * share >> 8) + lot) >> fraction);
         });
@@ -139,14 +191,17 @@ uint32_t mixed_wash(uint32_t found, uint32_t own, const Densities& densities)
 
 void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& state)
 {
-    lay_wash(run, run.dest, state);
+    lay_wash(run, run.dest, state, EvenWash());
 }
 
 void row_mixing_wash(const StoreRowRec& run, const BrushStateRec& state)
 {
+    const PoolingWash wash(run);
+    if (!run.own)
+        return lay_wash(run, run.dest, state, wash);
     uint32_t before[tile_size];
     std::copy_n(run.own, run.count, before);
-    lay_wash(run, run.own, state);
+    lay_wash(run, run.own, state, wash);
     const Densities densities(state);
     for (int i = 0; i < run.count; ++i) {
         const uint32_t own = run.own[i], found = run.found[i];

@@ -42,7 +42,7 @@ void row_wet_diffuse_subtractive(const StoreRowRec& run, const BrushStateRec& st
 
 // The digital wet layer: colour and coverage.
 void row_digital_wet_subtractive(const StoreRowRec& run, const BrushStateRec& state);
-void row_mixing_wash(const StoreRowRec& run, const BrushStateRec& state); // the same, with what was wet before
+void row_mixing_wash(const StoreRowRec& run, const BrushStateRec& state); // into what was wet before
 void row_digital_wet_remove_density(const StoreRowRec& run, const BrushStateRec& state);
 void row_digital_wet_diffuse_subtractive(const StoreRowRec& run, const BrushStateRec& state);
 void row_marker_opacity(const StoreRowRec& run, const BrushStateRec& state);

@@ -91,9 +91,9 @@ void tile_callback_digital_wet(const contextinfo* request, const tileinfo* info)
                                                             : touch_slot(*info, 3, undo, &UndoTwins::wet);
     if (!ready)
         return;
-    const StrokeWash::Tiles wash = stroke_wash.At(*request->target, info->column, info->row, info->tile[3]->GetData());
-    if (!wash.own)
+    if (!stroke_wash.Mixes())
         return store_on_tile(*request, *info, store_chain.tile);
+    const StrokeWash::Tiles wash = stroke_wash.At(*request->target, info->column, info->row, info->tile[3]->GetData());
     tileinfo both = *info;
     both.tile[1] = wash.found.get();
     both.tile[2] = wash.own.get();

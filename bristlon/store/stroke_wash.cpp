@@ -60,8 +60,6 @@ bool StrokeWash::MakeRoom(const picture_record& target)
 
 StrokeWash::Tiles StrokeWash::At(const picture_record& target, int column, int row, const uint32_t* wet)
 {
-    if (!mixes_)
-        return {};
     const int columns = target.digital_wet_plane->GetXTiles(), rows = target.digital_wet_plane->GetYTiles();
     reached_.resize(size_t(columns) * size_t(rows));
     Found& found = reached_[size_t(row) * size_t(columns) + size_t(column)];

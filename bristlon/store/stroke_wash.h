@@ -26,6 +26,8 @@ public:
     void End();
     void TakePaintAsFound(); // all that is wet now, since something else changed it
 
+    bool Mixes() const { return mixes_; }
+
     // Of a tile that the next dab changes; `wet` is what it holds now.
     Tiles At(const picture_record& target, int column, int row, const uint32_t* wet);
 

@@ -143,7 +143,7 @@ private:
         }
         if (info_.op == TileOp::Depth)
             run.depth = pixels_at(info_.tile[2], row, window_.left);
-        if (parts_.mixes) {
+        if (parts_.mixes && info_.tile[1] && info_.tile[2]) {
             run.found = pixels_at(info_.tile[1], row, window_.left);
             run.own = pixels_at(info_.tile[2], row, window_.left);
         }

@@ -27,6 +27,6 @@ void tile_rows_wet(const DabMask& mask, Point offset, const tileinfo& info, pict
 void tile_rows_digital_wet(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
                            BrushStateRec* state);
 void tile_rows_mixing_wash(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
-                           BrushStateRec* state); // slot 1: what the stroke found, 2: its own paint
+                           BrushStateRec* state); // slot 1: what the stroke found, 2: its own paint, or null
 
 } // namespace bristlon

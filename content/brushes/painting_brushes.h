@@ -233,7 +233,6 @@ inline const ShippedBrush digital_watercolours[] = {
          b.opacity = 0.3f; // less, and so faint a dab has no grain
          b.opacity_animator = by_pressure;
          b.advance = 0.05f; // more, and the ends of a large one show rings
-         mix_wet(b);
          pool(b);
          dry_with_rim(b);
          catch_grain(b, 0.9f);
@@ -247,7 +246,6 @@ inline const ShippedBrush digital_watercolours[] = {
          b.opacity = 0.28f;
          b.opacity_animator = by_pressure;
          b.advance = 0.06f;
-         mix_wet(b);
          pool(b);
          dry_with_rim(b);
          catch_grain(b, 0.9f);
@@ -262,7 +260,6 @@ inline const ShippedBrush digital_watercolours[] = {
          b.opacity_animator = by_pressure;
          b.advance = 0.06f; // more, and a large one shows rings
          b.post_diffuse = 12;
-         mix_wet(b);
          pool(b);
          dry_with_rim(b);
          catch_grain(b, 1);

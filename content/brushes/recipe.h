@@ -215,17 +215,12 @@ inline void dry_with_rim(BrushVariant& brush)
     brush.wet_fringe = 0.34f; // more, and the wash is pale within an outline
 }
 
-// Colours run into each other where they meet wet. A round dab has no hairs that the value could concern.
-inline void mix_wet(BrushVariant& brush)
-{
-    brush.use_feature_map = true;
-}
-
-// Pigment gathers here and there, and the rim is never as even as a drawn line.
+// Washes run into each other where they meet wet, pigment gathers here and there, and the rim is never as even as a
+// drawn line.
 inline void pool(BrushVariant& brush)
 {
-    brush.v_jitter = 0.035f; // more, and single dabs show
-    brush.jitter = 0.05f;
+    brush.use_feature_map = true; // a round dab has no hairs that it could concern
+    brush.jitter = 0.03f;
 }
 
 // An airbrush goes on spraying while the hand rests.

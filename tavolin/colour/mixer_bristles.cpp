@@ -1,6 +1,6 @@
 #include "tavolin/colour/mixer_bristles.h"
 
-#include "bristlon/dynamic/value_noise.h"
+#include "bristlon/shared/value_noise.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/mixer_pixels.h"

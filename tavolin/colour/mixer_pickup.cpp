@@ -1,7 +1,7 @@
 #include "tavolin/colour/mixer_pickup.h"
 
 #include "bristlon/dynamic/dynamic_brushes.h"
-#include "bristlon/dynamic/value_noise.h"
+#include "bristlon/shared/value_noise.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pad.h"
 #include "tavolin/colour/mixer_pixels.h"

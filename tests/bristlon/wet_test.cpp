@@ -103,17 +103,15 @@ TEST_F(WashTest, AWashOverItselfStaysEven)
         EXPECT_NEAR(Channel(Middle(), shift), Channel(once, shift), 3) << shift;
 }
 
-TEST_F(WashTest, OnDryPaperAllWashesAreAlike)
+TEST_F(WashTest, IsAsFullAtItsEndsAndWhereItCrossesItself)
 {
-    const std::vector<BrushSavePnt> crossing = {SmallHost::At(100, 150), SmallHost::At(260, 150),
-                                                SmallHost::At(180, 60), SmallHost::At(180, 250)};
-    Use(false);
-    Wash(blue, crossing);
-    const std::vector<uint32_t> plain = Wet();
-    host.Undo();
     Use(true);
-    Wash(blue, crossing);
-    EXPECT_EQ(Wet(), plain);
+    Wash(blue, {SmallHost::At(60, 150), SmallHost::At(260, 150), SmallHost::At(200, 60), SmallHost::At(200, 250)});
+    const picture_database& wet = host.Document().digital_wet_plane;
+    const uint32_t end = SmallHost::Pixel(wet, 54, 150), once = SmallHost::Pixel(wet, 120, 150);
+    for (const int shift : {0, 8, 16})
+        for (const uint32_t cell : {end, once})
+            EXPECT_NEAR(Channel(cell, shift), Channel(Middle(), shift), 25) << shift;
 }
 
 TEST_F(WashTest, UndoLeavesTheFirstOfTwoWashes)

@@ -2,7 +2,7 @@
 
 #include "bristlon/dynamic/canvas_color.h"
 #include "bristlon/dynamic/step_expression.h"
-#include "bristlon/dynamic/value_noise.h"
+#include "bristlon/shared/value_noise.h"
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/dab_loop.h"
 #include "bristlon/engine/state.h"

@@ -1,7 +1,7 @@
 #include "bristlon/dynamic/oil/oil_deposit.h"
 
 #include "bristlon/dynamic/brush.h"
-#include "bristlon/dynamic/value_noise.h"
+#include "bristlon/shared/value_noise.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/host/channel.h"

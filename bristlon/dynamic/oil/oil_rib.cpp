@@ -2,7 +2,7 @@
 
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/canvas_color.h"
-#include "bristlon/dynamic/value_noise.h"
+#include "bristlon/shared/value_noise.h"
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"

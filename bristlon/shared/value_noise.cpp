@@ -1,4 +1,4 @@
-#include "bristlon/dynamic/value_noise.h"
+#include "bristlon/shared/value_noise.h"
 
 namespace bristlon
 {
