@@ -299,9 +299,11 @@ TEST(Projection, LeavesNoSpotsBehindAQuickHand)
 namespace
 {
 
+enum class Hand { Even, PressesBeforeItMoves };
+
 // The sum of what a straight stroke left on a part of its way, by distance from its middle.
 struct LaidWash {
-    explicit LaidWash(float radius, bool grows)
+    explicit LaidWash(float radius, bool grows, Hand hand = Hand::Even)
     {
         const int side = int(radius * 2.5f);
         SmallHost host(600, 2 * side);
@@ -312,21 +314,31 @@ struct LaidWash {
         brush.opacity = 0.1f;
         brush.wetness = 100;
         brush.damping = 0.4f;
+        std::vector<BrushSavePnt> stroke = line(radius * 2, side, 600 - radius * 2, side, 3);
+        if (hand == Hand::PressesBeforeItMoves) {
+            brush.radius_animator = ExpressionSource::Pressure;
+            brush.min_radius_fraction = 0.5f;
+            for (int i = 0; i < 20; ++i) {
+                stroke.insert(stroke.begin(), SmallHost::At(radius * 2 - i * 0.2, side, 1 - i / 20.0));
+                stroke.push_back(SmallHost::At(600 - radius * 2 + i * 0.2, side, 1 - i / 20.0));
+            }
+        }
         host.Use(brush);
-        host.Stroke(line(radius * 2, side, 600 - radius * 2, side, 3));
-        const auto around = [&](double h, double v) {
+        host.Stroke(stroke);
+        const auto around = [&](double h, double v, int columns = 40) {
             double water = 0;
             for (int i = 0; i < 200; ++i)
-                water +=
-                    std::bit_cast<float>(SmallHost::Pixel(host.Target().wet_plane, int(h) + i % 40, int(v) + i / 40));
+                water += std::bit_cast<float>(
+                    SmallHost::Pixel(host.Target().wet_plane, int(h) + i % columns, int(v) + i / columns));
             return water / 200;
         };
         middle = around(280, side);
         sides = (around(280, side - 0.9 * radius) + around(280, side + 0.9 * radius)) / 2;
         ends = std::min(around(radius * 1.1, side), around(600 - radius * 1.1 - 40, side));
+        tips = std::min(around(radius + 4, side - 20, 5), around(600 - radius - 9, side - 20, 5));
     }
 
-    double middle, sides, ends;
+    double middle, sides, ends, tips;
 };
 
 } // namespace
@@ -338,6 +350,12 @@ TEST(Wash, IsEvenToItsSidesAndEndsWhereHairsGrowWithTheBrush)
     EXPECT_LT(domed.ends, 0.5 * domed.middle);
     EXPECT_GT(even.sides, 0.7 * even.middle);
     EXPECT_LT(domed.sides, 0.4 * domed.middle);
+}
+
+TEST(Wash, IsFullAtItsEndsWhereTheHandPressesAndLiftsOnTheSpot)
+{
+    const LaidWash wash(60, true, Hand::PressesBeforeItMoves);
+    EXPECT_NEAR(wash.tips, wash.middle, 0.3 * wash.middle);
 }
 
 TEST(Wash, HasMoreWaterInALargeBrushWhereHairsGrowWithIt)

@@ -46,6 +46,26 @@ float size_share(const BrushTrackingState& current)
     return smallest + (1 - smallest) * expression_value(size_expression(), current);
 }
 
+float radius_at(const BrushTrackingState& pen)
+{
+    return size_share(pen) * variant().radius;
+}
+
+// A slow hand presses before it moves, and stops before it lifts. Hairs that spread or close meanwhile would leave pale
+// ends: over so many pixels, the firmest hand counts.
+float way_of_landing()
+{
+    constexpr float part = 0.1f, enough = 5, most = 0.25f;
+    return std::min(std::max(part * variant().radius, enough), most * variant().radius);
+}
+
+BrushSavePnt moved_to(BrushSavePnt point, const BrushSavePnt& place)
+{
+    point.x = place.x;
+    point.y = place.y;
+    return point;
+}
+
 } // namespace
 
 bool CBristleBrush::IsFlatType() const
@@ -84,31 +104,49 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     if (bristles_.empty())
         return;
     TNxRect dirty = TNxRect::kInvalid;
-    if (first)
-        turn_.reset();
-    if (!first && !is_down_ && !tip_.IsInUse())
+    FollowPen(*current, first);
+    BrushTrackingState landing;
+    if (!first && !is_down_ && !tip_.IsInUse()) {
+        if (FillsItsEnds()) {
+            if (way_ < way_of_landing())
+                return;
+            first_point_ = moved_to(*current->point, first_point_); // as firm as the hand is by now
+            landing = {&first_point_, 0, step_x_, step_y_};
+            previous = &landing;
+        }
         StartAgain(*previous, *current, option_key);
+    }
     PreparePoints(previous, current, option_key);
-    way_ = first
-               ? 0
-               : way_ + float(std::hypot(current->point->x - last_point_.x, current->point->y - last_point_.y)) / 65536;
-    last_point_ = *current->point;
-    step_x_ = current->step_x;
-    step_y_ = current->step_y;
     if (first) {
         is_down_ = false;
         tip_.Begin(bristles_, *current);
     }
-    const bool waits_for_way = first && variant().angle_animator == ExpressionSource::Angle;
+    const bool waits_for_way = FillsItsEnds() || variant().angle_animator == ExpressionSource::Angle;
     if (tip_.IsInUse())
         PaintWithTip(first ? nullptr : previous, current, sample_only, dirty);
     else if (!first) {
-        if (!std::exchange(has_moved_, true) && FillsItsEnds())
-            MoveToRim({previous->point, 0, step_x_, step_y_}, -1, &BrushBristle::prev_x, &BrushBristle::prev_y);
+        const bool starts = !std::exchange(has_moved_, true);
+        if (starts && FillsItsEnds())
+            MoveToRim(*previous->point, radius_at(*previous), -1, &BrushBristle::prev_x, &BrushBristle::prev_y);
         StrokeSegment(previous, current, sample_only, dirty);
+        if (FillsItsEnds())
+            KeepFirmPlaces(*current, starts);
     } else if (!waits_for_way)
         TouchDown(previous, *current);
     Update(dirty, false);
+}
+
+void CBristleBrush::FollowPen(const BrushTrackingState& pen, bool first)
+{
+    if (first) {
+        turn_.reset();
+        first_point_ = last_point_ = *pen.point;
+        way_ = 0;
+    }
+    way_ += float(std::hypot(pen.point->x - last_point_.x, pen.point->y - last_point_.y)) / 65536;
+    last_point_ = *pen.point;
+    step_x_ = pen.step_x;
+    step_y_ = pen.step_y;
 }
 
 void CBristleBrush::TouchDown(const BrushTrackingState* previous, const BrushTrackingState& current)
@@ -146,7 +184,7 @@ void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const Brush
 
 void CBristleBrush::EndStroke(TNxRect& dirty)
 {
-    if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : way_ > shortest_stroke()))
+    if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : is_down_ && way_ > shortest_stroke()))
         MarkTouch();
     else if (has_moved_ && FillsItsEnds())
         FillEnd();
@@ -160,11 +198,11 @@ bool CBristleBrush::FillsItsEnds() const
     return lays_even_wash(variant()) && !IsFlatType() && !tip_.IsInUse() && !bristles_.empty();
 }
 
-void CBristleBrush::MoveToRim(const BrushTrackingState& pen, float side, float BrushBristle::*x, float BrushBristle::*y)
+void CBristleBrush::MoveToRim(const BrushSavePnt& middle, float radius, float side, float BrushBristle::*x,
+                              float BrushBristle::*y)
 {
-    const float way_x = float(pen.step_x) / 65536, way_y = float(pen.step_y) / 65536;
-    const float middle_x = float(pen.point->x) / 65536, middle_y = float(pen.point->y) / 65536;
-    const float radius = size_share(pen) * variant().radius;
+    const float way_x = float(step_x_) / 65536, way_y = float(step_y_) / 65536;
+    const float middle_x = float(middle.x) / 65536, middle_y = float(middle.y) / 65536;
     for (BrushBristle& bristle : bristles_) {
         const float from_x = bristle.*x - middle_x, from_y = bristle.*y - middle_y;
         const float ahead = from_x * way_x + from_y * way_y;
@@ -175,14 +213,27 @@ void CBristleBrush::MoveToRim(const BrushTrackingState& pen, float side, float B
     }
 }
 
+void CBristleBrush::KeepFirmPlaces(const BrushTrackingState& pen, bool anew)
+{
+    const float radius = radius_at(pen);
+    if (!anew && radius < firm_radius_ && way_ - firm_way_ < way_of_landing())
+        return;
+    firm_radius_ = radius;
+    firm_way_ = way_;
+    firm_places_.clear();
+    for (const BrushBristle& bristle : bristles_)
+        firm_places_.push_back({bristle.x, bristle.y});
+}
+
 void CBristleBrush::FillEnd()
 {
     const BrushTrackingState at = {&last_point_, 0, step_x_, step_y_};
-    for (BrushBristle& bristle : bristles_) {
-        bristle.x = bristle.prev_x;
-        bristle.y = bristle.prev_y;
+    for (size_t i = 0; i < bristles_.size(); ++i) {
+        BrushBristle& bristle = bristles_[i];
+        bristle.x = bristle.prev_x = firm_places_[i].x;
+        bristle.y = bristle.prev_y = firm_places_[i].y;
     }
-    MoveToRim(at, 1, &BrushBristle::x, &BrushBristle::y);
+    MoveToRim(last_point_, firm_radius_, 1, &BrushBristle::x, &BrushBristle::y);
     const float farther = 1 / (1 - lag()); // or the end would be paler than the stroke
     for (BrushBristle& bristle : bristles_) {
         bristle.x = bristle.prev_x + (bristle.x - bristle.prev_x) * farther;

@@ -59,21 +59,28 @@ private:
     void StartAgain(const BrushTrackingState& first, const BrushTrackingState& second, bool option_key);
     void PaintWithTip(const BrushTrackingState* previous, const BrushTrackingState* current, bool sample_only,
                       TNxRect& dirty);
+    void FollowPen(const BrushTrackingState& pen, bool first);
     void LayInk(const BrushTrackingState& current, TNxRect& dirty);
     void TouchDown(const BrushTrackingState* previous, const BrushTrackingState& current); // once a stroke
     void MarkTouch(); // of a brush that only came down
-    // Even washes end as they are in their middle: moves `place` of each bristle to the brush's rim, straight ahead
+    // Even washes end as they are in their middle: moves a place of each bristle to the brush's rim, straight ahead
     // (1) or behind it (-1).
-    void MoveToRim(const BrushTrackingState& pen, float side, float bristlon::BrushBristle::*x,
+    void MoveToRim(const BrushSavePnt& middle, float radius, float side, float bristlon::BrushBristle::*x,
                    float bristlon::BrushBristle::*y);
     bool FillsItsEnds() const;
+    void KeepFirmPlaces(const BrushTrackingState& pen, bool anew); // for the end, before the pen lifts
     void FillEnd();
 
-    BrushSavePnt last_point_;
-    std::optional<float> turn_;                  // since the stroke has a direction
-    bool is_down_ = false;                       // the bristles have their paint
-    bool has_moved_ = false;                     // since then
-    Fixed step_x_ = 0, step_y_ = 0;              // where the pen was going last
-    float way_ = 0;                              // that the pen has gone
+    BrushSavePnt first_point_, last_point_;
+    std::optional<float> turn_;     // since the stroke has a direction
+    bool is_down_ = false;          // the bristles have their paint
+    bool has_moved_ = false;        // since then
+    Fixed step_x_ = 0, step_y_ = 0; // where the pen was going last
+    float way_ = 0;                 // that the pen has gone
+    struct Place {
+        float x, y;
+    };
+    std::vector<Place> firm_places_;
+    float firm_radius_ = 0, firm_way_ = 0;
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
 };
