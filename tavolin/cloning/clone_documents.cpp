@@ -21,6 +21,7 @@
 #include "tavolin/io/save_format.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
@@ -110,13 +111,43 @@ bool open_clone(bool with_look)
     return true;
 }
 
+void take_clone_brush(const QuickClone& options)
+{
+    if (options.switch_brush)
+        new_tool(ToolKind::Cloner);
+    else if (options.clone_color && !brush_in_hand().clone_sample)
+        toggle_clone_color();
+}
+
+// Null: what was cloned is missing, and the source stays as it is.
+void open_as_clone(const std::string& name, canvas* source)
+{
+    const canvas* const before = current_document();
+    record_picture_name();
+    {
+        const ScriptRecordingPause pause;
+        document_opening opening;
+        if (!name.empty())
+            opening.path = make_new_document_path(name);
+        open_and_show_document(opening);
+        if (!current_document() || current_document() == before)
+            return;
+        if (source)
+            paint_from(*source);
+    }
+    record_script_pstring(clone_open_opcode, current_document()->file_name.GetUTF8());
+}
+
 // --- In scripts
 
 bool clone_command(const ScriptCall& call)
 {
     if (call.mode == ScriptMode::Register)
         set_script_opcode_flags(clone_opcode, ScriptAttributes::SwitchesPicture);
-    return run_bare_script_command(call, {"clone", clone_opcode, ScriptNeeds::Picture}, clone_command, do_clone);
+    return run_bare_script_command(call, {"clone", clone_opcode, ScriptNeeds::Picture}, clone_command, [] {
+        if (!leave_out_for_missing_picture())
+            do_clone();
+    });
 }
 
 constexpr SettingsCommand quick_clone_record = {"quick_clone", 336};
@@ -135,8 +166,9 @@ bool quick_clone_command(const ScriptCall& call)
     if (call.mode == ScriptMode::Register)
         set_script_opcode_flags(quick_clone_record.opcode, ScriptAttributes::SwitchesPicture);
     QuickClone options;
-    return run_settings_command(call, quick_clone_record, quick_clone_command, settings_of(options),
-                                [&] { quick_clone(options); });
+    return run_settings_command(call, quick_clone_record, quick_clone_command, settings_of(options), [&] {
+        leave_out_for_missing_picture() ? take_clone_brush(options) : quick_clone(options);
+    });
 }
 
 // Scripts come from anywhere: only the last part of a name counts.
@@ -166,7 +198,7 @@ bool clone_open_command(const ScriptCall& call)
         if (!session_get_text(*call.session, name))
             return false;
         if (name = plain_name(name); !name.empty())
-            clone_open_file(name);
+            open_as_clone(name, leave_out_for_missing_picture() ? nullptr : current_document());
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -196,10 +228,7 @@ void quick_clone(QuickClone options)
         const ScriptRecordingPause pause;
         if (!open_clone(!options.clear_image))
             return;
-        if (options.switch_brush)
-            new_tool(ToolKind::Cloner);
-        else if (options.clone_color && !brush_in_hand().clone_sample)
-            toggle_clone_color();
+        take_clone_brush(options);
         if (options.tracing_paper)
             toggle_tracing_paper(true);
     }
@@ -215,21 +244,8 @@ void quick_clone_from_preferences()
 
 void clone_open_file(const std::string& name)
 {
-    canvas* const source = current_document();
-    if (!source)
-        return;
-    record_picture_name();
-    {
-        const ScriptRecordingPause pause;
-        document_opening opening;
-        if (!name.empty())
-            opening.path = make_new_document_path(name);
-        open_and_show_document(opening);
-        if (!current_document() || current_document() == source)
-            return;
-        paint_from(*source);
-    }
-    record_script_pstring(clone_open_opcode, current_document()->file_name.GetUTF8());
+    if (current_document())
+        open_as_clone(name, current_document());
 }
 
 void clone_menu_command(const CommandRequest& request)

@@ -5,7 +5,6 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
-#include "tavolin/upcalls/document_windows.h"
 
 #include <algorithm>
 
@@ -24,14 +23,8 @@ void play_source(const std::string& name)
         forget_clone_source(clone_points().clone_source);
         return record_clone_source();
     }
-    if (canvas* const known = picture_in_script(name))
-        return choose_clone_source(*known);
-    const std::vector<canvas*> documents = open_documents();
-    const auto source = std::ranges::find_if(
-        documents, [&](const canvas* document) { return std::string(document->file_name.GetUTF8()) == name; });
-    if (source == documents.end())
-        return;
-    choose_clone_source(**source);
+    if (canvas* const source = picture_in_script(name))
+        choose_clone_source(*source);
 }
 
 bool source_command(const ScriptCall& call)

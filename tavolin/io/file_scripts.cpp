@@ -262,7 +262,7 @@ bool script_revert(const ScriptCall& call)
 bool script_close(const ScriptCall& call)
 {
     return run_bare_script_command(call, {"close", close_opcode, ScriptNeeds::Picture}, script_close, [] {
-        if (!current_playback()->picture_is_missing) // else another one would go
+        if (!current_playback()->missing_picture) // else another one would go
             close_front_document();
     });
 }

@@ -127,6 +127,11 @@ const ScriptCommands commands = {script_create_floater};
 
 } // namespace
 
+void record_clear_layer(const Rect& area)
+{
+    record_create_floater(area, false);
+}
+
 layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_options& options)
 {
     layer* const made =

@@ -33,6 +33,9 @@ layer* new_layer_command(bool water_color = false, bool above_current = false, u
 // that opcode.
 void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_current);
 
+// For layers that scripts cannot make: playing makes a clear one, since what follows was done with a layer.
+void record_clear_layer(const Rect& area);
+
 // The same for any object that has its name and its look already. `record` tells scripts about it.
 void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above_current,
                     const std::function<void()>& record);

@@ -4,6 +4,8 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/file_messages.h"
@@ -55,18 +57,36 @@ owned_cruiser<cruiser> load_item(const std::string& name, Point corner)
     return owned_cruiser<cruiser>(library ? load_library_item(*library, name, corner) : nullptr);
 }
 
-// `called` is the name of its layer.
-bool place_item(const std::string& name, const std::string& called, Point corner, bool above_current)
+struct Placed {
+    std::string name;   // in the library
+    std::string called; // the layer
+    Point corner;
+};
+
+bool put_item(const Placed& placed, owned_cruiser<cruiser> item, bool above_current)
 {
     canvas* const document = current_document();
-    owned_cruiser<cruiser> item = document ? load_item(name, corner) : nullptr;
-    if (!item)
+    if (!document || !item)
         return false;
-    item->name = TNxStringUTF8(utf8_to_w(called));
+    item->name = TNxStringUTF8(utf8_to_w(placed.called));
     new_tool(ToolKind::LayerAdjuster); // what another one has begun comes before
     show_relief_of(*document, *item);
-    add_new_object(document, item.release(), place_opcode, above_current, [&] { record_place(name, corner); });
+    add_new_object(document, item.release(), place_opcode, above_current,
+                   [&] { record_place(placed.name, placed.corner); });
     return true;
+}
+
+bool place_item(const Placed& placed, bool above_current)
+{
+    return put_item(placed, load_item(placed.name, placed.corner), above_current);
+}
+
+// A clear layer, since what follows was done with a layer.
+bool place_nothing(const Placed& placed)
+{
+    const auto [v, h] = placed.corner;
+    const Rect area = {v, h, to_short(v + 1), to_short(h + 1)};
+    return put_item(placed, owned_cruiser<cruiser>(new_layer_for_rect(current_document(), area, clear_pixel)), false);
 }
 
 // --- Scripts
@@ -135,8 +155,9 @@ bool play_placing(const ScriptCall& call, const Placing& placing, const std::str
     Point corner = {placing.y, placing.x};
     if (call.node)
         rect_mapping_map_point(call.node->mapping, corner);
-    return place_item(placing.name, called, corner, false) ||
-           confirm_missing_library_item(LibraryKind::Portfolio, placing.name);
+    const Placed placed = {placing.name, called, corner};
+    return place_item(placed, false) ||
+           (confirm_missing_library_item(LibraryKind::Portfolio, placing.name) && place_nothing(placed));
 }
 
 bool place_command(const ScriptCall& call)
@@ -214,10 +235,11 @@ void record_portfolio_change()
 bool place_portfolio_item(const std::string& name, Point middle)
 {
     const owned_cruiser<cruiser> item = load_item(name, {});
-    return item && place_item(name, name,
-                              {to_short(middle.v - rect_height(item->bounds) / 2),
-                               to_short(middle.h - rect_width(item->bounds) / 2)},
-                              true);
+    const auto corner = [&] {
+        return Point{to_short(middle.v - rect_height(item->bounds) / 2),
+                     to_short(middle.h - rect_width(item->bounds) / 2)};
+    };
+    return item && place_item({name, name, corner()}, true);
 }
 
 bool place_portfolio_item(const std::string& name)

@@ -41,13 +41,6 @@ void record_brush()
     record_current_variant();
 }
 
-void record_whole_paper()
-{
-    record_paper();
-    record_paper_control(PaperControl::Directional);
-    record_paper_place(); // movies move it
-}
-
 // What is cloned from. A pattern becomes the source when it is played, so only one that is the source is told.
 void record_cloned_picture()
 {

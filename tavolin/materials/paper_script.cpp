@@ -289,10 +289,12 @@ void record_paper()
         record_paper_control(control);
 }
 
-void record_paper_place()
+void record_whole_paper()
 {
     const PaperRecord& paper = get_current_paper();
-    record_position({0, paper.offset_v, paper.offset_h});
+    record_paper();
+    record_paper_control(PaperControl::Directional);
+    record_position({0, paper.offset_v, paper.offset_h}); // movies move it
 }
 
 void invert_paper_command()

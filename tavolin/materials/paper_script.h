@@ -13,8 +13,8 @@ enum class PaperControl : uint16_t {
 };
 
 void record_paper_selection();
-void record_paper(); // with how the painter changed it at an earlier time
-void record_paper_place();
+void record_paper();                             // with how the painter changed it at an earlier time
+void record_whole_paper();                       // and how it lies
 void record_paper_control(PaperControl control); // as it is set now
 
 void invert_paper_command();

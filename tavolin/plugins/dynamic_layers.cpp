@@ -203,7 +203,8 @@ bool make_plugin_layer(const Plugin& plugin)
     if (!ask_plugin(plugin, "Plugin Floater New", *document, *made))
         return false;
     if (!original) {
-        add_new_object(document, made.release(), uint16_t(create_name), false, [] {});
+        const Rect area = made->bounds;
+        add_new_object(document, made.release(), uint16_t(create_name), false, [&area] { record_clear_layer(area); });
         return true;
     }
     DocumentChange change(*document);

@@ -138,8 +138,10 @@ bool read_only(const std::string&, ScriptPlaybackNode&)
 
 bool know_picture_by(const std::string& name, ScriptPlaybackNode& node)
 {
-    if (!node.picture_is_missing) // or another one would have its name
+    if (!node.missing_picture)
         node.pictures[name] = current_document();
+    else if (name != *node.missing_picture) // the script has made it from what is missing
+        node.pictures.emplace(name, nullptr);
     return true;
 }
 

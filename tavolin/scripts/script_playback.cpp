@@ -1,10 +1,13 @@
 #include "tavolin/scripts/script_playback.h"
 
+#include "platform/toolbox/text.h"
 #include "riplib/tile_manager.h"
 #include "tavolin/base/toolbox/alerts.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
@@ -107,6 +110,35 @@ bool play_control(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
     return control.proc({ScriptMode::PlayBack, node.session.get(), header, nullptr, &node});
 }
 
+// What was done to a picture that isn't here is done to no other. Scripts that don't tell which pictures they know mean
+// the one in front.
+bool works_on_missing_picture(const ScriptPlaybackNode& node)
+{
+    return node.missing_picture && !node.works_in_front;
+}
+
+// Others only choose among those that are there.
+bool makes_picture(uint16_t opcode)
+{
+    constexpr uint16_t open_opcode = 55, change_file_opcode = 59;
+    return script_opcode(opcode).attributes & ScriptAttributes::SwitchesPicture && opcode != open_opcode &&
+           opcode != change_file_opcode;
+}
+
+bool fills_clipboard(uint16_t opcode)
+{
+    constexpr uint16_t cut = 37, copy = 38, copy_merged = 343;
+    return opcode == cut || opcode == copy || opcode == copy_merged;
+}
+
+void miss_new_picture(ScriptPlaybackNode& node)
+{
+    if (works_on_missing_picture(node))
+        return;
+    node.missing_picture.emplace();
+    node.works_in_front = false;
+}
+
 bool play_command(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
 {
     const ScriptOpcode& command = script_opcode(header.opcode);
@@ -118,15 +150,27 @@ bool play_command(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
         session_skip_record(*node.session, header);
         return false;
     }
+    const canvas* const before = current_document();
     if (!command.proc({ScriptMode::PlayBack, node.session.get(), header, nullptr, &node}))
         return false;
     constexpr uint16_t ends_mapping = ScriptAttributes::SwitchesPicture | ScriptAttributes::EndsMapping;
     if ((command.attributes & ends_mapping) == ends_mapping)
         node.mapping.active = false;
-    if (node.document != current_document())
-        node.picture_is_missing = false;
+    node.copy_is_missing &= !fills_clipboard(header.opcode);
     node.document = current_document();
+    if (node.document != before)
+        node.missing_picture.reset();
+    else if (makes_picture(header.opcode))
+        miss_new_picture(node);
     return true;
+}
+
+bool pass_over(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
+{
+    if (makes_picture(header.opcode))
+        miss_new_picture(node);
+    node.copy_is_missing |= fills_clipboard(header.opcode);
+    return session_skip_record(*node.session, header);
 }
 
 void close_newest()
@@ -139,20 +183,36 @@ void close_newest()
         end_played_undo_group(*node);
 }
 
-// What was done to a picture that isn't open here is done to no other. Scripts that don't tell which pictures they know
-// mean the one in front.
-bool is_meant_for_missing_picture(const ScriptPlaybackNode& node, uint16_t opcode)
+// Commands that make a picture decide for themselves whether they need another one for it.
+bool is_meant_for_missing_picture(const ScriptPlaybackNode& node, const ScriptOpcode& command)
 {
     constexpr uint16_t work_on_picture = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;
-    const ScriptOpcode& command = script_opcode(opcode);
-    return node.picture_is_missing && !node.pictures.empty() && command.needs & work_on_picture &&
+    return works_on_missing_picture(node) && command.needs & work_on_picture &&
            !(command.attributes & ScriptAttributes::SwitchesPicture);
+}
+
+// Another case will do. What the script knows by another name is not meant.
+canvas* find_document_named(const std::string& name, const std::map<std::string, canvas*>& told)
+{
+    const PascalName wanted(name); // records cut long names
+    canvas* found = nullptr;
+    for (canvas* const document : open_documents()) {
+        if (std::ranges::any_of(told, [document](const auto& known) { return known.second == document; }))
+            continue;
+        const PascalName other(document->file_name.GetUTF8());
+        if (equal_pstrings(other.text, wanted.text))
+            return document;
+        if (!found && IUEqualString(other.text, wanted.text) == 0)
+            found = document;
+    }
+    return found;
 }
 
 // False: the last script has come to its end, or cannot go on.
 bool playback_step()
 {
     constexpr uint64_t room = 300000;
+    constexpr uint16_t close_opcode = 57;
     if (playback().running.empty())
         return false;
     ScriptPlaybackNode& node = *playback().running.back();
@@ -166,13 +226,18 @@ bool playback_step()
         close_newest(); // and the script that started it goes on
         return true;
     }
-    const uint16_t needs = script_opcode(header.opcode).needs;
-    playback().quiet = needs & ScriptNeeds::Quiet;
+    const ScriptOpcode& command = script_opcode(header.opcode);
+    playback().quiet = command.needs & ScriptNeeds::Quiet;
+    if (is_meant_for_missing_picture(node, command)) {
+        if (header.opcode != close_opcode)
+            leave_out_for_missing_picture();
+        return pass_over(node, header);
+    }
     canvas* const document = document_of(node);
-    if (needs & ScriptNeeds::Picture && !document)
+    if (command.needs & ScriptNeeds::Picture && !document && !works_on_missing_picture(node))
         return refuse(kNeedsDocument);
-    if (!finds_what_it_needs(needs, document) || is_meant_for_missing_picture(node, header.opcode))
-        return session_skip_record(*node.session, header);
+    if (!finds_what_it_needs(command.needs, document))
+        return pass_over(node, header);
     const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
     const ScriptPosition end = session_tell(*node.session) + header.PayloadSize();
     const bool played = is_control ? play_control(node, header) : play_command(node, header);
@@ -226,6 +291,8 @@ bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
     node->session = std::move(script);
     node->mode = mode;
     node->document = current_document();
+    if (!playback().running.empty() && works_on_missing_picture(*playback().running.back()))
+        node->missing_picture = playback().running.back()->missing_picture;
     playback().running.push_back(std::move(node));
     playback().stop_requested = false;
     set_menu_bar_modal(true);
@@ -252,12 +319,23 @@ const ScriptPlaybackNode* current_playback()
 
 canvas* picture_in_script(const std::string& name)
 {
+    static const std::map<std::string, canvas*> none;
     const ScriptPlaybackNode* const script = current_playback();
-    if (!script || !script->pictures.contains(name))
-        return nullptr;
-    canvas* const known = script->pictures.at(name);
+    const auto& told = script ? script->pictures : none;
     const std::vector<canvas*>& open = open_documents();
-    return std::ranges::find(open, known) == open.end() ? nullptr : known;
+    if (const auto known = told.find(name); known != told.end())
+        if (!known->second || std::ranges::find(open, known->second) != open.end())
+            return known->second;
+    return find_document_named(name, told);
+}
+
+bool leave_out_for_missing_picture()
+{
+    const ScriptPlaybackNode* const script = current_playback();
+    if (!script || !works_on_missing_picture(*script))
+        return false;
+    note_missing_picture(*script->missing_picture);
+    return true;
 }
 
 bool is_playback_paused()
@@ -301,10 +379,12 @@ void playback_idle_step()
     bool goes_on = false;
     run_within_memory([&] { goes_on = !state.stop_requested && playback_step() && !state.stop_requested; });
     state.busy = false;
-    if (!goes_on)
+    if (!goes_on) {
         playback_end(true);
-    else if (state.pause_requested || (state.single_step && !state.quiet))
+        tell_missing_parts();
+    } else if (state.pause_requested || (state.single_step && !state.quiet)) {
         pause_between_strokes(state);
+    }
     if (!is_script_playing()) {
         update_last_effect_items();
         show_script_transport();

@@ -27,9 +27,11 @@ struct ScriptPlaybackNode {
     RectMapping mapping;
     bool is_recording = false;               // of a painter's work, and not written to change something
     std::map<std::string, bool> may_replace; // files that it saves: its own, and what the painter was asked about
-    std::map<std::string, canvas*> pictures; // by the names that they had when it was recorded
-    bool picture_is_missing = false;         // that it has just changed to
-    int16_t script_version = 0; // of the program that recorded it, newest_script_version for ours; 0: not told
+    std::map<std::string, canvas*> pictures; // by the names that they had when it was recorded; null: could not be made
+    std::optional<std::string> missing_picture; // that it works on now; no name: it could not be made
+    bool copy_is_missing = false; // what it copied last could not be copied here: the clipboard holds something else
+    bool works_in_front = false;  // instead of on the missing one
+    int16_t script_version = 0;   // of the program that recorded it, newest_script_version for ours; 0: not told
 
     // The movie that it plays onto
     uint32_t last_frame_ticks = 0;
@@ -69,8 +71,11 @@ bool is_single_step();
 // Of the script that plays, or pauses; null: none does.
 const ScriptPlaybackNode* current_playback();
 
-// The open picture that had this name when that script was recorded; null: it doesn't know one.
+// The open picture that had this name when that script was recorded, else one that has it now; null: it is missing.
 canvas* picture_in_script(const std::string& name);
+
+// What the script does now is meant for a picture that is not here, and has to be left out. The painter is told.
+bool leave_out_for_missing_picture();
 
 // Plays a whole script at once, apart from those that play already. False: it cannot be opened, or was stopped.
 bool play_script_now(std::unique_ptr<ScriptSession> script, PlaybackMode mode);

@@ -8,6 +8,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_commands.h"
@@ -60,53 +61,111 @@ bool paste_into_new_picture_command(const ScriptCall& call)
 }
 
 constexpr uint16_t paste_opcode = 39;
-constexpr int32_t bare_length = 8, placed_length = 12;
+constexpr int32_t bare_length = 8, placed_length = 12, full_length = 16;
 constexpr int16_t farthest = 32000;
+
+// The size of what was pasted is told since it may not be there to be pasted; older scripts don't tell it.
+struct PasteRecord {
+    Point corner = {};
+    int16_t height = 0, width = 0;
+    int32_t length = bare_length;
+};
+
+void put_paste(ScriptSession& session, const PasteRecord& record)
+{
+    session_put_header(session, {paste_opcode, 0, record.length});
+    const int16_t values[] = {record.corner.h, record.corner.v, record.height, record.width};
+    for (int i = 0; i < (record.length - bare_length) / 2; ++i)
+        session_put_short(session, values[i]);
+}
+
+bool get_paste(const ScriptCall& call, PasteRecord& record)
+{
+    ScriptSession& session = *call.session;
+    record.length = call.header.length >= full_length     ? full_length
+                    : call.header.length >= placed_length ? placed_length
+                                                          : bare_length;
+    return (record.length < placed_length ||
+            (session_get_short(session, record.corner.h) && session_get_short(session, record.corner.v))) &&
+           (record.length < full_length ||
+            (session_get_short(session, record.height) && session_get_short(session, record.width)));
+}
 
 bool parse_paste(const ScriptCall& call)
 {
-    int16_t left = 0, top = 0;
-    const bool placed = call.text->MatchKeyword("left");
-    if (placed && (!call.text->ReadShort("", left, -farthest, farthest) ||
-                   !call.text->ReadShort("top", top, -farthest, farthest)))
-        return false;
-    if (!call.text->ExpectEnd())
-        return false;
-    session_put_header(*call.session, {paste_opcode, 0, placed ? placed_length : bare_length});
-    if (placed) {
-        session_put_short(*call.session, left);
-        session_put_short(*call.session, top);
+    ScriptTextCursor& text = *call.text;
+    PasteRecord record;
+    if (text.MatchKeyword("left")) {
+        record.length = placed_length;
+        if (!text.ReadShort("", record.corner.h, -farthest, farthest) ||
+            !text.ReadShort("top", record.corner.v, -farthest, farthest))
+            return false;
     }
+    if (record.length == placed_length && text.MatchKeyword("height")) {
+        record.length = full_length;
+        if (!text.ReadShort("", record.height, 1, farthest) || !text.ReadShort("width", record.width, 1, farthest))
+            return false;
+    }
+    if (!text.ExpectEnd())
+        return false;
+    put_paste(*call.session, record);
     return true;
+}
+
+bool print_paste(const PasteRecord& record)
+{
+    std::string line = "paste";
+    if (record.length >= placed_length)
+        line += " left " + std::to_string(record.corner.h) + " top " + std::to_string(record.corner.v);
+    if (record.length >= full_length)
+        line += " height " + std::to_string(record.height) + " width " + std::to_string(record.width);
+    return script_print_line(line);
+}
+
+void play_paste(const PasteRecord& record, const ScriptPlaybackNode* node)
+{
+    if (!clipboard_can_be_pasted() || (node && node->copy_is_missing && !text_is_edited()))
+        paste_nothing(record.corner, record.height, record.width);
+    else if (record.length >= placed_length)
+        paste_at(record.corner.h, record.corner.v);
+    else
+        paste_clipboard();
 }
 
 bool paste_command(const ScriptCall& call)
 {
-    if (call.mode == ScriptMode::Register) {
+    PasteRecord record;
+    switch (call.mode) {
+    case ScriptMode::Register:
         register_script_keyword("paste", paste_command);
-        register_script_opcode(paste_opcode, paste_command, ScriptNeeds::Picture | ScriptNeeds::Clipboard);
+        register_script_opcode(paste_opcode, paste_command, ScriptNeeds::Picture);
         return true;
-    }
-    if (call.mode == ScriptMode::ParseText)
+    case ScriptMode::ParseText:
         return parse_paste(call);
-    if (call.mode == ScriptMode::Describe)
+    case ScriptMode::PrintText:
+        return get_paste(call, record) && print_paste(record);
+    case ScriptMode::PlayBack:
+        if (!get_paste(call, record))
+            return false;
+        play_paste(record, call.node);
+        return true;
+    case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
-
-    int16_t left = 0, top = 0;
-    const bool placed = call.header.length >= placed_length;
-    if (placed && (!session_get_short(*call.session, left) || !session_get_short(*call.session, top)))
-        return false;
-    if (call.mode == ScriptMode::PrintText)
-        return script_print_line(placed ? "paste left " + std::to_string(left) + " top " + std::to_string(top)
-                                        : "paste");
-    placed ? paste_at(left, top) : paste_clipboard();
-    return true;
+    }
+    return false;
 }
 
 const ScriptCommands commands = {cut_command, copy_command, copy_merged_command, paste_command,
                                  paste_into_new_picture_command};
 
 } // namespace
+
+void record_paste(Point corner, int height, int width)
+{
+    record_with([&](ScriptSession& session) {
+        put_paste(session, {corner, int16_t(height), int16_t(width), full_length});
+    });
+}
 
 void clipboard_contents::Clear()
 {

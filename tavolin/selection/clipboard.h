@@ -46,6 +46,10 @@ bool paste_in_place(); // over what was copied, in the same document
 bool paste_at(int16_t left, int16_t top);
 bool paste_into_new_picture();
 
+// In scripts. A clear layer stands in for what is not there to be pasted: what follows was done with a layer.
+void record_paste(Point corner, int height, int width);
+void paste_nothing(Point corner, int height, int width);
+
 bool clipboard_can_be_pasted(); // into what is edited now
 
 // The sources "enable-cut", "enable-copy" and "enable-paste", which buttons follow.

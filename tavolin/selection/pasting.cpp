@@ -1,5 +1,7 @@
+#include "platform/toolbox/text.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/colour/colour_sources.h"
@@ -9,6 +11,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -18,6 +21,7 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
+#include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/text/text_commands.h"
@@ -99,23 +103,16 @@ void insert_pasted(canvas& document, cruiser& pasted)
     clear_selection(&document);
 }
 
-void record_paste(Point corner)
-{
-    record_script_header({paste_opcode, 0, 12});
-    record_script_short(corner.h);
-    record_script_short(corner.v);
-}
-
-bool paste_to(canvas& document, Point corner)
+// Takes it over; null: there is no memory.
+bool paste_to(canvas& document, cruiser* pasted, Point corner)
 {
     const busy_cursor busy;
-    cruiser* const pasted = copy_layer_to_new_layer(get_clipboard_contents().item);
     if (!pasted)
         return false;
+    const Rect bounds = get_layer_bounds(*pasted);
     {
         const ScriptRecordingPause one_record;
         give_texts_to(&document, *pasted);
-        const Rect bounds = get_layer_bounds(*pasted);
         offset_layer(pasted, corner.h - bounds.left, corner.v - bounds.top);
         set_default_layer_name(pasted, &document);
         show_relief_of(document, *pasted);
@@ -126,7 +123,7 @@ bool paste_to(canvas& document, Point corner)
         change.Finish();
         new_tool(ToolKind::LayerAdjuster);
     }
-    record_paste(corner);
+    record_paste(corner, rect_height(bounds), rect_width(bounds));
     return true;
 }
 
@@ -228,7 +225,8 @@ bool paste_at(int16_t left, int16_t top)
 {
     canvas* const document = current_document();
     cruiser* const item = get_clipboard_contents().item;
-    return document && item && paste_to(*document, limited_corner(left, top, get_layer_bounds(*item)));
+    return document && item &&
+           paste_to(*document, copy_layer_to_new_layer(item), limited_corner(left, top, get_layer_bounds(*item)));
 }
 
 bool paste_clipboard()
@@ -241,7 +239,20 @@ bool paste_clipboard()
         return true;
     }
     cruiser* const item = get_clipboard_contents().item;
-    return item && paste_to(*document, centred_corner(*document, get_layer_bounds(*item)));
+    return item &&
+           paste_to(*document, copy_layer_to_new_layer(item), centred_corner(*document, get_layer_bounds(*item)));
+}
+
+void paste_nothing(Point corner, int height, int width)
+{
+    canvas* const document = current_document();
+    if (!document || text_is_edited())
+        return;
+    note_missing_layer(wide_to_utf8(StringTable::Instance().Lookup(L"Message Boxes", L"Copied Before")));
+    const int below = std::clamp(height, 1, max_picture_side), right = std::clamp(width, 1, max_picture_side);
+    const Rect size = {0, 0, int16_t(below), int16_t(right)};
+    const Point place = limited_corner(corner.h, corner.v, size);
+    paste_to(*document, new_layer_for_rect(document, moved_rect(size, place.h, place.v), clear_pixel), place);
 }
 
 bool paste_in_place()

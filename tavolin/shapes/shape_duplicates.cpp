@@ -211,6 +211,7 @@ void duplicate_shapes(canvas& document)
         note_layer_changed(&document, copy);
     if (!copies.empty())
         select_layer(&document, copies.back());
+    record_duplicate_transform();
     record_script_opcode(duplicate_record.opcode);
 }
 

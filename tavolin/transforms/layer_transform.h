@@ -27,8 +27,9 @@ layer_transform& duplicate_transform();
 
 // As the painter sets it; recorded in scripts.
 struct duplicate_settings {
-    double h_offset, v_offset; // pixels
-    double h_scale, v_scale;   // 1 keeps the size
-    double slant, angle;       // degrees, against the clock
+    double h_offset = 100, v_offset = 100; // pixels
+    double h_scale = 1, v_scale = 1;       // 1 keeps the size
+    double slant = 0, angle = 0;           // degrees, against the clock
 };
 void set_duplicate_transform(const duplicate_settings& settings);
+void record_duplicate_transform(); // ahead of what it counts for

@@ -1,6 +1,7 @@
 #include "tavolin/transforms/reference_layers.h"
 
 #include "platform/toolbox/events.h"
+#include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -30,6 +31,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/transforms/image_pyramid.h"
 #include "tavolin/transforms/layer_transform.h"
@@ -257,6 +259,48 @@ void mask_by_channel(const mask_channel& mask, const layer& look)
     }
 }
 
+// On top of the current document, as one undo step. Null: there is no memory.
+bool place_pixels(owned_cruiser<layer> pixels, TNxStringUTF8 name, placement where, const TNxStringUTF8& path)
+{
+    constexpr int longest_name = 32;
+    canvas* const document = current_document();
+    if (pixels) {
+        where.height = int16_t(rect_height(pixels->bounds));
+        where.width = int16_t(rect_width(pixels->bounds));
+    }
+    layer* const made = pixels && document ? new_reference_layer(*document, pixels.get(), where) : nullptr;
+    if (!made) {
+        show_alert_message(out_of_memory);
+        return false;
+    }
+    if (name.Length() > longest_name)
+        name.SetLength(longest_name);
+    made->name = name;
+    {
+        const ScriptRecordingPause pause;
+        clear_current_layer(document, false);
+        DocumentChange change(*document);
+        prepare_undo_layers(int16_t(place_opcode), document);
+        list_append(&document->members, made);
+        undo_entry_add_object(made);
+        select_layer(document, made);
+        note_layer_changed(document, made);
+        change.IsDrawn();
+        change.Finish();
+        new_tool(ToolKind::LayerAdjuster);
+    }
+    record_place(path, where);
+    return true;
+}
+
+owned_cruiser<layer> clear_pixels(int height, int width)
+{
+    owned_cruiser<layer> made(new_layer(height, width, clear_pixel));
+    if (made)
+        made->bounds = made->Whole();
+    return made;
+}
+
 } // namespace
 
 std::optional<transform_quad> reference_frame(const cruiser& object)
@@ -394,37 +438,13 @@ void commit_reference_layer(cruiser* object)
 
 bool place_image_reference(canvas* source, const placement& where, const TNxStringUTF8& path)
 {
-    constexpr int longest_name = 32;
-    canvas* const document = current_document();
-    TNxStringUTF8 name = source->file_name;
+    const TNxStringUTF8 name = source->file_name;
     const busy_cursor busy;
     owned_cruiser<layer> pixels(look_of_document(*source));
     if (pixels && where.retain_mask && !list_is_empty(&source->mask_channels))
         mask_by_channel(*static_cast<const mask_channel*>(source->mask_channels.next), *pixels);
     release_cruiser(source);
-    layer* const made = pixels && document ? new_reference_layer(*document, pixels.get(), where) : nullptr;
-    if (!made) {
-        show_alert_message(out_of_memory);
-        return false;
-    }
-    if (name.Length() > longest_name)
-        name.SetLength(longest_name);
-    made->name = name;
-    {
-        const ScriptRecordingPause pause;
-        clear_current_layer(document, false);
-        DocumentChange change(*document);
-        prepare_undo_layers(int16_t(place_opcode), document);
-        list_append(&document->members, made);
-        undo_entry_add_object(made);
-        select_layer(document, made);
-        note_layer_changed(document, made);
-        change.IsDrawn();
-        change.Finish();
-        new_tool(ToolKind::LayerAdjuster);
-    }
-    record_place(path, where);
-    return true;
+    return place_pixels(std::move(pixels), name, where, path);
 }
 
 void place_file_by_path(const TNxStringUTF8& path, const placement& where)
@@ -434,6 +454,13 @@ void place_file_by_path(const TNxStringUTF8& path, const placement& where)
     request.reading.place = true;
     request.reading.report = false;
     request.add_recent = false;
-    if (canvas* const source = open_document_dialog(request))
+    if (canvas* const source = open_document_dialog(request)) {
         place_image_reference(source, where, path);
+        return;
+    }
+    note_missing_layer(path.GetUTF8());
+    const std::wstring name = to_wide(to_path(path.GetWide()).filename());
+    place_pixels(clear_pixels(std::clamp<int>(where.height, 1, max_picture_side),
+                              std::clamp<int>(where.width, 1, max_picture_side)),
+                 name, where, path);
 }

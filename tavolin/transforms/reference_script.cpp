@@ -1,5 +1,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
@@ -17,7 +19,7 @@ namespace
 constexpr BareScriptCommand free_transform_record = {"free_transform", 184, ScriptNeeds::Picture};
 constexpr BareScriptCommand commit_record = {"commit_transform", 185, ScriptNeeds::Picture};
 constexpr uint16_t set_transform_opcode = 183, place_opcode = 179, duplicate_opcode = 228;
-constexpr int32_t transform_length = 60, duplicate_length = 64;
+constexpr int32_t transform_length = 60, duplicate_length = 64, size_length = 4;
 
 // In the order of records and texts.
 struct TransformValue {
@@ -51,10 +53,11 @@ bool parse_transform(ScriptTextCursor& text, const std::string& line_name, layer
         if (!text.ReadFixed(transform_values[i].name, transform.*transform_values[i].value))
             return false;
     }
-    return text.ExpectEnd();
+    return true;
 }
 
-bool print_transform(std::string line, const std::string& line_name, const layer_transform& transform)
+bool print_transform(std::string line, const std::string& line_name, const layer_transform& transform,
+                     const std::string& end = {})
 {
     for (size_t i = 0; i < transform_values.size(); ++i) {
         if (i > 0 && i % values_per_line == 0) {
@@ -66,7 +69,7 @@ bool print_transform(std::string line, const std::string& line_name, const layer
                       transform.*transform_values[i].value / 65536.0);
         line += value;
     }
-    return script_print_line(line);
+    return script_print_line(line + end);
 }
 
 bool get_transform(ScriptSession& session, layer_transform& transform)
@@ -95,7 +98,7 @@ bool parse_set_transform(const ScriptCall& call)
     layer_transform transform = {};
     if (!call.text->ReadShort("retain_mask", retain_mask, 0, 1) ||
         !call.text->ReadShort("interpolation", interpolation) ||
-        !parse_transform(*call.text, "settransform", transform))
+        !parse_transform(*call.text, "settransform", transform) || !call.text->ExpectEnd())
         return false;
     session_put_header(*call.session, {set_transform_opcode, 0, transform_length});
     session_put_short(*call.session, retain_mask);
@@ -148,34 +151,75 @@ bool set_transform_command(const ScriptCall& call)
     return false;
 }
 
-// --- place
+// --- place. The size of what was placed is told since the file may be missing; older scripts don't tell it.
+
+struct PlaceRecord {
+    int16_t retain_mask = 0, pyramid = 0;
+    layer_transform transform = {};
+    std::string path = {};
+    int16_t height = 0, width = 0;
+
+    int32_t Length() const { return transform_length + pstring_size(path) + (height > 0 ? size_length : 0); }
+};
+
+void put_place(ScriptSession& session, const PlaceRecord& record)
+{
+    session_put_header(session, {place_opcode, 0, record.Length()});
+    session_put_short(session, record.retain_mask);
+    session_put_short(session, record.pyramid);
+    put_transform(session, record.transform);
+    session_put_text(session, record.path);
+    if (record.height <= 0)
+        return;
+    session_put_short(session, record.height);
+    session_put_short(session, record.width);
+}
+
+bool get_place(const ScriptCall& call, PlaceRecord& record)
+{
+    ScriptSession& session = *call.session;
+    if (call.header.length <= transform_length || !session_get_short(session, record.retain_mask) ||
+        !session_get_short(session, record.pyramid) || !get_transform(session, record.transform) ||
+        !session_get_text(session, record.path))
+        return false;
+    return call.header.length < record.Length() + size_length ||
+           (session_get_short(session, record.height) && session_get_short(session, record.width));
+}
 
 bool parse_place(const ScriptCall& call)
 {
-    std::string path;
-    int16_t retain_mask = 0, pyramid = 0;
-    layer_transform transform = {};
-    if (!call.text->ReadName(path) || !call.text->ReadShort("retain_mask", retain_mask, 0, 1) ||
-        !call.text->ReadShort("pyramid", pyramid) || !parse_transform(*call.text, "place", transform))
+    ScriptTextCursor& text = *call.text;
+    PlaceRecord record;
+    if (!text.ReadName(record.path) || !text.ReadShort("retain_mask", record.retain_mask, 0, 1) ||
+        !text.ReadShort("pyramid", record.pyramid) || !parse_transform(text, "place", record.transform))
         return false;
-    session_put_header(*call.session, {place_opcode, 0, transform_length + pstring_size(path)});
-    session_put_short(*call.session, retain_mask);
-    session_put_short(*call.session, pyramid);
-    put_transform(*call.session, transform);
-    session_put_text(*call.session, path);
+    if (text.MatchKeyword("height") && (!text.ReadShort("", record.height, 1, max_picture_side) ||
+                                        !text.ReadShort("width", record.width, 1, max_picture_side)))
+        return false;
+    if (!text.ExpectEnd())
+        return false;
+    put_place(*call.session, record);
     return true;
+}
+
+bool print_place(const PlaceRecord& record)
+{
+    const std::string size = " height " + std::to_string(record.height) + " width " + std::to_string(record.width);
+    return print_transform("place " + script_quoted(record.path) + " retain_mask " +
+                               std::to_string(record.retain_mask) + " pyramid " + std::to_string(record.pyramid),
+                           "place", record.transform, record.height > 0 ? size : "");
+}
+
+void play_place(PlaceRecord record)
+{
+    transform_invert(record.transform);
+    place_file_by_path(record.path,
+                       {record.transform, record.retain_mask != 0, record.pyramid != 0, record.height, record.width});
 }
 
 bool place_command(const ScriptCall& call)
 {
-    std::string path;
-    int16_t retain_mask = 0, pyramid = 0;
-    layer_transform transform = {};
-    const auto read = [&] {
-        return call.header.length > transform_length && session_get_short(*call.session, retain_mask) &&
-               session_get_short(*call.session, pyramid) && get_transform(*call.session, transform) &&
-               session_get_text(*call.session, path);
-    };
+    PlaceRecord record;
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword("place", place_command);
@@ -184,14 +228,11 @@ bool place_command(const ScriptCall& call)
     case ScriptMode::ParseText:
         return parse_place(call);
     case ScriptMode::PrintText:
-        return read() && print_transform("place " + script_quoted(path) + " retain_mask " +
-                                             std::to_string(retain_mask) + " pyramid " + std::to_string(pyramid),
-                                         "place", transform);
+        return get_place(call, record) && print_place(record);
     case ScriptMode::PlayBack:
-        if (!read())
+        if (!get_place(call, record))
             return false;
-        transform_invert(transform);
-        place_file_by_path(path, {transform, retain_mask != 0, pyramid != 0});
+        play_place(record);
         return true;
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
@@ -254,7 +295,7 @@ bool duplicate_command(const ScriptCall& call)
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword("set_duplicate_transform", duplicate_command);
-        register_script_opcode(duplicate_opcode, duplicate_command, ScriptNeeds::Picture);
+        register_script_opcode(duplicate_opcode, duplicate_command, ScriptNeeds::Nothing); // it counts for all pictures
         return true;
     case ScriptMode::ParseText:
         return parse_duplicate(call);
@@ -271,6 +312,26 @@ bool duplicate_command(const ScriptCall& call)
     }
     return false;
 }
+
+duplicate_settings& settings_of_duplicates()
+{
+    static duplicate_settings settings;
+    return settings;
+}
+
+void use_duplicate_settings(const duplicate_settings& settings)
+{
+    const auto radians = [](double degrees) { return to_fixed(degrees * std::numbers::pi / 180); };
+    settings_of_duplicates() = settings;
+    layer_transform& transform = duplicate_transform();
+    transform.dest_x = to_fixed(settings.h_offset);
+    transform.dest_y = to_fixed(settings.v_offset);
+    transform_from_parameters(
+        {to_fixed(settings.h_scale), to_fixed(settings.v_scale), radians(settings.angle), radians(settings.slant)},
+        transform);
+}
+
+const KeptWhilePlaying<settings_of_duplicates, use_duplicate_settings> painters_duplicates;
 
 // --- Without values
 
@@ -304,23 +365,20 @@ void record_set_transform(const reference_settings& settings)
 
 void record_place(const TNxStringUTF8& path, const placement& where)
 {
-    const std::string text = path.GetUTF8();
-    record_script_header({place_opcode, 0, transform_length + pstring_size(text)});
-    record_script_short(where.retain_mask);
-    record_script_short(where.pyramid);
-    record_transform_values(where.transform);
-    record_script_text(text);
+    const PlaceRecord record = {where.retain_mask, where.pyramid, where.transform,
+                                path.GetUTF8(),    where.height,  where.width};
+    record_with([&](ScriptSession& session) { put_place(session, record); });
 }
 
 void set_duplicate_transform(const duplicate_settings& settings)
 {
-    const auto radians = [](double degrees) { return to_fixed(degrees * std::numbers::pi / 180); };
-    layer_transform& transform = duplicate_transform();
-    transform.dest_x = to_fixed(settings.h_offset);
-    transform.dest_y = to_fixed(settings.v_offset);
-    transform_from_parameters(
-        {to_fixed(settings.h_scale), to_fixed(settings.v_scale), radians(settings.angle), radians(settings.slant)},
-        transform);
+    use_duplicate_settings(settings);
+    record_duplicate_transform();
+}
+
+void record_duplicate_transform()
+{
+    const duplicate_settings& settings = settings_of_duplicates();
     record_script_header({duplicate_opcode, 0, duplicate_length});
     record_script_double(settings.h_offset);
     record_script_double(settings.v_offset);

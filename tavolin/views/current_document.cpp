@@ -1,7 +1,5 @@
 #include "tavolin/views/current_document.h"
 
-#include "platform/toolbox/text.h"
-#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -10,6 +8,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/document_paper.h"
+#include "tavolin/materials/paper_script.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -28,28 +27,12 @@ namespace
 
 constexpr uint16_t change_file_opcode = 59;
 
-// Another case will do.
-canvas* find_document_named(const std::string& name)
-{
-    const PascalName wanted(name); // records cut long names
-    canvas* found = nullptr;
-    for (canvas* const document : open_documents()) {
-        const PascalName other(document->file_name.GetUTF8());
-        if (equal_pstrings(other.text, wanted.text))
-            return document;
-        if (!found && IUEqualString(other.text, wanted.text) == 0)
-            found = document;
-    }
-    return found;
-}
-
-// The document that the script has known by that name becomes current, else one that has it. Without one, playback
-// goes on with the present one.
+// Without the picture, playback goes on with the present one, or leaves out what was done to it.
 void play_change_file(const std::string& name, ScriptPlaybackNode& node)
 {
-    canvas* const known = picture_in_script(name);
-    canvas* const document = known ? known : find_document_named(name);
-    node.picture_is_missing = !document;
+    canvas* const document = picture_in_script(name);
+    node.missing_picture = document ? std::nullopt : std::optional(name);
+    node.works_in_front = node.pictures.empty();
     if (document)
         set_current_picture(document);
 }
@@ -117,6 +100,10 @@ void install_current_picture(canvas* document)
 void record_change_of_document(const canvas& document)
 {
     record_script_pstring(change_file_opcode, document.file_name.GetUTF8());
-    if (is_script_recording() && !is_script_playing()) // what scripts play has its own numbers
-        record_start_random(); // strokes on the picture that is left may be passed over when this is played
+    if (!is_script_recording() || is_script_playing())
+        return;
+    // What was done to the picture that is left may be passed over when this is played. The paper that was chosen for
+    // it then lies on the one in front.
+    record_whole_paper();
+    record_start_random();
 }

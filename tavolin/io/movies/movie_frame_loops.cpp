@@ -16,6 +16,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_manager.h"
@@ -128,6 +129,7 @@ void apply_script_to_movie()
     }
     select(selected);
     playback_options().step_movie = stepped;
+    tell_missing_parts();
 }
 
 stroke_part stroke_part_of_frame(size_t points, int frame_count, int frame)

@@ -5,7 +5,8 @@
 //
 // With REPLAY_COMMANDS=1 commands of the menus, all tools and values of palettes are among the steps, and whoever plays
 // has worked on another picture before. With REPLAY_SHAPES=1 it draws shapes and texts and changes them by tools and
-// keys. With REPLAY_ESCAPE=1 whoever is recorded gives dialogs up. HOME and the XDG folders tell which home it is.
+// keys. With REPLAY_PICTURES=1 it also works on other pictures, clones and places files that nobody has who plays. With
+// REPLAY_ESCAPE=1 whoever is recorded gives dialogs up. HOME and the XDG folders tell which home it is.
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
@@ -28,6 +29,7 @@
 #include "tavolin/views/current_document.h"
 #include "tests/end_to_end/between_events.h"
 #include "tests/end_to_end/replay/comparison.h"
+#include "tests/end_to_end/replay/other_pictures.h"
 #include "tests/end_to_end/replay/own_materials.h"
 #include "tests/end_to_end/replay/random_steps.h"
 
@@ -48,7 +50,8 @@ public:
           chance(seed),
           file(std::move(file)),
           screen(1280, 800),
-          steps(chance, screen, {.commands = commands, .shapes = shapes, .has_own = has_own})
+          steps(chance, screen, {.commands = commands, .shapes = shapes, .has_own = has_own}),
+          others(chance, this->steps)
     {
         this->steps.SetLeft(steps);
         screen.SetPace(10);
@@ -66,7 +69,10 @@ private:
             std::fprintf(stderr, "!! waits after %s\n", steps.Last().c_str());
         screen.SavePng("waits.png");
         const bool gives_up = phase == 0 || (gives_dialogs_up && phase == 1);
-        screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
+        if (phase == 2 && ++answers % 2 == 0) // whether to replace what a recorded "close" has saved before
+            screen.TypeKey('Y', L"y");
+        else
+            screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
         turns = 0;
     }
 
@@ -86,10 +92,9 @@ private:
             between_events([this] { Begin(); });
         } else if (phase == 1 && steps.Left() > 0 && current_document()) {
             TellNewSteps();
-            between_events([this] { steps.Next(); });
+            between_events([this] { pictures&& chance.Below(4) == 0 ? others.Step() : steps.Next(); });
         } else if (phase == 1) {
-            between_events(
-                [this] { records ? new_tool(ToolKind::Brush) : Play(); }); // with it ends what has just begun
+            between_events([this] { records ? Finish() : Play(); });
             ++phase;
         } else {
             between_events([this] { End(); });
@@ -131,6 +136,8 @@ private:
         if (records || has_own)
             for (int i = 0; i < 5; ++i) // what is in hand is no default
                 steps.Choose();
+        if (records && pictures)
+            others.Open(file + ".placed.rif");
         if (records) {
             write_held_records();
             recording = record_script_start(true);
@@ -139,6 +146,15 @@ private:
         } else if (!works_before) {
             steps.SetLeft(0);
         }
+    }
+
+    void Finish()
+    {
+        new_tool(ToolKind::Brush); // ends what has just begun
+        if (!pictures)
+            return;
+        others.ComeBack();
+        std::remove((file + ".placed.rif").c_str());
     }
 
     void Play()
@@ -150,6 +166,7 @@ private:
             get_underpainting().values.brightness = 20;
             get_underpainting().Refresh();
         }
+        untouched.Keep();
         before = painters_state(steps.Library());
         std::ifstream in(file + ".script", std::ios::binary);
         ScriptBytes bytes{std::istreambuf_iterator<char>(in), {}};
@@ -187,6 +204,7 @@ private:
         for (size_t i = 0; i < std::min(now.size(), painted.size()); i += 4)
             differences += now.compare(i, 3, painted, i, 3) != 0;
         std::fprintf(stderr, "%s: %zu pixels differ of %zu\n", file.c_str(), differences, painted.size() / 4);
+        untouched.Tell();
         const std::string made = Read(file + ".stack"), got = stack_of(*current_document());
         if (made != got)
             std::fprintf(stderr, "!! stack\n%s\nplayed as\n%s\n", made.c_str(), got.c_str());
@@ -197,6 +215,7 @@ private:
 
     const bool records, has_own;
     const bool shapes = std::getenv("REPLAY_SHAPES");
+    const bool pictures = records && std::getenv("REPLAY_PICTURES");
     const bool commands = shapes || std::getenv("REPLAY_COMMANDS");
     const bool gives_dialogs_up = records && std::getenv("REPLAY_ESCAPE");
     const bool works_before = !records && commands && has_own;
@@ -204,10 +223,12 @@ private:
     const std::string file;
     MemoryScreen screen;
     RandomSteps steps;
+    OtherPictures others;
+    UntouchedPictures untouched;
     std::unique_ptr<ScriptSession> recording;
     std::string before;
     const base_undo_stack_entry* told_step = nullptr;
-    int phase = 0, turns = 0, starting = 0;
+    int phase = 0, turns = 0, answers = 0, starting = 0;
 };
 
 } // namespace

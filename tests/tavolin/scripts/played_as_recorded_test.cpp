@@ -20,11 +20,13 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_creation.h"
+#include "tavolin/shapes/shape_duplicates.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -283,6 +285,24 @@ TEST_F(PlayedAsRecorded, ShapesTurnToTheSamePoints)
     TakeEverythingBack();
     Play();
     EXPECT_EQ(places(), turned);
+}
+
+TEST_F(PlayedAsRecorded, DuplicatedShapesLieAsFarFromTheirOriginals)
+{
+    recorded->live = false;
+    set_duplicate_transform({.h_offset = 30, .v_offset = 40});
+    recorded->live = true;
+    new_shape_from_rect(*document, {10, 10, 60, 60}, ShapeKind::Rectangle);
+    duplicate_shapes(*document);
+    const Rect duplicated = document->current_layer->bounds;
+    TakeEverythingBack();
+
+    set_duplicate_transform({.h_offset = 5});
+    Play();
+    ASSERT_TRUE(document->current_layer);
+    EXPECT_EQ(document->current_layer->bounds, duplicated);
+    EXPECT_EQ(duplicate_transform().dest_x, 5 * 0x10000) << "which is the painter's";
+    set_duplicate_transform({});
 }
 
 } // namespace

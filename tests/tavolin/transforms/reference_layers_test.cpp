@@ -14,6 +14,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/document_overlays.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
+#include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "riplib/picture_database.h"
@@ -130,6 +131,29 @@ TEST_F(ReferenceLayers, ShowPlacedPictures)
     EXPECT_NEAR(object->bounds.right, 500, 2);
     EXPECT_NEAR(object->bounds.bottom, 250, 2);
     EXPECT_EQ(object->bounds.left, 100);
+}
+
+// What a script does next is meant for that layer.
+TEST_F(ReferenceLayers, StandInForFilesThatAreMissing)
+{
+    session_init();
+    for (const auto& [size, right, bottom] : {std::tuple{" height 60 width 90", 145, 80}, {"", 101, 51}}) {
+        play_text("place \"/nowhere/harbour.png\" retain_mask 0 pyramid 1 source_x 0 source_y 0 forwards_xx 0.5 "
+                  "forwards_xy 0\n"
+                  "place2 forwards_yx 0 forwards_yy 0.5 backwards_xx 2 backwards_xy 0\n"
+                  "place3 backwards_yx 0 backwards_yy 2 dest_x 100 dest_y 50" +
+                  std::string(size));
+        auto* const object = static_cast<layer*>(document->current_layer);
+        ASSERT_TRUE(object && reference_frame(*object));
+        EXPECT_EQ(std::string(object->name), "harbour.png");
+        EXPECT_EQ(object->bounds, (Rect{50, 100, int16_t(bottom), int16_t(right)}));
+        commit_reference_layer(object);
+        ASSERT_TRUE(document->current_layer);
+        EXPECT_FALSE(reference_frame(*document->current_layer));
+        undo_last(false);
+        undo_last(false);
+        EXPECT_TRUE(list_is_empty(&document->members));
+    }
 }
 
 TEST_F(ReferenceLayers, ComeBackFromTheirNumbers)

@@ -7,10 +7,13 @@
 #include "tavolin/colour/told_profiles.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/inverting_pen.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/interface/typing_field.h"
+#include "tavolin/materials/paper_library.h"
 #include "tavolin/scripts/recording_headers.h"
+#include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
@@ -309,10 +312,15 @@ struct PlayedBesideOthers : DocumentInWindow {
         return open_document_window(opened) ? opened : nullptr;
     }
 
-    canvas* PlayOnAnother()
+    void Stop()
     {
         recorded->live = false;
         session_finish(*recorded);
+    }
+
+    canvas* PlayOnAnother()
+    {
+        Stop();
         canvas* const another = Open(L"Another");
         play_script_now(session_reopen(*recorded), PlaybackMode::Script);
         return another;
@@ -359,6 +367,28 @@ TEST_F(PlayedBesideOthers, RecordingsPaintNothingThatWasMeantForAMissingPicture)
     EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
 }
 
+// Where the other picture is missing, the paper that was chosen for it lies on the one in front.
+TEST_F(PlayedBesideOthers, RecordingsTellThePaperOfThePictureThatTheyComeBackTo)
+{
+    ASSERT_TRUE(select_paper({2, 2, false, {50, 50, 50, 50}}));
+    set_current_picture(study);
+    set_current_picture(document);
+    Stop();
+    const std::string told = text_of(*session_reopen(*recorded));
+    EXPECT_NE(told.find("texture", told.rfind("change_file")), told.npos);
+}
+
+// Names that the program gives are the same everywhere.
+TEST_F(PlayedBesideOthers, RecordingsTakeNoPictureForAMissingOneOfItsName)
+{
+    study->file_name = "Another";
+    set_current_picture(study);
+    run_negative();
+    set_current_picture(document);
+    ASSERT_TRUE(close_document(study, false));
+    EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
+}
+
 TEST_F(PlayedBesideOthers, RecordingsScatterPaintAlikeWithoutAMissingPicture)
 {
     set_current_picture(study);
@@ -369,6 +399,65 @@ TEST_F(PlayedBesideOthers, RecordingsScatterPaintAlikeWithoutAMissingPicture)
     random_seed(1);
     PlayOnAnother();
     EXPECT_EQ(random_state(), painted_on_with);
+}
+
+TEST_F(PlayedBesideOthers, RecordingsCloneNoOtherPictureInPlaceOfAMissingOne)
+{
+    set_current_picture(study);
+    quick_clone({.clear_image = 0, .tracing_paper = 0});
+    canvas* const clone = current_document();
+    const TNxStringUTF8 name = clone->file_name;
+    set_current_picture(document);
+    set_current_picture(clone);
+    run_negative();
+    set_current_picture(document);
+    ASSERT_TRUE(close_document(study, false) && close_document(clone, false));
+    canvas* const painters = Open(L"");
+    painters->file_name = name; // as after playing this before
+    const size_t open = open_documents().size();
+    EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
+    EXPECT_EQ(open_documents().size(), open + 1);
+    EXPECT_TRUE(painters->history.undo.empty());
+}
+
+TEST_F(PlayedBesideOthers, RecordingsGoOnWithoutAMissingPictureWhenNoOtherIsOpen)
+{
+    set_current_picture(study);
+    run_negative();
+    play_text("new_3 \"Fresh\" width 40 height 30 resolution 72 width_unit 1 height_unit 1 resolution_unit 1 "
+              "paper_color red 255 green 255 blue 255 movie 0 frames 0");
+    run_negative();
+    Stop();
+    ASSERT_TRUE(close_all_documents(false));
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    ASSERT_EQ(open_documents().size(), 1u);
+    EXPECT_EQ(current_document()->history.undo.size(), 1u);
+}
+
+TEST_F(PlayedBesideOthers, RecordingsPaintOnNoOtherPictureInPlaceOfOneThatCouldNotBeMade)
+{
+    get_clipboard_contents().Clear();
+    record_script_opcode(40); // to paste into a new picture
+    run_negative();
+    EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
+}
+
+TEST_F(PlayedBesideOthers, RecordingsPasteNothingElseThanWhatTheyCopied)
+{
+    set_current_picture(study);
+    select_all();
+    ASSERT_TRUE(copy_selection());
+    set_current_picture(document);
+    ASSERT_TRUE(paste_at(10, 5));
+    undo_last(false);
+    ASSERT_TRUE(paste_at(10, 5));
+    ASSERT_TRUE(close_document(study, false));
+    canvas& another = *PlayOnAnother();
+    auto* const pasted = static_cast<layer*>(another.current_layer);
+    ASSERT_TRUE(pasted);
+    EXPECT_EQ(pasted->bounds, (Rect{5, 10, 35, 50}));
+    EXPECT_EQ(pasted->pixels->GetPixel(10 - pasted->origin_v, 20 - pasted->origin_h) >> 24, 0xFFu);
+    EXPECT_EQ(another.history.undo.size(), 1u);
 }
 
 TEST_F(PlayedBesideOthers, RecordingsCloseNoOtherPictureInPlaceOfAMissingOne)

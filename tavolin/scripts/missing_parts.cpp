@@ -1,0 +1,72 @@
+#include "tavolin/scripts/missing_parts.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/base/texts/message_boxes.h"
+#include "tavolin/base/texts/string_table.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace
+{
+
+struct MissingParts {
+    const wchar_t* message;
+    std::vector<std::string> names = {};
+
+    void Add(const std::string& name)
+    {
+        if (std::ranges::find(names, name) == names.end())
+            names.push_back(name);
+    }
+};
+
+MissingParts& pictures()
+{
+    static MissingParts all = {L"Missing Pictures"};
+    return all;
+}
+
+MissingParts& layers()
+{
+    static MissingParts all = {L"Missing Placed Things"};
+    return all;
+}
+
+std::wstring box_text(const wchar_t* key)
+{
+    return StringTable::Instance().Lookup(L"Message Boxes", key);
+}
+
+std::wstring take_text(MissingParts& missing)
+{
+    constexpr size_t most = 12; // a box has to fit on the screen
+    const std::vector<std::string> names = std::exchange(missing.names, {});
+    if (names.empty())
+        return {};
+    std::wstring text = box_text(missing.message);
+    for (size_t i = 0; i < std::min(names.size(), most); ++i)
+        text += L"\n" + (names[i].empty() ? box_text(L"New Picture") : utf8_to_w(names[i]));
+    return names.size() > most ? text + L"\n..." : text;
+}
+
+} // namespace
+
+void note_missing_picture(const std::string& name)
+{
+    pictures().Add(name);
+}
+
+void note_missing_layer(const std::string& what)
+{
+    layers().Add(what);
+}
+
+void tell_missing_parts()
+{
+    const std::wstring first = take_text(pictures()), second = take_text(layers());
+    const std::wstring between = first.empty() || second.empty() ? L"" : L"\n\n";
+    if (const std::wstring text = first + between + second; !text.empty())
+        show_message_box(text);
+}

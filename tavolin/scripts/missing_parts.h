@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+// What a script works with may not be here. Playing then leaves out what was done there, so that it harms nothing else,
+// and the painter is told once, when it has ended.
+
+void note_missing_picture(const std::string& name); // that was open when the script was recorded
+void note_missing_layer(const std::string& what);   // a file that was placed, or the like; an empty layer stands in
+void tell_missing_parts();                          // those noted since the last call
