@@ -18,6 +18,7 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/part_masks.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_marks.h"
@@ -319,14 +320,18 @@ byte_area cover_of_upper_part(const text_block& text)
     return covered;
 }
 
+bool add_mask(cruiser& part, const Rect& container)
+{
+    if (part.layer_mask && !part.layer_mask->mask_enabled)
+        free_layer_mask(&part); // the one that is needed has to be on
+    return part.layer_mask || create_layer_mask_covering(&part, container, 255);
+}
+
 bool add_masks(cruiser_group& group, const Rect& container)
 {
     return std::ranges::all_of(list_members<cruiser>(group.members), [&](cruiser& member) {
-        if (member.type == CruiserType::Group)
-            return add_masks(static_cast<cruiser_group&>(member), container);
-        if (member.layer_mask && !member.layer_mask->mask_enabled)
-            free_layer_mask(&member); // the one that is needed has to be on
-        return member.layer_mask || create_layer_mask_covering(&member, container, 255);
+        return member.type == CruiserType::Group ? add_masks(static_cast<cruiser_group&>(member), container)
+                                                 : add_mask(member, container);
     });
 }
 
@@ -366,6 +371,62 @@ bool shade_shapes(const text_block& text, cruiser_group& parts)
     return true;
 }
 
+bool shows_twice_where_laid_twice(const shape& letter)
+{
+    const int method = letter.FillMethod();
+    const bool is_masked = letter.layer_mask && letter.layer_mask->mask_enabled;
+    return method != dissolve_method && (!is_normal_method(method) || letter.fill_opacity != 0xFFFF || is_masked);
+}
+
+// In a text, letters that overlap are one. Shapes are laid over each other: masks leave of the lower ones what the
+// upper ones do not show. `covered`: by those above, from 0 to 255.
+bool hide_overlap(shape& letter, byte_area& covered, const Rect& container)
+{
+    const owned_cruiser<layer> drawn(render_shape_part(letter, ShapePart::Fill));
+    if (!drawn)
+        return true; // a blank
+    drawn->opacity = 0xFFFF;
+    byte_area cover = cover_of_layer(*drawn);
+    const Rect common = common_rect(cover.bounds, covered.bounds);
+    bool overlaps = false;
+    for (int v = common.top; v < common.bottom; ++v)
+        for (int h = common.left; h < common.right; ++h)
+            overlaps = overlaps || (cover.Row(v)[h - cover.bounds.left] && covered.Row(v)[h - covered.bounds.left]);
+    if (overlaps) {
+        if (!add_mask(letter, container))
+            return false;
+        const int seen_above = is_normal_method(letter.FillMethod()) ? letter.fill_opacity / 257 : 0;
+        change_masks(letter, common, [&](int v, int h, int shown) {
+            const int above = covered.Row(v)[h - covered.bounds.left];
+            const int rest = 255 * 255 * 255 - seen_above * shown * above;
+            return uint8_t(rest ? int64_t(255 * 255) * shown * (255 - above) / rest : shown);
+        });
+    }
+    for (int v = common.top; v < common.bottom; ++v)
+        for (int h = common.left; h < common.right; ++h) {
+            uint8_t& above = covered.Row(v)[h - covered.bounds.left];
+            above = uint8_t(above + (255 - above) * cover.Row(v)[h - cover.bounds.left] / 255);
+        }
+    return true;
+}
+
+bool hide_overlaps(cruiser_group& parts, const Rect& container)
+{
+    byte_area covered({}, 0);
+    for (ListLink* link = parts.members.prev; link != &parts.members; link = link->prev) {
+        auto& part = *static_cast<cruiser*>(link);
+        if (part.type == CruiserType::Group && !hide_overlaps(static_cast<cruiser_group&>(part), container))
+            return false;
+        if (part.type != CruiserType::Shape || !shows_twice_where_laid_twice(static_cast<shape&>(part)))
+            continue;
+        if (covered.count == 0)
+            covered = byte_area(parts.bounds, 0);
+        if (!hide_overlap(static_cast<shape&>(part), covered, container))
+            return false;
+    }
+    return true;
+}
+
 text_cruiser* text_to_convert()
 {
     text_cruiser* const layer = current_text_layer(current_document());
@@ -385,8 +446,8 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
         has_both && made->type == CruiserType::Group ? static_cast<cruiser_group*>(made.get()) : nullptr;
     const bool is_masked = parts && layer.layer_mask && has_normal_parts(layer.text->style);
     byte_area cover = is_masked ? cover_of_upper_part(*layer.text) : byte_area({}, 0);
-    const bool shades_shapes =
-        parts && step == TextOpcode::ToShapes && layer.text->style.shadow_method == TextShadow::Inside;
+    auto* const shapes = step == TextOpcode::ToShapes ? static_cast<cruiser_group*>(made.get()) : nullptr;
+    const bool shades_shapes = parts && shapes && layer.text->style.shadow_method == TextShadow::Inside;
     DocumentChange change(document);
     prepare_undo_layers(int16_t(step), &document);
     if (!replace_with_image(document, layer, std::move(made))) {
@@ -395,7 +456,7 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
     }
     if (is_masked)
         hide_below(cover, *static_cast<cruiser*>(parts->members.next));
-    if (shades_shapes && !shade_shapes(*layer.text, *parts))
+    if ((shades_shapes && !shade_shapes(*layer.text, *parts)) || (shapes && !hide_overlaps(*shapes, document.bounds)))
         show_alert_message(out_of_memory);
     change.IsDrawn();
     change.Finish();

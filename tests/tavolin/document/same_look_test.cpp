@@ -439,6 +439,26 @@ TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
     }
 }
 
+// In the text they are one; shapes are laid over each other. Single pixels of crossing edges differ.
+TEST_F(SameLook, OfLettersThatOverlapAsShapes)
+{
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    text_style style = text.text->style;
+    style.point_size = 60;
+    style.tracking = -0.2f;
+    style.fill.opacity = 0.6f;
+    set_text_style(*text.text, style);
+    select_layer(document, &text);
+    for (const bool masked : {false, true}) {
+        ASSERT_TRUE(!masked || create_layer_mask_covering(&text, document->bounds, 130));
+        drop_masked_copy(text);
+        const Look before = Window();
+        convert_text_to_shapes();
+        ExpectClose(Window(), before, 20);
+        undo_last(false);
+    }
+}
+
 // Of a group that is hidden as a whole, all paint stays; what shows within a hidden one goes on showing.
 TEST_F(SameLook, OfAHiddenGroupThatBecomesALayer)
 {
