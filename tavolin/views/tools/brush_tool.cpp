@@ -345,8 +345,8 @@ void CBrushTool::EndStroke(const DocMouseEvent& event)
 {
     if (!std::exchange(m_tracking, false))
         return;
-    if (!m_path.IsConstrained())
-        Paint(event, m_path.Last(*event.picture));
+    if (const auto last = m_path.Last(*event.picture))
+        Paint(event, *last);
     EndPiece();
     PenTracker::Instance().End();
     GiveBrushBack();

@@ -158,9 +158,15 @@ void StrokePath::AddCurve(const canvas& document, int points, const Sink& sink)
     }
 }
 
-BrushSavePnt StrokePath::Last(const canvas& document) const
+std::optional<BrushSavePnt> StrokePath::Last(const canvas& document)
 {
-    return in_document(document, Recent(0));
+    BrushSavePnt point = in_document(document, Recent(0));
+    if (m_axis.IsOn()) {
+        if (!m_axis.Accept(document, point))
+            return std::nullopt;
+        m_axis.Project(point);
+    }
+    return point;
 }
 
 } // namespace Tools

@@ -4,6 +4,7 @@
 #include "nxcore/geometry/rect.h"
 
 #include <functional>
+#include <optional>
 
 struct canvas;
 
@@ -45,9 +46,8 @@ public:
     // A repeated place counts only for brushes that go on painting while the pen rests.
     void Add(const canvas& document, BrushSavePnt sample, const Sink& sink);
 
-    // Where the pen lifts; nothing when the axis has ended the stroke already.
-    BrushSavePnt Last(const canvas& document) const;
-    bool IsConstrained() const { return m_axis.IsOn(); }
+    // Where the pen lifts; nothing while an axis is asked for that has no direction yet.
+    std::optional<BrushSavePnt> Last(const canvas& document);
 
 private:
     const BrushSavePnt& Recent(int back) const { return m_ring[(m_count - 1 - back) & 3]; }

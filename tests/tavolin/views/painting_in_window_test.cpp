@@ -142,6 +142,21 @@ TEST_F(PaintingInWindow, EndsAStrokeWhoseReleaseWasTaken)
     EXPECT_NE(Pixel(300, 150), 0xFFFFFFu);
 }
 
+TEST_F(PaintingInWindow, DrawsALineHeldByShiftToItsEnd)
+{
+    current_variant().damping = 0;
+    const auto sample = [](int h, int v) { return BrushSavePnt{.x = h << 16, .y = v << 16}; };
+    Tools::StrokePath path;
+    const BrushSavePnt first = path.Begin(*document, sample(100, 100), true);
+    path.Add(*document, sample(103, 102), [](const BrushSavePnt&) { FAIL() << "it has no direction yet"; });
+    EXPECT_FALSE(path.Last(*document));
+    path.Add(*document, sample(200, 110), [](const BrushSavePnt&) {});
+    const std::optional<BrushSavePnt> last = path.Last(*document);
+    ASSERT_TRUE(last);
+    EXPECT_NEAR(last->y, first.y, 1);
+    EXPECT_NEAR(last->x - first.x, 100 << 16, 0x1000);
+}
+
 TEST_F(PaintingInWindow, KeepsTheFirmMiddleOfAFlickThatIsRoundedIntoACurve)
 {
     current_variant().ncubicintermediates = 3;
