@@ -234,7 +234,7 @@ void Drawer::HandleNotification(const std::string& name, NotificationMap& argume
 
 // --- Its look
 
-bool Drawer::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM, LRESULT& result)
+bool Drawer::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result)
 {
     if (message == WM_ERASEBKGND) {
         result = 1;
@@ -242,6 +242,10 @@ bool Drawer::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM, LRESULT&
     }
     if (message == WM_KEYDOWN && w == VK_ESCAPE) {
         StoreState(false);
+        return true;
+    }
+    if (message >= WM_KEYDOWN && message <= WM_SYSKEYUP) { // those of commands
+        result = SendMessage(program_windows().main, message, w, l);
         return true;
     }
     if (message != WM_PAINT)
