@@ -49,13 +49,15 @@ public:
         if (damage.Empty())
             return;
         const Surface frame = screen_back_end().Frame();
-        NativeRegion part = std::move(damage);
-        damage = {};
+        if (!frame.pixels)
+            return; // there is no memory for it now; the next one shows all
+        NativeRegion part = damage;
         part.Intersect(NativeRegion(RECT{0, 0, frame.width, frame.height}));
-        if (part.Empty())
-            return;
-        Compose(frame, part);
-        screen_back_end().Present(part.Rects());
+        if (!part.Empty()) {
+            Compose(frame, part);
+            screen_back_end().Present(part.Rects());
+        }
+        damage = {};
     }
 
     bool FrameIsDue() const { return !damage.Empty() && clock_milliseconds() - last_frame >= frame_time; }

@@ -150,7 +150,11 @@ public:
         const RECT area = work_area(connection);
         return {area.right - area.left, area.bottom - area.top};
     }
-    Surface Frame() override { return frame.Pixels(); }
+    Surface Frame() override
+    {
+        frame.Resize(size.cx, size.cy); // there may have been no memory for it
+        return frame.Pixels();
+    }
     void Present(std::span<const RECT> parts) override { frame.Show(parts); }
 
     std::vector<MonitorInfo> Monitors() override

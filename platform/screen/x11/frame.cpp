@@ -4,6 +4,7 @@
 #include <sys/shm.h>
 
 #include <algorithm>
+#include <new>
 
 namespace x11
 {
@@ -69,26 +70,33 @@ bool Frame::MakeShared(int32_t width, int32_t height)
     if (!image)
         return false;
     segment.shmid = shmget(IPC_PRIVATE, size_t(image->bytes_per_line) * size_t(height), IPC_CREAT | 0600);
-    void* address = segment.shmid < 0 ? reinterpret_cast<void*>(-1) : shmat(segment.shmid, nullptr, 0);
-    if (address != reinterpret_cast<void*>(-1)) {
+    void* const nowhere = reinterpret_cast<void*>(-1);
+    void* const address = segment.shmid < 0 ? nowhere : shmat(segment.shmid, nullptr, 0);
+    bool attached = false;
+    if (address != nowhere) {
         segment.shmaddr = image->data = static_cast<char*>(address);
-        const bool attached = attach(connection.display, &segment);
+        attached = attach(connection.display, &segment);
+    }
+    if (segment.shmid >= 0)
         shmctl(segment.shmid, IPC_RMID, nullptr); // goes with its last user
-        if (attached)
-            return true;
+    if (attached)
+        return true;
+    if (address != nowhere) {
         shmdt(address);
+        completion_event = -1; // the server refuses it for good
     }
     segment = {};
     image->data = nullptr;
     XDestroyImage(image);
     image = nullptr;
-    completion_event = -1;
     return false;
 }
 
 void Frame::MakePlain(int32_t width, int32_t height)
 {
-    plain = std::make_unique<uint32_t[]>(size_t(width) * size_t(height));
+    plain.reset(new (std::nothrow) uint32_t[size_t(width) * size_t(height)]());
+    if (!plain)
+        return;
     image = XCreateImage(connection.display, connection.visual, unsigned(connection.depth), ZPixmap, 0,
                          reinterpret_cast<char*>(plain.get()), unsigned(width), unsigned(height), 32, 0);
 }
@@ -114,6 +122,8 @@ Surface Frame::Pixels()
             reinterpret_cast<XPointer>(&completion_event));
         --pending;
     }
+    if (!image)
+        return {};
     return {image->width, image->height, image->bytes_per_line / 4, reinterpret_cast<uint32_t*>(image->data)};
 }
 

@@ -21,7 +21,7 @@ public:
     Frame& operator=(const Frame&) = delete;
 
     void Resize(int32_t width, int32_t height);
-    Surface Pixels(); // waits until the server has read the last frame
+    Surface Pixels(); // waits until the server has read the last frame; empty while there is no memory for them
     void Show(std::span<const RECT> parts);
     bool TakeEvent(const XEvent& event); // of the shared memory
 

@@ -100,7 +100,8 @@ RECT WindowManager::Place() const
     XWindowAttributes attributes;
     int left = 0, top = 0;
     Window child;
-    XGetWindowAttributes(connection.display, connection.window, &attributes);
+    if (!XGetWindowAttributes(connection.display, connection.window, &attributes))
+        return {}; // the display is lost
     XTranslateCoordinates(connection.display, connection.window, connection.root, 0, 0, &left, &top, &child);
     return {left, top, left + attributes.width, top + attributes.height};
 }
@@ -108,6 +109,7 @@ RECT WindowManager::Place() const
 bool WindowManager::SetPlace(const RECT& place)
 {
     constexpr int least_shown = 100; // enough to take hold of
+    const int width = place.right - place.left, height = place.bottom - place.top;
     int count = 0;
     XRRMonitorInfo* const all = XRRGetMonitors(connection.display, connection.root, True, &count);
     const bool is_shown = std::any_of(all, all + count, [&](const XRRMonitorInfo& monitor) {
@@ -116,8 +118,10 @@ bool WindowManager::SetPlace(const RECT& place)
                place.top >= monitor.y && place.top + least_shown <= monitor.y + monitor.height;
     });
     XRRFreeMonitors(all);
-    const int width = place.right - place.left, height = place.bottom - place.top;
-    if (!is_shown || width < size_hints.min_width || height < size_hints.min_height)
+    XWindowAttributes desktop; // a larger monitor may be gone
+    const bool has_room = XGetWindowAttributes(connection.display, connection.root, &desktop) &&
+                          width <= desktop.width && height <= desktop.height;
+    if (!is_shown || !has_room || width < size_hints.min_width || height < size_hints.min_height)
         return false;
     // The place is that of the window itself, whatever frame comes around it.
     size_hints.flags |= USPosition | USSize | PWinGravity;

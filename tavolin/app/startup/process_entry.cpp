@@ -81,12 +81,13 @@ void save_address_space()
     pthread_attr_destroy(&attributes);
 }
 
-// Less ends it before it could say so in a window.
-bool has_room_for_windows()
+// Address space that it takes from here on. With less it would end somewhere on the way.
+constexpr size_t room_for_messages = 96 << 20, room_for_start = 192 << 20;
+
+bool has_room(size_t size)
 {
-    constexpr size_t least = 96 << 20;
-    void* const room = mmap(nullptr, least, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    return room != MAP_FAILED && munmap(room, least) == 0;
+    void* const room = mmap(nullptr, size, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    return room != MAP_FAILED && munmap(room, size) == 0;
 }
 
 void rescue_documents()
@@ -100,7 +101,11 @@ void end_with_message(const std::exception& error, const char* message)
 {
     tell(error.what());
     save_recovered_documents();
-    show_within_memory([&] { message_box_by_key(message); });
+    try {
+        show_within_memory([&] { message_box_by_key(message); });
+    } catch (const ProgramAbort&) {
+        // It ends anyway.
+    }
 }
 
 // Whatever ends the program out of turn does not end the work. True: the painter quit.
@@ -128,8 +133,9 @@ int run_program(int count, char** arguments)
     rlimit space = {};
     if (getrlimit(RLIMIT_AS, &space) == 0 && space.rlim_cur != RLIM_INFINITY)
         save_address_space();
-    if (!has_room_for_windows()) {
-        tell("there is not enough memory to start");
+    constexpr char no_memory[] = "there is not enough memory";
+    if (!has_room(room_for_messages)) {
+        tell(no_memory);
         return 0;
     }
     std::vector<std::wstring> words;
@@ -143,6 +149,10 @@ int run_program(int count, char** arguments)
     ProgramWindows& windows = program_windows();
     if (!become_only_instance(windows.title, words))
         return 0;
+    if (!has_room(room_for_start)) {
+        tell_in_window(no_memory);
+        return 0;
+    }
     if (!open_display()) {
         tell("no display: is DISPLAY set?");
         return 0;
