@@ -11,6 +11,7 @@
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -159,7 +160,7 @@ void record_clone_source()
         return record_script_pstring(set_source_opcode, {});
     if (!source->is_canvas)
         return;
-    const std::string name = static_cast<const canvas*>(source)->file_name.GetUTF8();
+    const std::string name = told_picture_name(static_cast<const canvas&>(*source));
     if (!name.empty()) // no name says that there is no source
         record_script_pstring(set_source_opcode, name);
 }

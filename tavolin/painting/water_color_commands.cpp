@@ -205,8 +205,12 @@ bool diffuse_command(const ScriptCall& call)
 {
     return run_bare_script_command(call, diffuse_record, diffuse_command, [] {
         canvas* const document = current_document();
-        if (water_color_layer* const flowing = as_water_color(document->current_layer)) // also below a lock
-            flow_once(*document, *flowing);
+        water_color_layer* const flowing = as_water_color(document->current_layer); // also below a lock
+        if (!flowing)
+            return;
+        newest_step_painted(*document, *flowing); // then it goes on, also after work on another picture
+        flow_once(*document, *flowing);
+        finish_undo_step();
     });
 }
 

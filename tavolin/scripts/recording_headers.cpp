@@ -14,6 +14,10 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
+#include "tavolin/upcalls/document_windows.h"
+
+#include <algorithm>
+#include <map>
 
 namespace
 {
@@ -391,11 +395,32 @@ void record_artist_name()
     record_script_pstring(kArtistName, {});
 }
 
+std::string told_picture_name(const canvas& document)
+{
+    struct Told {
+        std::string called, told;
+    };
+    static std::map<const canvas*, Told> all;
+    std::erase_if(all, [](const auto& one) {
+        const std::vector<canvas*>& open = open_documents();
+        return std::ranges::find(open, one.first) == open.end() || one.second.called != one.first->file_name.GetUTF8();
+    });
+    if (const auto known = all.find(&document); known != all.end())
+        return known->second.told;
+    const std::string called = document.file_name.GetUTF8();
+    std::string told = called;
+    const auto is_taken = [&](const auto& one) { return one.second.told == told; };
+    for (int number = 2; std::ranges::any_of(all, is_taken); ++number)
+        told = called + " (" + std::to_string(number) + ")";
+    all[&document] = {called, told};
+    return told;
+}
+
 void record_picture_name()
 {
     if (const canvas* const document = current_document())
         record_with(
-            [&](ScriptSession& session) { put_name(session, kArtistName, true, document->file_name.GetUTF8()); });
+            [&](ScriptSession& session) { put_name(session, kArtistName, true, told_picture_name(*document)); });
 }
 
 void record_start_time()

@@ -7,6 +7,7 @@
 
 struct ScriptRecordHeader;
 struct ScriptSession;
+struct canvas;
 
 // What a recording tells about itself before the first thing that was done: its version, who made it and when, where,
 // and from which random numbers. Everything goes to wherever something is recorded; `RecordInto` chooses one session.
@@ -15,6 +16,8 @@ void record_script_version();
 void record_is_daubery_3();
 void record_artist_name();
 void record_picture_name(); // of the current one, which has another name where the script is played
+std::string
+told_picture_name(const canvas& document); // of several open ones that are called the same, each has its own
 void record_start_time();
 void record_end_time();
 void record_reference_rectangle(const Rect& selected); // what is played into another one is mapped onto it

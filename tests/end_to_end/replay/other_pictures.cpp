@@ -29,7 +29,9 @@ void OtherPictures::Open(const std::string& file)
     new_layer_in_rect(current_document(), current_document()->Whole());
     show_layer(*current_document(), *current_document(), false);
     current_document()->SetFilePath(file.c_str());
-    save_document(current_document(), false, false, false);
+    current_document()->from_file = true;
+    if (!save_document(current_document(), false, false, false))
+        std::fprintf(stderr, "!! no file to place\n");
     close_document(current_document(), false);
     for (int i = 0; i < 2; ++i)
         open_new_document(wanted);

@@ -78,6 +78,10 @@ private:
 
     bool Act()
     {
+        if (phase == 2 && !records && played.empty() && !is_script_playing()) { // before wet paint flows on
+            played = picture_of(*current_document());
+            played_stack = stack_of(*current_document());
+        }
         if (!loop_is_waiting()) {
             GoOn();
             return true;
@@ -199,15 +203,14 @@ private:
     {
         if (records)
             return Keep();
-        const std::string now = picture_of(*current_document()), painted = Read(file + ".pixels");
+        const std::string painted = Read(file + ".pixels");
         size_t differences = 0;
-        for (size_t i = 0; i < std::min(now.size(), painted.size()); i += 4)
-            differences += now.compare(i, 3, painted, i, 3) != 0;
+        for (size_t i = 0; i < std::min(played.size(), painted.size()); i += 4)
+            differences += played.compare(i, 3, painted, i, 3) != 0;
         std::fprintf(stderr, "%s: %zu pixels differ of %zu\n", file.c_str(), differences, painted.size() / 4);
         untouched.Tell();
-        const std::string made = Read(file + ".stack"), got = stack_of(*current_document());
-        if (made != got)
-            std::fprintf(stderr, "!! stack\n%s\nplayed as\n%s\n", made.c_str(), got.c_str());
+        if (const std::string made = Read(file + ".stack"); made != played_stack)
+            std::fprintf(stderr, "!! stack\n%s\nplayed as\n%s\n", made.c_str(), played_stack.c_str());
         if (const std::string after = painters_state(steps.Library()); after != before)
             std::fprintf(stderr, "!! state\n%s\nbecame\n%s\n", before.c_str(), after.c_str());
         screen.SavePng(file + ".played.png");
@@ -226,7 +229,7 @@ private:
     OtherPictures others;
     UntouchedPictures untouched;
     std::unique_ptr<ScriptSession> recording;
-    std::string before;
+    std::string before, played, played_stack;
     const base_undo_stack_entry* told_step = nullptr;
     int phase = 0, turns = 0, answers = 0, starting = 0;
 };

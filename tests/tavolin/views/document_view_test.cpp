@@ -12,6 +12,7 @@
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/materials/paper_library.h"
+#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/selection_commands.h"
@@ -367,6 +368,28 @@ TEST_F(PlayedBesideOthers, RecordingsPaintNothingThatWasMeantForAMissingPicture)
     EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
 }
 
+TEST_F(PlayedBesideOthers, UndoTakesWashesBackThatFlowOnAfterWorkOnAnotherPicture)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainWetSubtractive;
+    wash.wet = true;
+    wash.wetness = 300;
+    wash.dry_rate = 0.01f;
+    wash.diffusion_amount = 0.5f;
+    Use(wash);
+    ASSERT_TRUE(create_water_color_layer(false));
+    const picture& target = static_cast<const picture&>(*document->current_layer);
+    const std::vector<uint32_t> blank = Pixels(target);
+    Stroke({At(227, 60), At(227, 100), At(227, 200)}); // close to the edge of a tile
+    set_current_picture(study);
+    run_negative();
+    set_current_picture(document);
+    for (int i = 0; i < 20; ++i)
+        play_text("diffuse_water_color_layer");
+    undo_last(false);
+    EXPECT_EQ(Pixels(target), blank);
+}
+
 // Where the other picture is missing, the paper that was chosen for it lies on the one in front.
 TEST_F(PlayedBesideOthers, RecordingsTellThePaperOfThePictureThatTheyComeBackTo)
 {
@@ -376,6 +399,22 @@ TEST_F(PlayedBesideOthers, RecordingsTellThePaperOfThePictureThatTheyComeBackTo)
     Stop();
     const std::string told = text_of(*session_reopen(*recorded));
     EXPECT_NE(told.find("texture", told.rfind("change_file")), told.npos);
+}
+
+TEST_F(PlayedBesideOthers, RecordingsTellPicturesApartThatAreCalledTheSame)
+{
+    do_clone();
+    set_current_picture(document);
+    do_clone(); // has the name of the first
+    set_current_picture(document);
+    set_current_picture(open_documents()[2]);
+    run_negative();
+    set_current_picture(document);
+    const size_t open = open_documents().size();
+    PlayOnAnother();
+    ASSERT_EQ(open_documents().size(), open + 3);
+    EXPECT_EQ(open_documents()[open + 1]->history.undo.size(), 1u);
+    EXPECT_EQ(open_documents()[open + 2]->history.undo.size(), 0u);
 }
 
 // Names that the program gives are the same everywhere.
