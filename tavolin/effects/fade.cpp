@@ -1,5 +1,6 @@
 #include "tavolin/effects/fade.h"
 
+#include "bristlon/wet/digital_wet.h"
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -10,6 +11,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
@@ -36,6 +38,18 @@ std::vector<ScriptSetting> settings_of(int16_t& percent)
     return {short_setting("", percent, {0, 100})};
 }
 
+Rect undone_rect(const IPictureDatabase* before)
+{
+    return before ? before->GetUndoneRect() : Rect{};
+}
+
+// What the step changed of its picture: pixels, or paint that lies on them still wet.
+Rect changed_rect(const undo_stack_entry& step)
+{
+    const UndoTwins before = step.pixels->Twins();
+    return common_rect(united_areas(undone_rect(before.pixels), undone_rect(before.wet)), step.target->Whole());
+}
+
 // The last change, when it only painted, and on a picture that still has its size and is not locked.
 undo_stack_entry* faded_step()
 {
@@ -45,8 +59,7 @@ undo_stack_entry* faded_step()
                       step->pixels->HasSizeOfPicture();
     if (!fits || (step->target != document && layer_is_locked(*document, *step->target)))
         return nullptr;
-    const Rect changed = common_rect(step->pixels->Twins().pixels->GetUndoneRect(), step->target->Whole());
-    return is_empty_rect(changed) ? nullptr : step; // a stroke beside the picture
+    return is_empty_rect(changed_rect(*step)) ? nullptr : step; // a stroke beside the picture
 }
 
 // The step that the dialog began with. Layers may be made and deleted while it is open, which pushes steps out.
@@ -220,15 +233,82 @@ Words faded_ink_colours(const liquid_ink_layer& ink, const UndoTwins& before, in
 
 void fade_ink_colours(const liquid_ink_layer& ink, const UndoTwins& before, uint16_t weight)
 {
-    Rect area = before.depth ? before.depth->GetUndoneRect() : Rect{};
-    if (before.second)
-        area =
-            is_empty_rect(area) ? before.second->GetUndoneRect() : united_rects(area, before.second->GetUndoneRect());
-    area = common_rect(area, ink.Whole());
+    const Rect area = common_rect(united_areas(undone_rect(before.depth), undone_rect(before.second)), ink.Whole());
     for (int v = area.top; v < area.bottom && area.left < area.right; ++v) {
         const Words colours = faded_ink_colours(ink, before, v, area.left, rect_width(area), weight);
         ink.InkColour()->pb_put(v, area.left, int(colours.size()), colours.data());
     }
+}
+
+// Digital watercolour: a dry cell is as white paint.
+uint32_t blend_wet(uint32_t now, uint32_t before, uint16_t weight)
+{
+    constexpr uint32_t white = 0xFFFFFF, colour_bits = 0xFFFFFF;
+    if (now == before)
+        return now;
+    const uint32_t nearer = weight < 0x8000 ? now : before, kind = now && before ? nearer : now | before;
+    const uint32_t colour = blend_pixels(now ? now : white, before ? before : white, weight) & colour_bits;
+    return colour == white ? 0 : (kind & ~colour_bits) | colour;
+}
+
+void lay_wet(const picture& target, const Words& wet, Words& pixels)
+{
+    const auto lay = target.is_canvas ? DigitalWet::ApplyWetPaint : DigitalWet::ApplyWetPaintLayer;
+    lay(pixels.data(), wet.data(), int32_t(wet.size()), wet_fringe());
+}
+
+struct Painting {
+    Words pixels, wet;
+};
+
+// Of a plain picture with wet paint. What the step has dried stays so, and counts as it was seen.
+Painting faded_painting(const undo_stack_entry& step, int v, int h, int count, uint16_t weight)
+{
+    const picture& target = *step.target;
+    const UndoTwins before = step.pixels->Twins();
+    const bool dries = !is_empty_rect(undone_rect(before.pixels));
+    Painting faded = {read_now(target.pixels, v, h, count), read_now(target.digital_wet_plane, v, h, count)};
+    Painting old = {read_before(target.pixels, before.pixels, v, h, count),
+                    read_before(target.digital_wet_plane, before.wet, v, h, count)};
+    if (dries) {
+        Words dried(old.wet.size());
+        for (size_t i = 0; i < dried.size(); ++i)
+            if (!faded.wet[i])
+                std::swap(dried[i], old.wet[i]);
+        lay_wet(target, dried, old.pixels);
+    }
+    const Blend blend = planes_of(step).front().blend;
+    for (size_t i = 0; i < faded.pixels.size(); ++i) {
+        faded.pixels[i] = blend(faded.pixels[i], old.pixels[i], weight);
+        faded.wet[i] = blend_wet(faded.wet[i], old.wet[i], weight);
+    }
+    return faded;
+}
+
+bool has_wet_digital(const picture& target)
+{
+    return target.digital_wet && database_ref_is_valid(target.digital_wet_plane);
+}
+
+Words faded_look(const undo_stack_entry& step, int v, int h, int count, uint16_t weight)
+{
+    if (!has_wet_digital(*step.target))
+        return faded_row(*step.target, planes_of(step).front(), v, h, count, weight);
+    Painting faded = faded_painting(step, v, h, count, weight);
+    lay_wet(*step.target, faded.wet, faded.pixels);
+    return faded.pixels;
+}
+
+void fade_painting(const undo_stack_entry& step, uint16_t weight)
+{
+    picture& target = *step.target;
+    const Rect area = changed_rect(step);
+    for (int v = area.top; v < area.bottom; ++v) {
+        const Painting faded = faded_painting(step, v, area.left, rect_width(area), weight);
+        target.pixels->pb_put(v, area.left, int(faded.pixels.size()), faded.pixels.data());
+        target.digital_wet_plane->pb_put(v, area.left, int(faded.wet.size()), faded.wet.data());
+    }
+    target.digital_wet->SetWetRect(&target);
 }
 
 void render_medium(picture& target, const Rect* area = nullptr)
@@ -296,11 +376,10 @@ EffectWork show_faded(const PreviewedStep& previewed, const Fixed& part)
                 medium->pixels->pb_get(row.v + dv, row.h + dh, int(row.pixels.size()), row.pixels.data());
             });
         }
-        const Plane pixels = planes_of(*step).front();
         const uint32_t shown = step->target == step->document ? 0xFFFFFF : 0xFFFFFFFF; // without the selection
         return make_rows(surface, [&](const EffectRow& row) {
-            std::ranges::transform(faded_row(*step->target, pixels, row.v, row.h, int(row.pixels.size()), weight),
-                                   row.pixels.begin(), [shown](uint32_t pixel) { return pixel & shown; });
+            std::ranges::transform(faded_look(*step, row.v, row.h, int(row.pixels.size()), weight), row.pixels.begin(),
+                                   [shown](uint32_t pixel) { return pixel & shown; });
         });
     };
 }
@@ -332,8 +411,12 @@ void fade_paint(const undo_stack_entry& step, uint16_t weight)
     const ProgressScope progress(indexed_text(messages, progress_title));
     if (const auto* const ink = dynamic_cast<const liquid_ink_layer*>(step.target))
         fade_ink_colours(*ink, step.pixels->Twins(), weight);
+    const bool by_rows = has_wet_digital(*step.target);
+    if (by_rows)
+        fade_painting(step, weight);
     for (const Plane& plane : planes_of(step))
-        fade_plane(*step.target, plane, weight);
+        if (!by_rows || plane.paint != &picture_record::pixels)
+            fade_plane(*step.target, plane, weight);
     render_medium(*step.target);
 }
 
@@ -372,7 +455,7 @@ void fade_command()
     static int16_t last = 50;
     Fixed part = last * 0x10000 / 100;
     {
-        const EffectTarget target(*step->document, *step->target, step->pixels->Twins().pixels->GetUndoneRect());
+        const EffectTarget target(*step->document, *step->target, changed_rect(*step));
         EffectDialog dialog(dialog_id, show_faded(previewed, part), target);
         if (!dialog.IsReady())
             return;

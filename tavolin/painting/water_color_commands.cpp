@@ -10,6 +10,7 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/new_layers.h"
@@ -171,7 +172,7 @@ void add_canvas_densities(const canvas& document, const water_color_layer& targe
     }
 }
 
-// Its selection, relief and wet paint stay.
+// Its selection and relief stay.
 void clear_canvas(canvas& document)
 {
     const std::vector<uint32_t> white(document.width, 0x00FFFFFF);
@@ -220,7 +221,7 @@ bool is_blank(const canvas& document)
 {
     constexpr uint32_t colour_bits = 0x00FFFFFF;
     Rect painted = document.Whole();
-    return !shrink_to_content(document.pixels, painted, colour_bits);
+    return !has_wet_paint(document) && !shrink_to_content(document.pixels, painted, colour_bits);
 }
 
 } // namespace
@@ -268,7 +269,9 @@ void lift_canvas_to_water_color_layer()
     const busy_cursor busy;
     const Rect canvas_area = document->Whole();
     DocumentChange change(*document);
-    if (prepare_undo_rect_ex(document, canvas_area, false, int16_t(lift_record.opcode)))
+    const bool has_step = prepare_undo_rect_ex(document, canvas_area, false, int16_t(lift_record.opcode));
+    dry_within_step(*document);
+    if (has_step)
         undo_entry_save_layer_pixels(
             {.target = &target, .rect = target.Whole(), .alias_now = true, .pixels = true, .depth = true});
     undo_entry_save_layer_state(&target);

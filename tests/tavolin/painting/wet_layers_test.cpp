@@ -423,6 +423,23 @@ TEST_F(WetLayers, LiftingTheCanvasIsOneStepThatUndoTakesBackWhole)
     EXPECT_EQ(pixel, 0xFFFFFFFFu);
 }
 
+TEST_F(WetLayers, LiftingTheCanvasTakesDigitalPaintAlong)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    Use(wash);
+    const ShownPixels view(*document); // commands need one
+    Stroke({At(-20, 150), At(620, 150)});
+    ASSERT_TRUE(has_wet_paint(*document));
+    lift_canvas_to_water_color_layer();
+    const water_color_layer* const lifted = WaterColor();
+    ASSERT_TRUE(lifted);
+    EXPECT_FALSE(has_wet_paint(*document));
+    EXPECT_NE(lifted->pixels->GetPixel(150 - lifted->origin_v, 300 - lifted->origin_h) & 0xFFFFFF, 0xFFFFFFu);
+    undo_last(false);
+    EXPECT_TRUE(has_wet_paint(*document));
+}
+
 TEST_F(WetLayers, WettingAndDryingAMovedLayerReachesAllOfIt)
 {
     PaintInWater();
@@ -695,6 +712,46 @@ TEST_F(WetLayers, CommandsTakeDigitalPaintAsItIsSeen)
     fill_from_point(document, {110, 150});
     EXPECT_NE(Pixel(300, 50), 0xFFFFFFu);
     EXPECT_EQ(Pixel(300, 250), 0xFFFFFFu) << "beyond the stroke";
+}
+
+TEST_F(WetLayers, FadeTakesDigitalPaintAsItIsSeen)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    Use(wash);
+    const ShownPixels view(*document); // commands need one
+    int16_t row = 50;
+    const auto blue = [&] {
+        uint32_t pixel = 0;
+        composite_row(document, row, 300, 1, &pixel);
+        return int(pixel & 0xFF);
+    };
+    for (layer* const target : {static_cast<layer*>(nullptr), new_layer_command(false)}) {
+        row += 100;
+        set_current_layer(document, target);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        const int paper = blue();
+        Stroke({At(-20, row), At(620, row)});
+        const int wash_alone = blue();
+        ASSERT_LT(wash_alone, paper - 40);
+        ASSERT_TRUE(can_fade());
+        fade_last_change(30);
+        EXPECT_NEAR(blue(), wash_alone + (paper - wash_alone) * 0.3, 3);
+        EXPECT_TRUE(has_wet_paint(target ? static_cast<picture&>(*target) : *document));
+        undo_last(false);
+        EXPECT_EQ(blue(), paper);
+        redo_last();
+
+        const int seen = blue();
+        run_negative();
+        const int changed = blue();
+        ASSERT_GT(std::abs(changed - seen), 20);
+        fade_last_change(50);
+        EXPECT_NEAR(blue(), (changed + seen) / 2, 3);
+        fade_last_change(100);
+        EXPECT_NEAR(blue(), seen, 3);
+    }
 }
 
 TEST_F(WetLayers, DigitalPaintIsResizedAndTurnedAsIfItWereDry)
