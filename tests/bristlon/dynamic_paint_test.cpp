@@ -358,6 +358,33 @@ TEST(Wash, IsFullAtItsEndsWhereTheHandPressesAndLiftsOnTheSpot)
     EXPECT_NEAR(wash.tips, wash.middle, 0.3 * wash.middle);
 }
 
+TEST(Wash, OfATapIsAsWideAsTheHandPressedAndAsFullAsAStroke)
+{
+    const auto water = [](const std::vector<BrushSavePnt>& points, int top, int bottom) {
+        SmallHost host(200, 200);
+        host.AddLayer(CruiserType::WaterColor);
+        BrushVariant brush = brush_of(DabType::WaterColorCamelHair, 50);
+        brush.use_feature_map = true;
+        brush.min_feature_map = brush.max_feature_map = 2;
+        brush.opacity = 0.1f;
+        brush.wetness = 100;
+        brush.radius_animator = ExpressionSource::Pressure;
+        brush.min_radius_fraction = 0.2f;
+        host.Use(brush);
+        host.Stroke(points);
+        double sum = 0;
+        for (int v = top; v < bottom; ++v)
+            for (int h = 90; h < 110; ++h)
+                sum += std::bit_cast<float>(SmallHost::Pixel(host.Target().wet_plane, h, v));
+        return sum;
+    };
+    const std::vector<BrushSavePnt> stroke = line(60, 100, 140, 100, 3);
+    const std::vector<BrushSavePnt> tap = {SmallHost::At(100, 100, 0.1), SmallHost::At(101, 100, 1),
+                                           SmallHost::At(101, 101, 0.1)};
+    for (const auto& [top, bottom] : {std::pair(52, 62), std::pair(80, 120), std::pair(138, 148)})
+        EXPECT_NEAR(water(tap, top, bottom), water(stroke, top, bottom), 0.35 * water(stroke, top, bottom)) << top;
+}
+
 TEST(Wash, HasMoreWaterInALargeBrushWhereHairsGrowWithIt)
 {
     // As many hairs lie close to the middle as the radius is long, whatever the water in each.

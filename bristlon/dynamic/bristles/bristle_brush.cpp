@@ -108,9 +108,10 @@ void CBristleBrush::StrokeTo(const BrushTrackingState* previous, const BrushTrac
     BrushTrackingState landing;
     if (!first && !is_down_ && !tip_.IsInUse()) {
         if (FillsItsEnds()) {
+            if (current->point->pressure > first_point_.pressure)
+                first_point_ = moved_to(*current->point, first_point_); // as firm as the hand gets
             if (way_ < way_of_landing())
                 return;
-            first_point_ = moved_to(*current->point, first_point_); // as firm as the hand is by now
             landing = {&first_point_, 0, step_x_, step_y_};
             previous = &landing;
         }
@@ -184,10 +185,13 @@ void CBristleBrush::PaintWithTip(const BrushTrackingState* previous, const Brush
 
 void CBristleBrush::EndStroke(TNxRect& dirty)
 {
-    if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : is_down_ && way_ > shortest_stroke()))
-        MarkTouch();
-    else if (has_moved_ && FillsItsEnds())
+    if (FillsItsEnds()) {
+        if (!is_down_)
+            LandOnTheSpot();
         FillEnd();
+    } else if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : way_ > shortest_stroke())) {
+        MarkTouch();
+    }
     KeepPaint();
     Reload();
     dirty = TNxRect::kInvalid;
@@ -223,6 +227,21 @@ void CBristleBrush::KeepFirmPlaces(const BrushTrackingState& pen, bool anew)
     firm_places_.clear();
     for (const BrushBristle& bristle : bristles_)
         firm_places_.push_back({bristle.x, bristle.y});
+}
+
+void CBristleBrush::LandOnTheSpot()
+{
+    last_point_ = first_point_;
+    step_x_ = fixed_one;
+    step_y_ = 0;
+    const BrushTrackingState at = {&first_point_, 0, step_x_, step_y_};
+    PreparePoints(nullptr, &at, false);
+    TouchDown(nullptr, at);
+    MoveToRim(first_point_, radius_at(at), -1, &BrushBristle::prev_x, &BrushBristle::prev_y);
+    TNxRect begin = TNxRect::kInvalid;
+    StrokeSegment(&at, &at, false, begin);
+    Update(begin, false);
+    KeepFirmPlaces(at, true);
 }
 
 void CBristleBrush::FillEnd()

@@ -69,6 +69,7 @@ private:
                    float bristlon::BrushBristle::*y);
     bool FillsItsEnds() const;
     void KeepFirmPlaces(const BrushTrackingState& pen, bool anew); // for the end, before the pen lifts
+    void LandOnTheSpot(); // of a wash without a way: it begins at one side of the brush and ends at the other
     void FillEnd();
 
     BrushSavePnt first_point_, last_point_;
