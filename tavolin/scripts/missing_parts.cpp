@@ -63,6 +63,12 @@ void note_missing_layer(const std::string& what)
     layers().Add(what);
 }
 
+void forget_missing_parts()
+{
+    pictures().names.clear();
+    layers().names.clear();
+}
+
 void tell_missing_parts()
 {
     const std::wstring first = take_text(pictures()), second = take_text(layers());

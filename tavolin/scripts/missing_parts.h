@@ -7,4 +7,5 @@
 
 void note_missing_picture(const std::string& name); // that was open when the script was recorded
 void note_missing_layer(const std::string& what);   // a file that was placed, or the like; an empty layer stands in
-void tell_missing_parts();                          // those noted since the last call
+void forget_missing_parts();                        // as another script begins
+void tell_missing_parts();                          // and forgets them

@@ -284,9 +284,12 @@ bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
 {
     if (!script)
         return false;
-    if (nothing_plays())
+    if (nothing_plays()) {
+        if (mode == PlaybackMode::Script) // the painter's state comes back as a look
+            forget_missing_parts();
         for (const Watcher& watcher : watchers())
             watcher.begins(mode);
+    }
     auto node = std::make_unique<ScriptPlaybackNode>();
     node->session = std::move(script);
     node->mode = mode;
@@ -379,16 +382,16 @@ void playback_idle_step()
     bool goes_on = false;
     run_within_memory([&] { goes_on = !state.stop_requested && playback_step() && !state.stop_requested; });
     state.busy = false;
-    if (!goes_on) {
+    if (!goes_on)
         playback_end(true);
-        tell_missing_parts();
-    } else if (state.pause_requested || (state.single_step && !state.quiet)) {
+    else if (state.pause_requested || (state.single_step && !state.quiet))
         pause_between_strokes(state);
-    }
     if (!is_script_playing()) {
         update_last_effect_items();
         show_script_transport();
     }
+    if (!goes_on)
+        tell_missing_parts();
 }
 
 bool playback_end(bool all)

@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_list.h"
@@ -140,6 +141,7 @@ void press_stop_button()
     press([] {
         playback_end(true);
         finish_script_recording();
+        tell_missing_parts();
     });
 }
 

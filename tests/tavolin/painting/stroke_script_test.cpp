@@ -26,6 +26,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/painting/washes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -372,13 +373,7 @@ TEST_F(ScriptedPainter, PlaysAWashStepByStepAsItFlowed)
 // Also where it flowed on to other tiles after the stroke.
 TEST_F(ScriptedPainter, UndoTakesPlayedWashesBack)
 {
-    BrushVariant wash = PlainBrush();
-    wash.pen_type = PaintMethod::GrainWetSubtractive;
-    wash.wet = true;
-    wash.wetness = 300;
-    wash.dry_rate = 0.01f;
-    wash.diffusion_amount = 0.5f;
-    Use(wash);
+    Use(far_flowing_wash(PlainBrush()));
     ASSERT_TRUE(create_water_color_layer(false));
     const picture& target = static_cast<const picture&>(*document->current_layer);
     const std::vector<uint32_t> blank = Pixels(target);

@@ -1,4 +1,5 @@
 #include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/painting/washes.h"
 #include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
@@ -370,13 +371,7 @@ TEST_F(PlayedBesideOthers, RecordingsPaintNothingThatWasMeantForAMissingPicture)
 
 TEST_F(PlayedBesideOthers, UndoTakesWashesBackThatFlowOnAfterWorkOnAnotherPicture)
 {
-    BrushVariant wash = PlainBrush();
-    wash.pen_type = PaintMethod::GrainWetSubtractive;
-    wash.wet = true;
-    wash.wetness = 300;
-    wash.dry_rate = 0.01f;
-    wash.diffusion_amount = 0.5f;
-    Use(wash);
+    Use(far_flowing_wash(PlainBrush()));
     ASSERT_TRUE(create_water_color_layer(false));
     const picture& target = static_cast<const picture&>(*document->current_layer);
     const std::vector<uint32_t> blank = Pixels(target);
