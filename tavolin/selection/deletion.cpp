@@ -8,6 +8,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
@@ -86,9 +87,10 @@ Erased erase_pixels(canvas& document, uint16_t opcode)
     bool changed = true;
     if (!found.layer_target)
         changed = erase_selected_area(document, document, area, document.paper_color, part);
-    else if (preserves_transparency())
+    else if (preserves_transparency()) {
+        dry_within_step(*target);
         colour_selected_pixels(document, *target, area, document.paper_color);
-    else
+    } else
         changed = erase_selected_area(document, *target, area, transparent, part);
     if (found.layer_target)
         layer_content_bounds(dynamic_cast<layer*>(current), false);

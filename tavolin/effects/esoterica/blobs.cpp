@@ -9,6 +9,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -53,23 +54,25 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
 
 // --- What blobs show
 
+// A document as it looks.
 class PictureToShow : public EffectSurface
 {
 public:
-    PictureToShow(const picture& pixels, const Rect& area) : EffectSurface(area, area, {0, 0}), m_pixels(pixels) {}
+    PictureToShow(picture& shown, const Rect& area) : EffectSurface(area, area, {0, 0}), m_shown(shown) {}
 
     void Read(int v, int h, std::span<uint32_t> pixels) const override
     {
-        m_pixels.pixels->pb_get(v, h, int(pixels.size()), pixels.data());
-        if (m_pixels.is_canvas) // the top byte is the selection
-            std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
+        if (!m_shown.is_canvas)
+            return read_layer_row(&m_shown, v, h, int(pixels.size()), pixels.data());
+        composite_row(static_cast<canvas*>(&m_shown), v, h, int(pixels.size()), pixels.data());
+        std::ranges::transform(pixels, pixels.begin(), [](uint32_t pixel) { return pixel & 0xFFFFFF; });
     }
     void Write(int, int, std::span<uint32_t>) override {}
     bool Progress(float) override { return true; }
     bool IsPreview() const override { return false; }
 
 private:
-    const picture& m_pixels;
+    picture& m_shown;
 };
 
 std::optional<EffectCopy> picture_in_blobs(int16_t filling)
@@ -78,12 +81,12 @@ std::optional<EffectCopy> picture_in_blobs(int16_t filling)
         auto* const copied = get_clipboard_contents().item;
         if (!copied || !is_plain_image(*copied))
             return {};
-        const auto& shown = static_cast<const layer&>(*copied);
+        auto& shown = static_cast<layer&>(*copied);
         const Rect area = common_rect(moved_rect(shown.bounds, -shown.origin_h, -shown.origin_v), shown.Whole());
         if (!is_empty_rect(area))
             return EffectCopy(PictureToShow(shown, area), area);
     }
-    if (const picture* const source = clone_points().clone_source; filling == kCloneSource && source) {
+    if (picture* const source = clone_points().clone_source; filling == kCloneSource && source) {
         const Rect area = source->Whole();
         return EffectCopy(PictureToShow(*source, area), area);
     }

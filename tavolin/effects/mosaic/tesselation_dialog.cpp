@@ -7,7 +7,6 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/effects/mosaic/picture_dialog.h"
 #include "tavolin/effects/mosaic/tesselation.h"
 #include "tavolin/effects/mosaic/tile_laying.h"
@@ -117,12 +116,11 @@ private:
 
     void SpreadByClone(bool where_light)
     {
-        const picture* const source = clone_points().clone_source;
+        picture* const source = clone_points().clone_source;
         if (!source)
             return;
         m_points->Spread([source, where_light](plane_vector place) {
-            const TNxPoint at = to_point(place);
-            const double light = luminance_of(sample_picture_bilinear(source, at.x, at.y)) / 255.0;
+            const double light = luminance_of(clone_source_colour_at(*source, to_point(place))) / 255.0;
             return where_light ? light : 1 - light;
         });
     }

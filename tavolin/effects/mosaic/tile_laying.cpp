@@ -56,6 +56,14 @@ MosaicTool& mosaic_tool()
     return tool;
 }
 
+uint32_t clone_source_colour_at(picture& source, TNxPoint place)
+{
+    const int h = std::clamp((place.x + 0x8000) >> 16, 0, source.width - 1);
+    const int v = std::clamp((place.y + 0x8000) >> 16, 0, source.height - 1);
+    auto* const document = dynamic_cast<canvas*>(&source);
+    return (document ? get_composited_pixel(document, h, v) : source.pixels->GetPixel(v, h)) & 0xFFFFFF;
+}
+
 std::optional<uint32_t> tile_colour_at(TNxPoint place)
 {
     if (!clone_colour_in_use())
@@ -63,11 +71,7 @@ std::optional<uint32_t> tile_colour_at(TNxPoint place)
     picture* const source = clone_points().clone_source;
     if (!source)
         return {};
-    const int h = std::clamp((place.x + 0x8000) >> 16, 0, source->width - 1);
-    const int v = std::clamp((place.y + 0x8000) >> 16, 0, source->height - 1);
-    auto* const document = dynamic_cast<canvas*>(source);
-    return varied_color((document ? get_composited_pixel(document, h, v) : source->pixels->GetPixel(v, h)) & 0xFFFFFF) &
-           0xFFFFFF;
+    return varied_color(clone_source_colour_at(*source, place)) & 0xFFFFFF;
 }
 
 void lay_cut_tile(MosaicStep& step, TilePolygon shape, uint32_t colour)

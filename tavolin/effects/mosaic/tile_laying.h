@@ -3,6 +3,7 @@
 #include "tavolin/effects/mosaic/mosaic_step.h"
 
 struct canvas;
+struct picture;
 
 // How tiles are laid. The painter sets it in the dialog; all documents share it.
 struct MosaicTool {
@@ -10,6 +11,9 @@ struct MosaicTool {
     bool begins_with_triangle = false; // each stroke
 };
 MosaicTool& mosaic_tool();
+
+// A document as it looks; beside it, its edge.
+uint32_t clone_source_colour_at(picture& source, TNxPoint place);
 
 // The colour of the next tile around a place: that of the clone source there, if the brush clones, else the main one.
 // Nothing: there is no clone source.

@@ -183,6 +183,22 @@ TEST_F(Filling, ReachesBelowSoftLines)
     EXPECT_EQ(pixel(400) >> 24, 255u);
 }
 
+TEST_F(Filling, TakesADocumentAsItLooks)
+{
+    Owned<canvas> source(new_document(100, 100, {}, white, true));
+    layer* const above = new_layer(100, 50, black);
+    above->opacity = 0xFFFF;
+    above->bounds = {0, 0, 100, 50};
+    list_append(&source->members, above);
+    clone_points().clone_source = source.get();
+    reset_clone_points();
+    set_fill_source(FillSource::CloneSource);
+    fill_selection();
+    EXPECT_EQ(At(20, 50), black);
+    EXPECT_EQ(At(70, 50), white);
+    forget_clone_source(source.get());
+}
+
 TEST_F(Filling, RepeatsTheCloneSource)
 {
     Owned<layer> tile(new_layer(10, 10, 0x0000FF00));
