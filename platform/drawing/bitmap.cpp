@@ -1,6 +1,7 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/cairo_objects.h"
 #include "platform/drawing/jpeg_codec.h"
+#include "platform/drawing/upright_rows.h"
 #include "platform/toolbox/text.h"
 
 #include <png.h>
@@ -64,11 +65,18 @@ std::unique_ptr<NativeBitmap> decode_jpeg(std::span<const uint8_t> bytes)
     jpeg_reader reader(stream);
     if (reader.Open(jpeg_reader::inks::mixed) != jpeg_reader::state::sound || !fits(reader.width(), reader.height()))
         return nullptr;
-    auto bitmap = std::make_unique<NativeBitmap>(reader.width(), reader.height());
-    for (int32_t y = 0; y < bitmap->Height(); ++y) {
-        if (!reader.ReadRow(bitmap->Row(y)))
+    std::unique_ptr<NativeBitmap> bitmap;
+    upright_rows rows(reader.width(), reader.height(), reader.orientation(),
+                      [&](int row, int column, std::span<const uint32_t> pixels) {
+                          std::ranges::transform(pixels, bitmap->Row(row) + column,
+                                                 [](uint32_t pixel) { return pixel | 0xFF000000; });
+                      });
+    bitmap = std::make_unique<NativeBitmap>(rows.width(), rows.height());
+    std::vector<uint32_t> row(size_t(reader.width()));
+    for (int32_t y = 0; y < reader.height(); ++y) {
+        if (!reader.ReadRow(row.data()))
             return nullptr;
-        std::for_each_n(bitmap->Row(y), bitmap->Width(), [](uint32_t& pixel) { pixel |= 0xFF000000; });
+        rows.Add(row);
     }
     return bitmap;
 }

@@ -18,6 +18,7 @@ namespace
 {
 
 constexpr size_t block_size = 65536;
+constexpr int camera_marker = JPEG_APP0 + 1;
 constexpr int profile_marker = JPEG_APP0 + 2;
 constexpr char profile_name[12] = "ICC_PROFILE"; // with its end
 constexpr size_t profile_header = 14;            // the name, the marker's number and how many there are
@@ -155,6 +156,34 @@ bool can_hold(int64_t bytes, int64_t pixels)
     return pixels <= always_allowed || bytes * 8 * cut_off >= pixels / 64;
 }
 
+// What a camera notes stands in a small directory: a count, and entries of 12 bytes with a tag, a type and a value.
+int noted_orientation(std::span<const uint8_t> notes)
+{
+    constexpr int as_stored = 1;
+    constexpr uint32_t orientation_tag = 274;
+    constexpr uint8_t start[] = {'E', 'x', 'i', 'f', 0, 0};
+    if (notes.size() < sizeof start + 8 || !std::ranges::equal(notes.first(sizeof start), start))
+        return as_stored;
+    notes = notes.subspan(sizeof start);
+    const auto number = [notes, low_first = notes[0] == 'I'](size_t at, size_t bytes) {
+        uint32_t value = 0;
+        for (size_t i = 0; i < bytes; ++i)
+            value = value << 8 | notes[at + (low_first ? bytes - 1 - i : i)];
+        return value;
+    };
+    const size_t directory = number(4, 4);
+    if (directory + 2 > notes.size())
+        return as_stored;
+    const size_t count = number(directory, 2);
+    for (size_t i = 0; i < count && directory + 2 + 12 * (i + 1) <= notes.size(); ++i) {
+        const size_t entry = directory + 2 + 12 * i;
+        const uint32_t value = number(entry + 8, 2);
+        if (number(entry, 2) == orientation_tag)
+            return value >= 1 && value <= 8 ? int(value) : as_stored;
+    }
+    return as_stored;
+}
+
 bool has_inks(const jpeg_decompress_struct& info)
 {
     return info.jpeg_color_space == JCS_CMYK || info.jpeg_color_space == JCS_YCCK;
@@ -204,6 +233,7 @@ jpeg_reader::state jpeg_reader::Open(inks wanted)
                 ERREXIT(common, JERR_BAD_PROGRESSION);
         };
         info.progress = &codec_->progress;
+        jpeg_save_markers(&info, camera_marker, 0xFFFF);
         jpeg_save_markers(&info, profile_marker, 0xFFFF);
         jpeg_read_header(&info, TRUE);
     });
@@ -250,6 +280,15 @@ std::vector<uint8_t> jpeg_reader::profile() const
             std::memcmp(marker->data, profile_name, sizeof profile_name) == 0)
             profile.insert(profile.end(), marker->data + profile_header, marker->data + marker->data_length);
     return profile;
+}
+
+int jpeg_reader::orientation() const
+{
+    for (jpeg_saved_marker_ptr marker = codec_->info.marker_list; marker; marker = marker->next)
+        if (marker->marker == camera_marker)
+            if (const int noted = noted_orientation({marker->data, marker->data_length}); noted != 1)
+                return noted;
+    return 1;
 }
 
 bool jpeg_reader::ReadRow(uint32_t* pixels)

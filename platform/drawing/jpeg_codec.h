@@ -24,6 +24,7 @@ public:
     bool is_grey() const;
     float resolution() const; // pixels per inch; 0: the file has none
     std::vector<uint8_t> profile() const;
+    int orientation() const; // 1 to 8, for upright_rows
 
     bool ReadRow(uint32_t* pixels); // false: no more, or damaged
     bool is_cut_off() const;        // the file ended before the rows that were read

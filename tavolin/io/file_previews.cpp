@@ -2,6 +2,7 @@
 
 #include "platform/drawing/bitmap.h"
 #include "platform/drawing/jpeg_codec.h"
+#include "platform/drawing/upright_rows.h"
 #include "platform/media/movies.h"
 #include "platform/toolbox/memory.h"
 #include "platform/windows/dialogs.h"
@@ -83,7 +84,10 @@ picture_size read_png_dimensions(std::istream& file)
 picture_size jpeg_read_size(std::istream& file)
 {
     jpeg_reader reader(file);
-    return size_if(reader.Open() == jpeg_reader::state::sound, reader);
+    if (reader.Open() != jpeg_reader::state::sound)
+        return {};
+    const upright_rows rows(reader.width(), reader.height(), reader.orientation(), {});
+    return {rows.height(), rows.width()};
 }
 
 picture_size gif_read_size(std::istream& file)

@@ -1,4 +1,5 @@
 #include "platform/drawing/jpeg_codec.h"
+#include "platform/drawing/upright_rows.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -25,7 +26,7 @@ constexpr int16_t message_not_saved = 20;
 constexpr int16_t not_written = 3;
 constexpr uint32_t mask_byte = 0xFF000000;
 
-bool read_rows(jpeg_reader& reader, canvas& document, uint32_t mask)
+bool read_rows(jpeg_reader& reader, upright_rows& rows, uint32_t mask)
 {
     document_progress progress(title_opening, reader.height());
     std::vector<uint32_t> row(size_t(reader.width()));
@@ -33,7 +34,7 @@ bool read_rows(jpeg_reader& reader, canvas& document, uint32_t mask)
         if (!reader.ReadRow(row.data()))
             return false;
         std::ranges::for_each(row, [mask](uint32_t& pixel) { pixel |= mask; });
-        document.pixels->pb_put(v, 0, reader.width(), row.data());
+        rows.Add(row);
         progress.Advance();
     }
     return true;
@@ -86,10 +87,15 @@ canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, cons
     case jpeg_reader::state::unknown_colours:
         return tell(L"JPEG CMYK Not Supported");
     }
-    canvas* document = new_document_for_picture(reader.height(), reader.width(), path, options.report);
+    canvas* document = nullptr;
+    upright_rows rows(reader.width(), reader.height(), reader.orientation(),
+                      [&](int row, int column, std::span<const uint32_t> pixels) {
+                          document->pixels->pb_put(row, column, int(pixels.size()), pixels.data());
+                      });
+    document = new_document_for_picture(rows.height(), rows.width(), path, options.report);
     if (!document)
         return nullptr;
-    if (!read_rows(reader, *document, reader.is_grey() || options.alpha_zero ? 0 : mask_byte)) {
+    if (!read_rows(reader, rows, reader.is_grey() || options.alpha_zero ? 0 : mask_byte)) {
         release_cruiser(document);
         return tell(L"JPEG Decoding Error");
     }

@@ -141,6 +141,28 @@ TEST_F(PictureFiles, KeepTheFirstChannelInTiff)
     ExpectSameColours(*read);
 }
 
+TEST_F(PictureFiles, StandAsTheCameraNoted)
+{
+    const std::string file = Save(write_jpeg_document);
+    const uint32_t colour = ColourAt(*document, 500, 50);
+    const Point places[] = {{50, 500}, {50, 99}, {349, 99}, {349, 500}, {500, 50}, {500, 349}, {99, 349}, {99, 50}};
+    for (char number = 1; number <= 8; number++) {
+        const bool low_first = number % 2;
+        const std::string notes =
+            low_first
+                ? from_bytes({'I', 'I', 42, 0, 8, 0, 0, 0, 1, 0, 18, 1, 3, 0, 1, 0, 0, 0, uint8_t(number), 0, 0, 0})
+                : from_bytes({'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, uint8_t(number), 0, 0});
+        const std::string marker = from_bytes({0xFF, 0xE1, 0, uint8_t(notes.size() + 8), 'E', 'x', 'i', 'f', 0, 0});
+        const Owned<canvas> read = Open(read_jpeg_document, file.substr(0, 2) + marker + notes + file.substr(2));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->width, number < 5 ? 600 : 400);
+        const Point place = places[number - 1];
+        const uint32_t found = ColourAt(*read, place.h, place.v);
+        for (const int shift : {0, 8, 16})
+            EXPECT_NEAR(int(found >> shift & 0xFF), int(colour >> shift & 0xFF), 10) << int(number);
+    }
+}
+
 TEST_F(PictureFiles, DamagedOnesAreRefusedOrCutShort)
 {
     const std::pair<Writer, Reader> formats[] = {{write_png_document, read_png_document},
