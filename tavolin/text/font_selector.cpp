@@ -25,7 +25,7 @@ enum SelectorItem : int16_t { kFamilies = 3, kStyle = 4 };
 std::vector<std::vector<TNxFont*>> font_families()
 {
     std::vector<std::vector<TNxFont*>> families;
-    for (TNxFont* const font : text_fonts()) {
+    for (TNxFont* const font : offered_fonts()) {
         const auto same = std::ranges::find_if(
             families, [font](const auto& family) { return family.front()->faceName == font->faceName; });
         (same != families.end() ? *same : families.emplace_back()).push_back(font);
@@ -44,7 +44,10 @@ public:
         if (!IsOpen() || m_families.empty())
             return;
         for (size_t family = 0; family < m_families.size(); ++family) {
-            const auto same = std::ranges::find(m_families[family], m_font_before);
+            const auto same = std::ranges::find_if(m_families[family], [this](const TNxFont* font) {
+                return m_font_before && font->faceName == m_font_before->faceName &&
+                       font->styleName == m_font_before->styleName;
+            });
             if (same == m_families[family].end())
                 continue;
             m_family = family;

@@ -238,7 +238,7 @@ protected:
             cells.back().sample = font_sample(*font);
             cells.back().sample_fits = true;
         }
-        if (text_fonts().size() > font_menu().size()) {
+        if (offered_fonts().size() > font_menu().size()) {
             CellInfo others;
             others.name = other_fonts;
             get_ind_string_w(others.label, 3002, 1);

@@ -5,6 +5,8 @@
 #include "tavolin/base/texts/string_lists.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 
 namespace
 {
@@ -37,7 +39,7 @@ bool may_be_first(const TNxFont& font)
 }
 
 struct FontMenu {
-    FontMenu() : fonts(text_fonts())
+    FontMenu() : fonts(offered_fonts())
     {
         fonts.resize(std::min(fonts.size(), most_menu_fonts));
         const auto first = std::ranges::find_if(fonts, [](const TNxFont* font) { return may_be_first(*font); });
@@ -85,6 +87,19 @@ FontMenu& menu()
 const std::vector<TNxFont*>& text_fonts()
 {
     static const std::vector<TNxFont*> fonts = installed_fonts();
+    return fonts;
+}
+
+const std::vector<TNxFont*>& offered_fonts()
+{
+    static const std::vector<TNxFont*> fonts = [] {
+        std::vector<TNxFont*> offered;
+        std::set<std::pair<std::wstring, std::wstring>> names;
+        std::ranges::copy_if(text_fonts(), std::back_inserter(offered), [&](const TNxFont* font) {
+            return names.emplace(font->faceName, font->styleName).second;
+        });
+        return offered;
+    }();
     return fonts;
 }
 

@@ -9,6 +9,7 @@ class TNxFont;
 
 // The fonts that texts can have. They stay for as long as the program runs.
 const std::vector<TNxFont*>& text_fonts();               // by name
+const std::vector<TNxFont*>& offered_fonts();            // each once, in however many formats it is installed
 TNxFont* default_text_font();                            // null only when no font is installed
 TNxFont* find_text_font(const TNxStringUTF8& full_name); // else the default one
 
