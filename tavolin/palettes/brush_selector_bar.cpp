@@ -203,12 +203,12 @@ MenuHandle BrushSelectorBar::Menu() const
 
 void BrushSelectorBar::Layout(int width, int height)
 {
-    // In a narrow window the paper loses its name first, then the lists become narrower.
+    // In a narrow window the paper loses its name first, then the lists become narrower, the wider one first.
     constexpr int pictures_width = 60;
     int missing = std::max(WidthFor(height) - width, 0);
     const int paper_loses = std::min(missing, theme::scaled(paper_width - pictures_width));
     missing -= paper_loses;
-    const int category_loses = missing * category_width / (category_width + variant_width);
+    const int category_loses = std::min(missing, (missing + theme::scaled(category_width - variant_width)) / 2);
 
     const int edge = theme::scaled(margin);
     int left = theme::scaled(gap);
