@@ -39,6 +39,12 @@ bool is_end(const shape& outline, int index)
     return outline.IsOpen() && (index == 0 || index + 1 == int(outline.points.size()));
 }
 
+// On the outline itself: where it is played, the view may be nearer, and what lies beside it too far away.
+void record_place(const NumberScriptCommand& record, TNxPoint place)
+{
+    record_script_numbers(record, {place.x, place.y});
+}
+
 // --- Cutting
 
 void cut_open_path(ShapeEdit& edit, shape& layer, int place)
@@ -158,7 +164,7 @@ void add_point_click(canvas& document, TNxPoint point)
         hit->outline->points[size_t(hit->index) + 1].flags |= point_flag::any_selection;
     }
     select_layers_by_points(document);
-    record_script_numbers(add_record, {point.x, point.y});
+    record_place(add_record, hit->place);
 }
 
 void remove_point_click(canvas& document, TNxPoint point)
@@ -169,17 +175,20 @@ void remove_point_click(canvas& document, TNxPoint point)
         return;
     }
     deselect_all_points(document);
-    hit->outline->points[size_t(hit->index)].flags |= point_flag::selected;
+    shape_point& removed = hit->outline->points[size_t(hit->index)];
+    removed.flags |= point_flag::selected;
+    const TNxPoint place = removed.anchor;
     remove_selected_points(document, remove_record.opcode);
     select_layers_by_points(document);
-    record_script_numbers(remove_record, {point.x, point.y});
+    record_place(remove_record, place);
 }
 
 void scissors_click(canvas& document, TNxPoint point)
 {
     segment_hit place;
     if (const std::optional<point_hit> anchor = picture_find_anchor_at(document, point))
-        place = {anchor->layer, anchor->outline, anchor->index, 0};
+        place = {anchor->layer, anchor->outline, anchor->index, 0,
+                 anchor->outline->points[size_t(anchor->index)].anchor};
     else if (const std::optional<segment_hit> segment = find_segment_hit(document, point))
         place = *segment;
     else
@@ -200,7 +209,7 @@ void scissors_click(canvas& document, TNxPoint point)
         else
             cut_closed_path(edit, *place.layer, outline, anchor);
     }
-    record_script_numbers(cut_record, {point.x, point.y});
+    record_place(cut_record, place.place);
 }
 
 bool can_join_points(canvas& document)

@@ -3,6 +3,7 @@
 #include "platform/drawing/theme.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/shapes/shape_stroke.h"
@@ -46,6 +47,7 @@ private:
 struct LineHit {
     double distance = std::numeric_limits<double>::max();
     Fixed t = 0;
+    TNxPoint place = {};
 };
 
 // The nearest point of a flattened segment.
@@ -57,9 +59,12 @@ LineHit nearest_place(TNxPoint point, const std::vector<curve_vertex>& line)
         const double x = double(b.x) - a.x, y = double(b.y) - a.y, length = x * x + y * y;
         const double along = length > 0 ? ((double(point.x) - a.x) * x + (double(point.y) - a.y) * y) / length : 0;
         const double part = std::clamp(along, 0.0, 1.0);
-        const double distance = std::hypot(a.x + part * x - point.x, a.y + part * y - point.y);
+        const double near_x = a.x + part * x, near_y = a.y + part * y;
+        const double distance = std::hypot(near_x - point.x, near_y - point.y);
         if (distance < nearest.distance)
-            nearest = {distance, line[i - 1].t + Fixed(part * (line[i].t - line[i - 1].t) + 0.5)};
+            nearest = {distance,
+                       line[i - 1].t + Fixed(part * (line[i].t - line[i - 1].t) + 0.5),
+                       {int32_t(std::lround(near_x)), int32_t(std::lround(near_y))}};
     }
     return nearest;
 }
@@ -89,15 +94,21 @@ std::optional<Found> first_in(canvas& document, Order order, const Find& find)
     return {};
 }
 
-std::optional<point_hit> shape_find_anchor_at(const canvas& document, shape& layer, TNxPoint point)
+template <class IsThere>
+std::optional<point_hit> shape_find_anchor(shape& layer, const IsThere& is_there)
 {
     std::optional<point_hit> found;
     for_each_outline(layer, [&](shape& outline) {
         for (int i = 0; !found && i < int(outline.points.size()); ++i)
-            if (point_near_point(document, point, outline.points[size_t(i)].anchor))
+            if (is_there(outline.points[size_t(i)].anchor))
                 found = point_hit{&layer, &outline, i, PointPart::Anchor};
     });
     return found;
+}
+
+std::optional<point_hit> shape_find_anchor_at(const canvas& document, shape& layer, TNxPoint point)
+{
+    return shape_find_anchor(layer, [&](TNxPoint anchor) { return point_near_point(document, point, anchor); });
 }
 
 std::optional<point_hit> shown_control_of(const canvas& document, shape& layer, TNxPoint point)
@@ -190,6 +201,12 @@ bool point_near_point(const canvas& document, TNxPoint p, TNxPoint q, int screen
 
 std::optional<point_hit> picture_find_anchor_at(canvas& document, TNxPoint point)
 {
+    if (is_script_playing()) { // in whatever view: others may seem to lie there, too
+        const auto is_there = [point](TNxPoint anchor) { return anchor == point; };
+        if (const std::optional<point_hit> exact = first_in<point_hit>(
+                document, Order::FromBottom, [&](shape& object) { return shape_find_anchor(object, is_there); }))
+            return exact;
+    }
     return first_in<point_hit>(document, Order::FromBottom,
                                [&](shape& object) { return shape_find_anchor_at(document, object, point); });
 }
@@ -211,9 +228,10 @@ std::optional<segment_hit> find_segment_hit(canvas& document, TNxPoint point)
             return found;
         for_each_outline(layer, [&](shape& outline) {
             for (int i = 0; !found && i < segment_count(outline); ++i) {
-                const LineHit place = nearest_place(point, flatten_segment(outline_segment(outline, i), distance / 4));
-                if (place.distance <= distance)
-                    found = segment_hit{&layer, &outline, i, place.t};
+                const std::vector<curve_vertex> line = flatten_segment(outline_segment(outline, i), distance / 4);
+                const LineHit hit = nearest_place(point, line);
+                if (hit.distance <= distance) // the place that is recorded has to give the same
+                    found = segment_hit{&layer, &outline, i, nearest_place(hit.place, line).t, hit.place};
             }
         });
         return found;

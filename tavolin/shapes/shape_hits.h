@@ -38,6 +38,7 @@ struct segment_hit {
     shape* outline = nullptr;
     int index = 0;
     Fixed t = 0; // the place on the segment
+    TNxPoint place = {};
 };
 std::optional<segment_hit> find_segment_hit(canvas& document, TNxPoint point);
 

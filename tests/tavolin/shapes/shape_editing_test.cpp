@@ -6,6 +6,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/outline_drags.h"
@@ -609,6 +610,25 @@ TEST_F(ShapeEditing, CommandsReadWhatTheyPrint)
     };
     for (const std::string& text : texts)
         EXPECT_EQ(text_of(*script_of(text)), text);
+}
+
+TEST_F(ShapeEditing, RecordsWhatWasClickedNotThePlaceBesideIt)
+{
+    session_init();
+    Polygon({at(10, 10), at(100, 10), at(100, 100), at(10, 100)});
+    document->view_state.zoom = one / 4;
+    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    {
+        const RecordInto only(*recording);
+        add_point_click(*document, at(50, 16));
+        remove_point_click(*document, at(106, 4));
+        scissors_click(*document, at(4, 94));
+    }
+    session_finish(*recording);
+    const std::string script = text_of(*session_reopen(*recording));
+    for (const char* line : {"control_point_add x 50.00000 y 10.00000", "control_point_sub x 100.00000 y 10.00000",
+                             "scissors_click x 10.00000 y 100.00000"})
+        EXPECT_NE(script.find(line), std::string::npos) << script;
 }
 
 TEST_F(ShapeEditing, ScriptsRepeatWhatWasDrawn)
