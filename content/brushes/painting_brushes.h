@@ -232,7 +232,7 @@ inline const ShippedBrush digital_watercolours[] = {
          b.profile = DabProfile::WaterColor;
          b.opacity = 0.3f; // less, and so faint a dab has no grain
          b.opacity_animator = by_pressure;
-         b.advance = 0.05f; // more, and the ends of a large one show rings
+         b.advance = 0.07f; // more, and a large one shows steps where a quick hand lifts
          pool(b);
          dry_with_rim(b);
          catch_grain(b, 0.9f);
@@ -245,7 +245,7 @@ inline const ShippedBrush digital_watercolours[] = {
          b.profile = DabProfile::Rounded;
          b.opacity = 0.28f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.06f;
+         b.advance = 0.1f;
          pool(b);
          dry_with_rim(b);
          catch_grain(b, 0.9f);
@@ -258,7 +258,7 @@ inline const ShippedBrush digital_watercolours[] = {
          b.profile = DabProfile::Cubic;
          b.opacity = 0.18f;
          b.opacity_animator = by_pressure;
-         b.advance = 0.06f; // more, and a large one shows rings
+         b.advance = 0.07f; // more, and a large one shows steps where a quick hand lifts
          b.post_diffuse = 12;
          pool(b);
          dry_with_rim(b);
