@@ -12,8 +12,8 @@ void map_clone_point(const Point* from, Point* to);
 void map_clone_short_short(int16_t h, int16_t v, int16_t* source_h, int16_t* source_v);
 void map_clone_fixed(const Fixed* from, Fixed* to); // x, y
 
-// The source pixels for a run of document pixels: a document as it looks, unless the mapping needs more than one point,
-// with its selection in the top bytes. Where the source has none, `clone_get` gives its paper colour
+// The source pixels for a run of document pixels: a document as it looks, but without its layers if the mapping needs
+// more than one point; its selection is in the top bytes. Where the source has none, `clone_get` gives its paper colour
 // (a document) or 0xFFFFFFFF, `clone_get_lum` gives 0. Row first.
 void clone_get(int16_t v, int16_t h, int16_t count, uint32_t* pixels);
 void clone_get_lum(int16_t v, int16_t h, int16_t count, uint32_t* pixels);

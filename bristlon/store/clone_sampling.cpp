@@ -8,7 +8,6 @@
 #include "riplib/picture_database.h"
 
 #include <algorithm>
-#include <vector>
 
 using namespace bristlon;
 
@@ -74,7 +73,7 @@ void resample(int h, int v, int count, uint32_t* pixels)
 
 // --- Offsets: runs are read as they are.
 
-// A document as it looks, a layer as it is.
+// A document as it looks, with its selection in the top bytes; a layer as it is.
 struct CompositedRows {
     picture_record& source;
     void operator()(int v, int h, int count, uint32_t* pixels) const
@@ -83,22 +82,6 @@ struct CompositedRows {
             host.composite_row(&source, int16_t(h), int16_t(v), int16_t(count), pixels);
         else
             source.pixels->pb_get(v, h, count, pixels);
-    }
-};
-
-// The same with the selection of a document in the top bytes.
-struct RowsWithSelection {
-    picture_record& source;
-    void operator()(int v, int h, int count, uint32_t* pixels) const
-    {
-        CompositedRows{source}(v, h, count, pixels);
-        if (!source.is_canvas)
-            return;
-        constexpr uint32_t colour_bits = 0xFFFFFF;
-        std::vector<uint32_t> own(static_cast<size_t>(count));
-        source.pixels->pb_get(v, h, count, own.data());
-        for (size_t i = 0; i < own.size(); ++i)
-            pixels[i] = (own[i] & ~colour_bits) | (pixels[i] & colour_bits);
     }
 };
 
@@ -119,9 +102,9 @@ void clone_run(int16_t v, int16_t h, int16_t count, uint32_t* pixels, uint32_t o
     int16_t source_h, source_v;
     map_clone_short_short(h, v, &source_h, &source_v);
     if (source.wrap_on)
-        return read_pattern(source, source_v, source_h, count, pixels, RowsWithSelection{source});
+        return read_pattern(source, source_v, source_h, count, pixels, CompositedRows{source});
     std::fill_n(pixels, count, outside);
-    read_inside(source, source_v, source_h, count, pixels, RowsWithSelection{source});
+    read_inside(source, source_v, source_h, count, pixels, CompositedRows{source});
 }
 
 bool has_source()

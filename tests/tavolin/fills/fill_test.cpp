@@ -1,6 +1,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
+#include "bristlon/store/clone.h"
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
@@ -196,6 +197,11 @@ TEST_F(Filling, TakesADocumentAsItLooks)
     fill_selection();
     EXPECT_EQ(At(20, 50), black);
     EXPECT_EQ(At(70, 50), white);
+
+    std::vector<uint32_t> row(100, 0x80000000);
+    source->pixels->pb_put_alpha(50, 0, 100, row.data());
+    clone_get(50, 0, 100, row.data());
+    EXPECT_EQ(row[20], 0x80000000) << "with the selection, for masks";
     forget_clone_source(source.get());
 }
 
