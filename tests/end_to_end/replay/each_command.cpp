@@ -11,6 +11,7 @@
 #include "platform/toolbox/windows.h"
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
+#include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/process_entry.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
@@ -262,6 +263,7 @@ private:
     void TryAll()
     {
         std::fflush(nullptr);
+        forget_recovery_copies(); // they would all write the same ones
         for (const Deed& wanted : deeds) {
             if (!IsWanted(wanted.name, false) || !wanted.is_possible())
                 continue;
