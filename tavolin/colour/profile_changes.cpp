@@ -1,6 +1,8 @@
 #include "tavolin/colour/profile_changes.h"
 
+#include "bristlon/shared/pixels.h"
 #include "nxcore/memory/thread_errors.h"
+#include "platform/renderer/density_tables.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -14,6 +16,9 @@
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_locks.h"
+#include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/painting/packed_density.h"
+#include "tavolin/painting/water_color_layer.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_undo.h"
@@ -81,11 +86,11 @@ bool stays_as_it_is(const ITileControl& cell, const IPictureDatabase& pixels, co
     return value == pixels.GetConstValue() || value >> 24 == 0xFF;
 }
 
-void convert_picture_pixels(const picture& converted, const CMTransform& transform)
+void convert_pixels(const picture_database& converted, const CMTransform& transform)
 {
-    if (!database_ref_is_valid(converted.pixels))
+    if (!database_ref_is_valid(converted))
         return;
-    const IPictureDatabase& pixels = *database_ref_get(converted.pixels);
+    const IPictureDatabase& pixels = *database_ref_get(converted);
     const int columns = pixels.GetXTiles(), tiles = columns * pixels.GetYTiles();
     ThreadErrors errors;
 #pragma omp parallel for schedule(dynamic)
@@ -97,6 +102,77 @@ void convert_picture_pixels(const picture& converted, const CMTransform& transfo
                 transform.Translate({tile->GetData(), tile_words});
         });
     errors.Rethrow();
+}
+
+// Pigment on the paper and in the water: both change as their sum does.
+class PigmentConversion
+{
+public:
+    explicit PigmentConversion(const CMTransform& transform) : m_transform(transform) {}
+
+    void Convert(std::vector<uint32_t>& deposit, std::vector<uint32_t>& pigment)
+    {
+        m_before.resize(deposit.size());
+        std::ranges::transform(deposit, pigment, m_before.begin(), [this](uint32_t a, uint32_t b) {
+            const PackedDensity sum = PackedDensity(a) + PackedDensity(b);
+            return pack_pixel(0, m_channels[sum.red], m_channels[sum.green], m_channels[sum.blue]);
+        });
+        m_after = m_before;
+        m_transform.Translate(m_after);
+        for (size_t i = 0; i < m_after.size(); ++i)
+            if (m_before[i] != m_after[i] && (deposit[i] || pigment[i])) {
+                PackedDensity on_paper(deposit[i]), in_water(pigment[i]);
+                Change(on_paper.red, in_water.red, red_of(m_before[i]), red_of(m_after[i]));
+                Change(on_paper.green, in_water.green, green_of(m_before[i]), green_of(m_after[i]));
+                Change(on_paper.blue, in_water.blue, blue_of(m_before[i]), blue_of(m_after[i]));
+                deposit[i] = on_paper.Word();
+                pigment[i] = in_water.Word();
+            }
+    }
+
+private:
+    void Change(uint32_t& on_paper, uint32_t& in_water, int before, int after) const
+    {
+        const auto old = uint32_t(m_densities[before]), wanted = uint32_t(m_densities[after]);
+        if (old == 0) {
+            on_paper += wanted;
+            return;
+        }
+        on_paper = (on_paper * wanted + old / 2) / old;
+        in_water = (in_water * wanted + old / 2) / old;
+    }
+
+    const CMTransform& m_transform;
+    const int16_t* m_densities = getAbsorptionTable();
+    const uint8_t* m_channels = getDensityTable();
+    std::vector<uint32_t> m_before, m_after;
+};
+
+void convert_water_color(water_color_layer& converted, const CMTransform& transform)
+{
+    PigmentConversion conversion(transform);
+    std::vector<uint32_t> deposit(size_t(converted.width)), pigment(deposit.size());
+    for (int v = 0; v < converted.height; ++v) {
+        converted.Deposit()->pb_get(v, 0, converted.width, deposit.data());
+        converted.Pigment()->pb_get(v, 0, converted.width, pigment.data());
+        conversion.Convert(deposit, pigment);
+        converted.Deposit()->pb_put(v, 0, converted.width, deposit.data());
+        converted.Pigment()->pb_put(v, 0, converted.width, pigment.data());
+    }
+    converted.RenderDensity(nullptr, false);
+}
+
+// Watercolour and ink are drawn anew from what they keep.
+void convert_picture(picture& converted, const CMTransform& transform)
+{
+    if (auto* const water = dynamic_cast<water_color_layer*>(&converted))
+        return convert_water_color(*water, transform);
+    if (auto* const ink = dynamic_cast<liquid_ink_layer*>(&converted)) {
+        convert_pixels(ink->InkColour(), transform);
+        ink->RenderRect(nullptr);
+        return;
+    }
+    convert_pixels(converted.pixels, transform);
 }
 
 // Exchanges what a reference layer shows. Undo keeps the other one.
@@ -128,7 +204,7 @@ void convert_reference_source(layer& reference, const CMTransform& transform)
     owned_cruiser<layer> converted(shown ? copy_layer_as_image_layer(shown) : nullptr);
     if (!converted)
         return;
-    convert_picture_pixels(*converted, transform);
+    convert_pixels(converted->pixels, transform);
     auto change = std::make_unique<SourceChange>(reference);
     if (reference.reference_kind == ReferenceKind::Pyramid)
         change->pyramid = build_image_pyramid(converted.release());
@@ -173,8 +249,17 @@ bool keep_pixels_for_undo(canvas& document)
     if (!prepare_undo_rect(&document, document.Whole(), 0))
         return document.undo_suspended;
     for_each_layer_in(document, [](cruiser& object) {
-        if (auto* const owner = dynamic_cast<picture*>(&object))
-            undo_entry_save_layer_pixels({.target = owner, .rect = owner->Whole(), .alias_now = true, .pixels = true});
+        auto* const owner = dynamic_cast<picture*>(&object);
+        if (!owner)
+            return;
+        const bool is_water = dynamic_cast<water_color_layer*>(owner), is_ink = dynamic_cast<liquid_ink_layer*>(owner);
+        undo_entry_save_layer_pixels({.target = owner,
+                                      .rect = owner->Whole(),
+                                      .alias_now = true,
+                                      .pixels = true,
+                                      .depth = is_water,
+                                      .digital_wet = is_water,
+                                      .ink_colours = is_ink});
     });
     return true;
 }
@@ -187,12 +272,12 @@ void convert_colors(canvas& document, const CMTransform& transform)
             convert_shape_colors(*drawn, transform);
         else if (auto* const written = dynamic_cast<text_cruiser*>(&object))
             convert_text_colors(*written, transform);
-        else if (const auto* const image = dynamic_cast<picture*>(&object))
-            convert_picture_pixels(*image, transform);
+        else if (auto* const image = dynamic_cast<picture*>(&object))
+            convert_picture(*image, transform);
         if (auto* const reference = dynamic_cast<layer*>(&object); reference && is_reference_layer(*reference))
             convert_reference_source(*reference, transform);
     });
-    convert_picture_pixels(document, transform);
+    convert_pixels(document.pixels, transform);
     undo_entry_remember(document.paper_color);
     transform.Translate({&document.paper_color, 1});
 }

@@ -304,7 +304,8 @@ void undo_entry_save_layer_pixels(const LayerPixelsToSave& what)
     if (!SectRect(&what.rect, &whole, &area))
         return;
     PlaneSet planes = valid_planes(*what.target);
-    planes = {planes[0] && what.pixels, false, planes[2] && what.depth, planes[3] && what.digital_wet, false};
+    planes = {planes[0] && what.pixels, planes[1] && what.ink_colours, planes[2] && what.depth,
+              planes[3] && what.digital_wet, false};
     std::unique_ptr<PixelSnapshot> snapshot = PixelSnapshot::Make(*what.target, planes, nullptr);
     if (!snapshot)
         throw std::bad_alloc();

@@ -37,6 +37,7 @@ struct LayerPixelsToSave {
     bool pixels = false;
     bool depth = false;
     bool digital_wet = false;
+    bool ink_colours = false; // of a liquid ink layer
 };
 void undo_entry_save_layer_pixels(const LayerPixelsToSave& what);
 void undo_entry_save_layer_state(cruiser* object); // flags, place and bounds

@@ -1,4 +1,5 @@
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/colour/profile_changes.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
@@ -27,6 +28,7 @@
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
@@ -421,6 +423,43 @@ TEST_F(WetLayers, LiftingTheCanvasIsOneStepThatUndoTakesBackWhole)
     EXPECT_EQ(Pixel(5, 20), 0x00FF0000u);
     pixel = lifted.pixels->GetPixel(20 - lifted.origin_v, 5 - lifted.origin_h);
     EXPECT_EQ(pixel, 0xFFFFFFFFu);
+}
+
+TEST_F(WetLayers, KeepTheirColoursWhenTheDocumentIsConverted)
+{
+    const auto exchanged = std::make_shared<CMProfile>();
+    ASSERT_TRUE(exchanged->OpenFromMemory(exchanged_profile())); // red and blue
+    const auto sum_of = [this](int shift) {
+        int64_t sum = 0;
+        for (const uint32_t pixel : Pixels(*static_cast<layer*>(document->current_layer)))
+            if (pixel >> 24 != 0xFF)
+                sum += 255 - (pixel >> shift & 0xFF);
+        return sum;
+    };
+    for (const BrushVariant& brush : {WaterColorBrush(), InkPen()}) {
+        Use(brush);
+        set_main_and_additional_colors(0xE03020, 0xFFFFFF);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+        set_pen_type();
+        Stroke({At(100, 100), At(140, 110), At(200, 120)});
+        const int64_t red = sum_of(16), blue = sum_of(0);
+        ASSERT_LT(red * 2, blue);
+        ASSERT_TRUE(convert_picture_to_profile(*document, exchanged));
+        const auto expect_exchanged = [&] {
+            EXPECT_NEAR(double(sum_of(0)), double(red), double(blue) / 10);
+            EXPECT_NEAR(double(sum_of(16)), double(blue), double(blue) / 10);
+        };
+        expect_exchanged();
+        if (water_color_layer* const water = WaterColor())
+            water->RenderDensity(nullptr, false);
+        else
+            Ink()->RenderRect(nullptr);
+        expect_exchanged();
+        undo_last(false);
+        EXPECT_EQ(sum_of(16), red);
+        EXPECT_EQ(sum_of(0), blue);
+        set_current_layer(document, nullptr);
+    }
 }
 
 TEST_F(WetLayers, LiftingTheCanvasTakesDigitalPaintAlong)
