@@ -19,6 +19,7 @@
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
+#include "tavolin/views/tools/tool_scripts.h"
 #include "tavolin/views/view_rotation.h"
 #include "tavolin/views/view_zoom.h"
 
@@ -33,8 +34,10 @@ void play_change_file(const std::string& name, ScriptPlaybackNode& node)
     canvas* const document = picture_in_script(name);
     node.missing_picture = document ? std::nullopt : std::optional(name);
     node.works_in_front = node.pictures.empty();
-    if (document)
-        set_current_picture(document);
+    if (!document)
+        return;
+    set_current_picture(document);
+    take_waiting_tool();
 }
 
 bool change_file_command(const ScriptCall& call)

@@ -1,8 +1,12 @@
+#include "tavolin/views/tools/tool_scripts.h"
+
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/tools/tool_table.h"
+
+#include <utility>
 
 // Choosing tools in scripts.
 
@@ -12,6 +16,21 @@ namespace
 constexpr uint16_t new_tool_opcode = 42;
 constexpr uint16_t sub_tool_opcode = 237;
 
+ToolKind& waiting_tool()
+{
+    static ToolKind kind = ToolKind::None;
+    return kind;
+}
+
+const PlaybackWatcher watcher([](PlaybackMode) { waiting_tool() = ToolKind::None; }, [](bool) {});
+
+// They end what is selected, make paths of it or begin to transform it.
+bool changes_picture_at_once(ToolKind kind)
+{
+    return kind == ToolKind::Transform || kind == ToolKind::MagicWand || kind == ToolKind::Crop ||
+           kind == ToolKind::PathAdjuster;
+}
+
 // Scripts before version 7 did not know the perspective grid.
 void play_new_tool(int16_t recorded, const ScriptPlaybackNode* node)
 {
@@ -20,6 +39,11 @@ void play_new_tool(int16_t recorded, const ScriptPlaybackNode* node)
     const int kind = recorded + (older && recorded >= first_moved_kind ? 1 : 0);
     if (!is_tool_kind(kind))
         return;
+    const bool waits =
+        node && node->missing_picture && !node->works_in_front && changes_picture_at_once(ToolKind(kind));
+    waiting_tool() = waits ? ToolKind(kind) : ToolKind::None;
+    if (waits)
+        return new_tool(ToolKind::Brush); // what the one before has begun ends
     if (node && node->is_recording && ToolKind(kind) == current_tool_kind())
         new_tool(ToolKind::Brush); // with another brush than the painter's
     new_tool(ToolKind(kind));
@@ -93,3 +117,9 @@ bool sub_tool_command(const ScriptCall& call)
 const ScriptCommands commands = {new_tool_command, sub_tool_command};
 
 } // namespace
+
+void take_waiting_tool()
+{
+    if (const ToolKind kind = std::exchange(waiting_tool(), ToolKind::None); kind != ToolKind::None)
+        new_tool(kind);
+}

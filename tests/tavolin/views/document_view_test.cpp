@@ -396,6 +396,20 @@ TEST_F(PlayedBesideOthers, RecordingsTellThePaperOfThePictureThatTheyComeBackTo)
     EXPECT_NE(told.find("texture", told.rfind("change_file")), told.npos);
 }
 
+// Tools may change a picture as soon as they are taken up.
+TEST_F(PlayedBesideOthers, RecordingsKeepWhatIsSelectedWhileTheyCropAMissingPicture)
+{
+    set_current_picture(study);
+    new_tool(ToolKind::Crop);
+    new_tool(ToolKind::Brush);
+    set_current_picture(document);
+    ASSERT_TRUE(close_document(study, false));
+    Stop();
+    select_all();
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    EXPECT_TRUE(picture_has_selection(document));
+}
+
 TEST_F(PlayedBesideOthers, RecordingsTellPicturesApartThatAreCalledTheSame)
 {
     do_clone();
