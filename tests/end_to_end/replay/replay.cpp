@@ -68,7 +68,8 @@ private:
         if (phase != 0 && !commands)
             std::fprintf(stderr, "!! waits after %s\n", steps.Last().c_str());
         screen.SavePng("waits.png");
-        const bool gives_up = phase == 0 || (gives_dialogs_up && phase == 1);
+        constexpr int most_tries = 3; // some dialogs have no way but Return
+        const bool gives_up = phase == 0 || (gives_dialogs_up && phase == 1 && ++given_up <= most_tries);
         if (phase == 2 && ++answers % 2 == 0) // whether to replace what a recorded "close" has saved before
             screen.TypeKey('Y', L"y");
         else
@@ -86,7 +87,7 @@ private:
             GoOn();
             return true;
         }
-        turns = 0;
+        turns = given_up = 0;
         if (is_script_playing())
             return false;
         if (phase == 0 && leaves_welcome(screen, starting))
@@ -231,7 +232,7 @@ private:
     std::unique_ptr<ScriptSession> recording;
     std::string before, played, played_stack;
     const base_undo_stack_entry* told_step = nullptr;
-    int phase = 0, turns = 0, answers = 0, starting = 0;
+    int phase = 0, turns = 0, answers = 0, given_up = 0, starting = 0;
 };
 
 } // namespace
