@@ -62,6 +62,7 @@ void register_script_opcode(uint16_t opcode, ScriptCommandProc proc, uint16_t ne
 struct ScriptAttributes {
     static constexpr uint16_t SwitchesPicture = 0x0001; // refused for movies
     static constexpr uint16_t EndsMapping = 0x0008;     // with it: the playback's rectangles no longer fit
+    static constexpr uint16_t LeavesTool = 0x0010;      // the tool in hand goes on with what it has begun
 };
 void set_script_opcode_flags(uint16_t opcode, uint16_t attributes);
 

@@ -15,6 +15,7 @@
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_history.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -183,10 +184,11 @@ void close_newest()
         end_played_undo_group(*node);
 }
 
+constexpr uint16_t work_on_picture = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;
+
 // Commands that make a picture decide for themselves whether they need another one for it.
 bool is_meant_for_missing_picture(const ScriptPlaybackNode& node, const ScriptOpcode& command)
 {
-    constexpr uint16_t work_on_picture = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;
     return works_on_missing_picture(node) && command.needs & work_on_picture &&
            !(command.attributes & ScriptAttributes::SwitchesPicture);
 }
@@ -206,6 +208,19 @@ canvas* find_document_named(const std::string& name, const std::map<std::string,
             found = document;
     }
     return found;
+}
+
+// A record that works on a picture is a command like any other: the tool in hand ends what it has begun there, or
+// refuses.
+bool play_record(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
+{
+    const ScriptOpcode& command = script_opcode(header.opcode);
+    std::optional<AgreedCommand> scope;
+    if (command.needs & work_on_picture && !(command.attributes & ScriptAttributes::LeavesTool))
+        if (!scope.emplace())
+            return false;
+    const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
+    return is_control ? play_control(node, header) : play_command(node, header);
 }
 
 // False: the last script has come to its end, or cannot go on.
@@ -238,9 +253,8 @@ bool playback_step()
         return refuse(kNeedsDocument);
     if (!finds_what_it_needs(command.needs, document))
         return pass_over(node, header);
-    const bool is_control = header.opcode == control_long_opcode || header.opcode == control_short_opcode;
     const ScriptPosition end = session_tell(*node.session) + header.PayloadSize();
-    const bool played = is_control ? play_control(node, header) : play_command(node, header);
+    const bool played = play_record(node, header);
     // What a command leaves of its record is no record. Some read on.
     const ScriptPosition left = end - session_tell(*node.session);
     return played && (left <= 0 || session_get_bytes(*node.session, nullptr, int32_t(left), ScriptValueType::Bytes));

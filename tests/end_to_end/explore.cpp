@@ -168,6 +168,8 @@ private:
         if (is_script_playing())
             return false;
         CheckLooks();
+        if (steps <= 0 && GoesThroughHistory())
+            return true;
         if (steps-- <= 0) {
             if (!said_end)
                 std::fprintf(stderr, "== end\n");
@@ -179,6 +181,21 @@ private:
         }
         Step();
         return true;
+    }
+
+    // At the end all is undone, and done again.
+    bool GoesThroughHistory()
+    {
+        for (; way != std::end(whole_way); ++way) {
+            const CommandTableRow& command = *find_command(*way);
+            if (!command.State().enabled)
+                continue;
+            if (--steps < -1000)
+                GiveUp("the history has no end");
+            Command(command);
+            return true;
+        }
+        return false;
     }
 
     template <class... Words>
@@ -474,6 +491,8 @@ private:
     canvas* previous_document = nullptr;
     Look previous_look;
     std::string last;
+    static constexpr const char* whole_way[] = {"MenuEdit|Undo", "MenuEdit|Redo"};
+    const char* const* way = whole_way;
     int dialog_turns = 0, idle_turns = 0;
     uintptr_t outermost = 0;
     bool said_end = false;

@@ -120,6 +120,7 @@ bool transform_command(const ScriptCall& call)
     case ScriptMode::Register:
         register_script_keyword("transform", transform_command);
         register_script_opcode(transform_opcode, transform_command, ScriptNeeds::Picture);
+        set_script_opcode_flags(transform_opcode, ScriptAttributes::LeavesTool);
         return true;
     case ScriptMode::ParseText:
         return parse_record(call);

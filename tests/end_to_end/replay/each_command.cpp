@@ -4,6 +4,8 @@
 //
 // What was recorded and played otherwise is written beside FILE.
 //
+// With EACH_CHANGES_VALUES=1 dialogs get other values before they are accepted.
+//
 // usage: each_command FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
 //                                                     one of the parts in its name
 
@@ -13,11 +15,14 @@
 #include "platform/windows/window.h"
 #include "tavolin/app/recovery/recovery.h"
 #include "tavolin/app/startup/process_entry.h"
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/object_registry.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/io/movies/new_movies.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_files.h"
@@ -39,6 +44,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <functional>
 #include <sys/wait.h>
@@ -47,58 +53,84 @@
 namespace
 {
 
-void paint(MemoryScreen& screen, POINT from, POINT to)
+constexpr POINT left = {300, 300}, right = {600, 500};
+
+void paint(MemoryScreen& screen, const char* category = "Pencils")
 {
+    select_brush_variant(category);
+    take_up_brush();
     new_tool(ToolKind::Brush);
-    screen.Drag(from, to, 8);
+    screen.Drag(left, right, 8);
 }
 
-constexpr POINT left = {300, 300}, right = {600, 500};
+void run(const char* key)
+{
+    if (!ExecuteCommandByKey(key))
+        std::printf("!! %s cannot be run in its scene\n", key);
+}
+
+void select_part(canvas& document)
+{
+    make_rectangle_selection(&document, {100, 100, 300, 400}, SelectionMode::Replace);
+}
+
+void paint_new_layer(MemoryScreen& screen)
+{
+    run("MenuLayers|New_Layer");
+    paint(screen);
+}
+
+const NewDocument size_of_pictures = [] {
+    NewDocument wanted;
+    wanted.width = 500;
+    wanted.height = 400;
+    return wanted;
+}();
 
 struct Scene {
     const char* name;
     void (*prepare)(canvas& document, MemoryScreen& screen);
+    void (*then)(canvas& document, MemoryScreen& screen) = [](canvas&, MemoryScreen&) {}; // what was painted is there
 };
 
 constexpr Scene scenes[] = {
-    {"picture", [](canvas&, MemoryScreen& screen) { paint(screen, left, right); }},
+    {"picture", [](canvas&, MemoryScreen& screen) { paint(screen); }},
     {"selection",
      [](canvas& document, MemoryScreen& screen) {
-         make_rectangle_selection(&document, {100, 100, 300, 400}, SelectionMode::Replace);
-         paint(screen, left, right);
+         select_part(document);
+         paint(screen);
      }},
     {"layers",
      [](canvas&, MemoryScreen& screen) {
-         ExecuteCommandByKey("MenuLayers|New_Layer");
-         ExecuteCommandByKey("MenuLayers|New_Layer");
-         paint(screen, left, right);
+         run("MenuLayers|New_Layer");
+         paint_new_layer(screen);
      }},
     {"layer with selection",
      [](canvas& document, MemoryScreen& screen) {
-         ExecuteCommandByKey("MenuLayers|New_Layer");
-         make_rectangle_selection(&document, {100, 100, 300, 400}, SelectionMode::Replace);
-         paint(screen, left, right);
+         run("MenuLayers|New_Layer");
+         select_part(document);
+         paint(screen);
      }},
-    {"group",
-     [](canvas&, MemoryScreen& screen) {
-         ExecuteCommandByKey("MenuLayers|New_Layer");
-         ExecuteCommandByKey("MenuLayers|New_Layer");
-         ExecuteCommandByKey("MenuOther|Select_All_Layers");
-         ExecuteCommandByKey("MenuLayers|Group");
+    {"group", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas&, MemoryScreen&) {
+         run("MenuLayers|New_Layer");
+         run("MenuOther|Select_All_Layers");
+         run("MenuLayers|Group");
          new_tool(ToolKind::LayerAdjuster);
-         screen.MoveMouse(5, 400);
      }},
     {"mask",
      [](canvas&, MemoryScreen& screen) {
-         ExecuteCommandByKey("MenuLayers|New_Layer");
-         ExecuteCommandByKey("MenuLayers|Create_Layer_Mask");
-         paint(screen, left, right);
+         run("MenuLayers|New_Layer");
+         run("MenuLayers|Create_Layer_Mask");
+         paint(screen);
      }},
+    {"masked layer", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas&, MemoryScreen&) { run("MenuLayers|Create_LM_From_Transp"); }},
     {"shapes",
      [](canvas& document, MemoryScreen&) {
          for (const int16_t from : {100, 300})
              new_shape_from_rect(document, {100, from, 200, int16_t(from + 120)}, ShapeKind::Oval);
-         ExecuteCommandByKey("MenuOther|Select_All_Layers");
+         run("MenuOther|Select_All_Layers");
          new_tool(ToolKind::ShapeSelection);
      }},
     {"text",
@@ -109,30 +141,52 @@ constexpr Scene scenes[] = {
      }},
     {"channel",
      [](canvas&, MemoryScreen& screen) {
-         ExecuteCommandByKey("MenuMasksPal|New");
-         paint(screen, left, right);
+         run("MenuMasksPal|New");
+         paint(screen);
      }},
     {"ink",
      [](canvas&, MemoryScreen& screen) {
-         ExecuteCommandByKey("MenuLayers|New_Liquid_Ink_Layer");
-         paint(screen, left, right);
+         run("MenuLayers|New_Liquid_Ink_Layer");
+         paint(screen, "Liquid Ink");
      }},
     {"water color",
      [](canvas&, MemoryScreen& screen) {
-         ExecuteCommandByKey("MenuLayers|New_Water_Color_Layer");
-         paint(screen, left, right);
+         run("MenuLayers|New_Watercolor_Layer");
+         paint(screen, "Watercolors");
      }},
-    {"reference",
-     [](canvas&, MemoryScreen& screen) {
-         ExecuteCommandByKey("MenuLayers|New_Layer");
-         ExecuteCommandByKey("MenuOther|CreateReference");
-         screen.MoveMouse(5, 400);
-     }},
+    {"wet", [](canvas&, MemoryScreen& screen) { paint(screen, "Digital Watercolors"); }},
+    {"thick", [](canvas&, MemoryScreen& screen) { paint(screen, "Acrylics"); }},
+    {"reference", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas&, MemoryScreen&) { run("MenuOther|CreateReference"); }},
     {"copied",
      [](canvas& document, MemoryScreen& screen) {
-         make_rectangle_selection(&document, {100, 100, 300, 400}, SelectionMode::Replace);
-         paint(screen, left, right);
-         ExecuteCommandByKey("MenuEdit|Copy");
+         select_part(document);
+         paint(screen);
+     },
+     [](canvas&, MemoryScreen&) { run("MenuEdit|Copy"); }},
+    {"floating", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas& document, MemoryScreen&) {
+         select_part(document);
+         run("MenuSelect|Float");
+     }},
+    {"locked", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas&, MemoryScreen&) { run("MenuLayers|Lock"); }},
+    {"clone", [](canvas&, MemoryScreen& screen) { paint(screen); },
+     [](canvas&, MemoryScreen& screen) {
+         run("MenuFile|Quick_Clone");
+         paint(screen, "Cloners");
+     }},
+    {"transform", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas&, MemoryScreen& screen) {
+         new_tool(ToolKind::Transform);
+         screen.Drag({350, 450}, {380, 480}, 8);
+     }},
+    {"movie", [](canvas&, MemoryScreen& screen) { paint(screen); },
+     [](canvas&, MemoryScreen& screen) {
+         const std::string file = std::filesystem::absolute("each_command.frames").string();
+         new_movie(3, size_of_pictures, file);
+         run("MenuOther|Next_FrameNode");
+         paint(screen);
      }},
 };
 
@@ -199,7 +253,7 @@ public:
     }
 
 private:
-    enum Phase { Welcomes, Prepares, Prepared, Does, Done, Played };
+    enum Phase { Welcomes, Prepares, Arranges, Prepared, Does, Done, Played };
 
     // By the parts that begin with a mark, or by the others; without any, everything is.
     bool IsWanted(const std::string& name, bool is_scene) const
@@ -210,12 +264,31 @@ private:
                });
     }
 
-    // Dialogs are accepted as they come.
+    // In a dialog: the next field gets another number, and whatever follows the mouse on the way another value.
+    void ChangeValues()
+    {
+        RECT place = {};
+        if (!GetWindowRect(GetForegroundWindow(), &place) || place.right - place.left > 1000)
+            return;
+        screen.TypeKey(VK_TAB, L"\t");
+        screen.TypeText(L"7");
+        const int width = place.right - place.left, height = place.bottom - place.top;
+        for (int i = 1; i < 6; ++i) {
+            const int y = place.top + height * i / 7;
+            screen.Drag({place.left + width * 4 / 10, y}, {place.left + width * (4 + i % 3) / 10, y}, 4);
+        }
+    }
+
+    // Dialogs are accepted, as they come or with other values.
     void GoOn()
     {
         screen.Advance(16);
         if (++turns <= 20)
             return screen.MoveMouse(3 + turns % 5, 300);
+        if (phase == Does && changes_values && !std::exchange(has_changed, true)) {
+            turns = 0;
+            return ChangeValues();
+        }
         screen.TypeKey(phase == Welcomes ? VK_ESCAPE : VK_RETURN, phase == Welcomes ? L"\x1B" : L"\r");
         turns = 0;
     }
@@ -236,6 +309,9 @@ private:
             deeds = all_deeds();
         } else if (phase == Prepares) {
             between_events([this] { Prepare(); });
+            phase = Arranges;
+        } else if (phase == Arranges) {
+            between_events([this] { scenes[scene].then(*current_document(), screen); });
             phase = Prepared;
         } else if (phase == Prepared) {
             screen.SavePng(file + "." + scenes[scene].name + ".png");
@@ -252,10 +328,7 @@ private:
             ++scene;
         if (scene == std::size(scenes))
             std::_Exit(0);
-        NewDocument wanted;
-        wanted.width = 500;
-        wanted.height = 400;
-        open_new_document(wanted);
+        open_new_document(size_of_pictures);
         scenes[scene].prepare(*current_document(), screen);
     }
 
@@ -294,6 +367,13 @@ private:
         record_start_time(); // playing a recording gives back what is the painter's
         record_start_random();
         record_stroke_options();
+        record_current_tool();
+        if (document->frame_of) { // each has its own frames
+            const std::string own = file + ".frames" + std::to_string(getpid());
+            std::filesystem::copy_file("each_command.frames", own);
+            document->frame_of->frames = FrameStack::Open(own);
+            std::filesystem::remove(own);
+        }
         deed->perform(screen);
     }
 
@@ -368,6 +448,8 @@ private:
     size_t scene = 0, steps_before = 0;
     Phase phase = Welcomes;
     int turns = 0, starting = 0, running = 0;
+    const bool changes_values = std::getenv("EACH_CHANGES_VALUES");
+    bool has_changed = false;
 };
 
 } // namespace

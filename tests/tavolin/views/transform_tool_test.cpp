@@ -220,6 +220,21 @@ TEST_F(TransformTool, MakesPixelsInScriptsOnlyOfWhatTheyTransform)
     EXPECT_NEAR(Bounds().top, 80, 1);
 }
 
+TEST_F(TransformTool, EndsItsWorkBeforeScriptsChangeThePicture)
+{
+    const size_t steps = document->history.undo.size();
+    Drag({110, 110}, {110, 210});
+    play_text("flip_canvas_horizontal"); // silenced questions answer yes
+    EXPECT_NE(current_tool_kind(), ToolKind::Transform);
+    EXPECT_EQ(document->history.undo.size(), steps + 2);
+    EXPECT_EQ(Bounds().left, 600 - 300);
+
+    new_tool(ToolKind::Transform);
+    play_text("delete_floating_selection");
+    play_text("transform center x 55 y 100 p0x 20 p0y 80 p1x 90 p1y 80 p2x 90 p2y 120 p3x 20 p3y 120");
+    EXPECT_EQ(document->history.undo.size(), steps + 3) << "the tool has gone before its layer";
+}
+
 TEST_F(TransformTool, RecordsThatItPulledACopy)
 {
     new_tool(ToolKind::LayerAdjuster);
