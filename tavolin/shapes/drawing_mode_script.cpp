@@ -17,6 +17,7 @@ bool drawing_mode_command(const ScriptCall& call)
     case ScriptMode::Register:
         register_script_keyword("frisket_draw_mode", drawing_mode_command);
         register_script_opcode(drawing_mode_opcode, drawing_mode_command, ScriptNeeds::Picture);
+        set_script_opcode_flags(drawing_mode_opcode, ScriptAttributes::LeavesTool);
         return true;
     case ScriptMode::ParseText:
         if (!call.text->ReadShort("", mode, 0, 2) || !call.text->ExpectEnd())

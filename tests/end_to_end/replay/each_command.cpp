@@ -240,6 +240,12 @@ std::vector<Deed> all_deeds()
                              [id] { return find_object_by_id(int16_t(id)) != nullptr; }});
     for (const int key : {VK_DELETE, VK_BACK, VK_LEFT, VK_DOWN, VK_RETURN})
         deeds.push_back({"key " + std::to_string(key), [key](MemoryScreen& screen) { screen.TypeKey(key); }});
+    for (const int digit : {1, 2, 3})
+        deeds.push_back({"key Shift " + std::to_string(digit), [digit](MemoryScreen& screen) {
+                             screen.PressKey(VK_SHIFT);
+                             screen.TypeKey('0' + digit, std::wstring(1, L"!@#"[digit - 1]));
+                             screen.ReleaseKey(VK_SHIFT);
+                         }});
     return deeds;
 }
 
@@ -289,7 +295,13 @@ private:
             turns = 0;
             return ChangeValues();
         }
-        screen.TypeKey(phase == Welcomes ? VK_ESCAPE : VK_RETURN, phase == Welcomes ? L"\x1B" : L"\r");
+        const bool gives_up = phase == Welcomes || ++answers % 4 == 0; // some cannot be accepted as they are
+        screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
+        if (answers > 100) {
+            std::printf("%s | %s | !! goes on and on\n", scenes[scene].name, deed ? deed->name.c_str() : "");
+            std::fflush(stdout);
+            std::_Exit(0);
+        }
         turns = 0;
     }
 
@@ -447,7 +459,7 @@ private:
     std::string made, picture, stack;
     size_t scene = 0, steps_before = 0;
     Phase phase = Welcomes;
-    int turns = 0, starting = 0, running = 0;
+    int turns = 0, answers = 0, starting = 0, running = 0;
     const bool changes_values = std::getenv("EACH_CHANGES_VALUES");
     bool has_changed = false;
 };
