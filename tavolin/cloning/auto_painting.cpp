@@ -35,6 +35,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -403,6 +404,9 @@ void paint_automatically()
         message_box_by_key("No Picture To Paint From");
         return;
     }
+    const AgreedCommand agreed;
+    if (!agreed)
+        return;
     toggle_tracing_paper(false); // it would hide what is painted
     if (get_variant_swap().ToolVariant())
         new_tool(ToolKind::Brush); // an eraser paints no pictures

@@ -17,6 +17,7 @@
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/library_kinds.h"
 
@@ -234,6 +235,9 @@ void record_portfolio_change()
 
 bool place_portfolio_item(const std::string& name, Point middle)
 {
+    const AgreedCommand agreed; // before there is a layer above the one that the tool works on
+    if (!agreed)
+        return false;
     const owned_cruiser<cruiser> item = load_item(name, {});
     const auto corner = [&] {
         return Point{to_short(middle.v - rect_height(item->bounds) / 2),

@@ -25,6 +25,7 @@
 #include "tavolin/shapes/polygon_coverage.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/library_kinds.h"
 
 #include <algorithm>
@@ -306,7 +307,8 @@ void choose_library_path(const std::string& name)
 {
     canvas* const document = current_document();
     frisket_list list;
-    if (!document || !load_library_path(name, list))
+    const AgreedCommand agreed; // a transform that was begun has the selection from before
+    if (!document || !agreed || !load_library_path(name, list))
         return;
     const TNxRect bounds = bounds_of(list);
     const TNxPoint middle = document->view_state.view_centre;

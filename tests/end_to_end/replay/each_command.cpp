@@ -153,7 +153,8 @@ constexpr Scene scenes[] = {
      [](canvas&, MemoryScreen& screen) {
          run("MenuLayers|New_Watercolor_Layer");
          paint(screen, "Watercolors");
-     }},
+     },
+     [](canvas&, MemoryScreen&) { run("MenuLayers|Dry_Watercolor_Layer"); }}, // or it flows on
     {"wet", [](canvas&, MemoryScreen& screen) { paint(screen, "Digital Watercolors"); }},
     {"thick", [](canvas&, MemoryScreen& screen) { paint(screen, "Acrylics"); }},
     {"reference", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
@@ -295,7 +296,7 @@ private:
             turns = 0;
             return ChangeValues();
         }
-        const bool gives_up = phase == Welcomes || ++answers % 4 == 0; // some cannot be accepted as they are
+        const bool gives_up = phase == Welcomes || ++answers % 5 > 2; // some cannot be accepted as they are
         screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
         if (answers > 100) {
             std::printf("%s | %s | !! goes on and on\n", scenes[scene].name, deed ? deed->name.c_str() : "");
