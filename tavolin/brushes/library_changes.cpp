@@ -276,7 +276,7 @@ bool copy_variant_to(const std::string& category)
 bool selection_makes_category_picture()
 {
     canvas* const document = current_document();
-    const operation_target target = document ? get_operation_target(document) : operation_target{.whole = true};
+    const operation_target target = document ? get_operation_target(document, true) : operation_target{.whole = true};
     return (target.rect_only && !target.whole) || refuse(kNothingSelected);
 }
 

@@ -17,6 +17,7 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_rows.h"
+#include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -256,6 +257,22 @@ void drop_current_floater(canvas& document)
 {
     if (document.current_layer && drop_layer(&document, nullptr, false))
         record_script_opcode(drop_record.opcode);
+}
+
+void drop_floaters(canvas& document)
+{
+    cruiser& current = *document.current_layer;
+    const auto* const holder = dynamic_cast<const cruiser_group*>(&current);
+    if (!holder || list_is_empty(&holder->members))
+        return drop_current_floater(document);
+    auto& floater = static_cast<cruiser&>(*holder->members.prev);
+    if (layer_is_locked(document, floater))
+        return;
+    record_floating_select(document, &floater); // scripts drop the current layer
+    if (drop_layer(&document, &floater, false))
+        record_script_opcode(drop_record.opcode);
+    else
+        record_floating_select(document, &current);
 }
 
 void drop_and_record()

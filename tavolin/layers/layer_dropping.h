@@ -17,5 +17,6 @@ void drop_all_layers(canvas* document, bool undoable);      // hidden ones go wi
 void drop_copy(canvas& document, cruiser& floater); // which stays in its place
 void drop_and_record();
 void drop_current_floater(canvas& document); // when the current layer is one
+void drop_floaters(canvas& document);        // also when it holds one; it is the current layer then
 void drop_and_select_command();              // what was dropped is selected then
 void drop_all_command();                     // unless a layer is locked

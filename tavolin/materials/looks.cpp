@@ -93,7 +93,7 @@ std::optional<Rect> pictured_area()
 {
     canvas* const document = current_document();
     if (document) {
-        const operation_target target = get_operation_target(document);
+        const operation_target target = get_operation_target(document, true);
         if (target.rect_only && !target.whole)
             return document->op_rect;
     }

@@ -23,14 +23,6 @@ Rect inside_databases(const Rect& area, const picture& target)
     return is_empty_rect(common) ? Rect{} : common;
 }
 
-// Floaters become part of the layer that holds them, which is the current one then.
-void drop_floaters(canvas& document)
-{
-    const auto& current = static_cast<const picture&>(*document.current_layer);
-    drop_layer(&document, list_is_empty(&current.members) ? nullptr : static_cast<cruiser*>(current.members.prev),
-               false);
-}
-
 class TargetFinder
 {
 public:

@@ -165,6 +165,28 @@ TEST_F(PlayedAsRecorded, WhatSeveralLayersCoverIsSelectedInOneStep)
 }
 
 // Else Delete finds others.
+// An effect drops it before its dialog opens, which may be given up.
+TEST_F(PlayedAsRecorded, WhatFloatsIsDroppedWithoutAnEffect)
+{
+    for (const bool holder_is_current : {true, false}) {
+        layer* const holder = AddLayer();
+        layer* const floater = AddLayer();
+        list_remove(floater);
+        list_append(&holder->members, floater);
+        document->current_layer = holder_is_current ? holder : floater;
+        recorded->live = true;
+        get_operation_target(document);
+        ASSERT_EQ(document->history.undo.size(), 1u);
+        TakeEverythingBack();
+        ASSERT_EQ(list_count(&holder->members), 1);
+        Play();
+        EXPECT_EQ(document->history.undo.size(), 1u);
+        EXPECT_TRUE(list_is_empty(&holder->members));
+        undo_last(false);
+        recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    }
+}
+
 TEST_F(PlayedAsRecorded, PointsOfSeveralLayersAreSelectedWithThem)
 {
     for (const int16_t left : {0, 50, 100})
