@@ -220,6 +220,7 @@ void stroke_finish()
         stroke_flush_display();
         warn_of_stroke_outside_selection();
         warn_of_stroke_on_hidden_layer();
+        warn_of_stroke_on_empty_layer();
     }
     copy_clone_source_selection();
     stroke.flushed_rect = {};

@@ -2,16 +2,21 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/hidden_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/script_playback.h"
+
+#include <utility>
 
 namespace
 {
@@ -78,4 +83,19 @@ void warn_of_stroke_on_hidden_layer()
     const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
     if (!stroke.stroke_rect.empty && !paints_channel)
         remind_of_hidden_layer(*stroke.paint_picture);
+}
+
+void warn_of_stroke_on_empty_layer()
+{
+    static const picture* seen = nullptr;
+    const StrokeState& stroke = stroke_state();
+    const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
+    if (is_script_playing() || !engine_state().preserve_transparency || stroke.stroke_rect.empty || paints_channel) {
+        seen = nullptr;
+        return;
+    }
+    const auto* const target = dynamic_cast<const layer*>(stroke.paint_picture);
+    if (std::exchange(seen, stroke.paint_picture) != stroke.paint_picture && target &&
+        target->type == CruiserType::Image && !target->is_canvas && !content_area(*target))
+        message_box_by_key("Empty Layer Stays Empty");
 }
