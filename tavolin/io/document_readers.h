@@ -18,3 +18,6 @@ canvas* read_targa_document(std::istream& stream, const TNxStringUTF8& path, con
 canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
+
+// What `write_pictures_alone` wrote, from the place of the stream on; null, without a word, when it is damaged.
+canvas* read_pictures_alone(std::istream& stream);

@@ -4,9 +4,11 @@
 
 #include <cstdint>
 #include <iosfwd>
+#include <span>
 
 class kept_rows;
 struct canvas;
+struct layer;
 
 // One writer for each type of file. It writes to the stream that it is given, which the caller opens beside the old
 // file and puts in its place afterwards. 0: written; any other answer: not written, and the user knows why.
@@ -14,6 +16,7 @@ struct document_write_options {
     bool keep_alpha = false;
     bool with_resources = true; // what only this program reads: settings, notes, guides
     bool with_preview = true;
+    bool with_lights = false; // of the relief, where all else is left out
     bool ask = false;            // the writer may show its own options first
     TNxStringUTF8 own_name = {}; // that the file will have, without its folder
     kept_rows* kept = nullptr;   // native documents: what stays as it was in a file before comes from there
@@ -30,3 +33,7 @@ int16_t write_gif_document(std::ostream& stream, canvas& document, const documen
 int16_t write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options);
 int16_t write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options);
 int16_t write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options);
+
+// A native document within another file: the document's own pixels and relief, and some plain image layers, side by
+// side. They need not stand in the document.
+bool write_pictures_alone(std::ostream& stream, canvas& document, std::span<layer* const> layers);

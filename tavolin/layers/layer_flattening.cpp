@@ -204,7 +204,7 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
     return made;
 }
 
-layer* layer_with_floaters(canvas& document, const layer& original)
+layer* layer_with_floaters(canvas& document, const layer& original, OwnMask mask)
 {
     constexpr uint16_t opaque = 0xFFFF;
     cruiser* const held = const_cast<layer*>(&original); // which stays as it is
@@ -215,7 +215,7 @@ layer* layer_with_floaters(canvas& document, const layer& original)
         attributes.composite_method = 0;
     layer* made = nullptr;
     try {
-        made = flatten_to_layer(document, {&held, 1});
+        made = flatten_to_layer(document, {&held, 1}, mask);
     } catch (const std::bad_alloc&) { // as when there is none
     }
     attributes.opacity = opacity;

@@ -25,7 +25,7 @@ layer* flatten_to_layer(canvas& document, std::span<cruiser* const> items, OwnMa
 
 // A copy that holds the paint of the layer's floaters as its own. Its opacity and method are the layer's; null when
 // memory runs out.
-layer* layer_with_floaters(canvas& document, const layer& original);
+layer* layer_with_floaters(canvas& document, const layer& original, OwnMask mask = OwnMask::Applied);
 
 // For what knows pixels alone, and no methods: dye becomes plain paint that looks the same on white.
 void make_plain_paint(layer& object);

@@ -69,14 +69,20 @@ int64_t length_of(std::istream& stream)
 class document_reader
 {
 public:
-    document_reader(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options)
-        : stream_(stream), path_(path), options_(options), length_(length_of(stream)), progress_(title_opening, length_)
+    document_reader(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options,
+                    int64_t start = 0)
+        : stream_(stream),
+          path_(path),
+          options_(options),
+          start_(start),
+          length_(length_of(stream)),
+          progress_(title_opening, length_)
     {
     }
 
     canvas* Read()
     {
-        record_ = riff_record_reader::Open(stream_, 0);
+        record_ = riff_record_reader::Open(stream_, start_);
         if (!record_ || !record_->has_pixels())
             throw reading_failed{message_damaged};
         if (record_->kind() != pixel_kind::grey && record_->kind() != pixel_kind::colour)
@@ -492,6 +498,7 @@ private:
     std::istream& stream_;
     const TNxStringUTF8& path_;
     const document_read_options& options_;
+    const int64_t start_; // of the document in the stream
     const int64_t length_;
     document_progress progress_;
     std::unique_ptr<riff_record_reader> record_;
@@ -516,6 +523,17 @@ canvas* read_riff_document(std::istream& stream, const TNxStringUTF8& path, cons
     } catch (const reading_failed& failure) {
         if (failure.message != 0)
             show_alert_message(failure.message);
+        return nullptr;
+    }
+}
+
+canvas* read_pictures_alone(std::istream& stream)
+{
+    const TNxStringUTF8 no_path;
+    const document_read_options options;
+    try {
+        return document_reader(stream, no_path, options, stream.tellg()).Read();
+    } catch (const reading_failed&) {
         return nullptr;
     }
 }

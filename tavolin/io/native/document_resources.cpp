@@ -400,6 +400,12 @@ void write_document_resources(riff_record_writer& writer, canvas& document, bool
         write(row.type, row.name, row.write(document));
 }
 
+void write_relief_lights(riff_record_writer& writer, canvas& document)
+{
+    if (const block lights = impasto_block(document); !lights.empty())
+        writer.WriteResource(resource_type("EIMP"), 0, "", lights);
+}
+
 void read_document_resources(riff_record_reader& reader, canvas& document)
 {
     const auto read = [&](std::span<const document_block> rows) {

@@ -75,10 +75,10 @@ bool has_paint_in_water(const picture& source)
 class document_writer
 {
 public:
-    document_writer(std::ostream& stream, canvas& document, const document_write_options& options)
-        : stream_(stream), document_(document), options_(options), fitted_(document)
+    document_writer(std::ostream& stream, canvas& document, const document_write_options& options,
+                    std::vector<planned_record> plan)
+        : stream_(stream), document_(document), options_(options), fitted_(document), plan_(std::move(plan))
     {
-        plan_members(document.members, 1, plan_);
     }
 
     bool Write()
@@ -186,6 +186,8 @@ private:
         write_channel_resources(writer, document_);
         if (options_.with_resources)
             write_document_resources(writer, document_, options_.with_preview);
+        else if (options_.with_lights)
+            write_relief_lights(writer, document_);
         return writer.Finish(!plan_.empty());
     }
 
@@ -334,7 +336,7 @@ private:
     canvas& document_;
     const document_write_options& options_;
     const FittedBounds fitted_;
-    std::vector<planned_record> plan_;
+    const std::vector<planned_record> plan_;
     document_progress* progress_ = nullptr;
     int64_t rows_done_ = 0;
 };
@@ -346,9 +348,25 @@ int16_t write_riff_document(std::ostream& stream, canvas& document, const docume
     const busy_cursor busy;
     if (!database_ref_is_valid(document.pixels))
         return 1;
-    if (document_writer(stream, document, options).Write())
+    std::vector<planned_record> plan;
+    plan_members(document.members, 1, plan);
+    if (document_writer(stream, document, options, std::move(plan)).Write())
         return 0;
     if (!stream)
         show_alert_message(message_not_saved);
     return 1;
+}
+
+bool write_pictures_alone(std::ostream& stream, canvas& document, std::span<layer* const> layers)
+{
+    std::vector<planned_record> plan;
+    for (layer* const object : layers) {
+        plan.push_back({object, 1});
+        if (object->layer_mask)
+            plan.push_back({object, 1, planned_record::selection_mask});
+    }
+    document_write_options options;
+    options.with_resources = false;
+    options.with_lights = true;
+    return document_writer(stream, document, options, std::move(plan)).Write();
 }

@@ -49,3 +49,4 @@ void read_ink_parameters(riff_record_reader& reader, liquid_ink_layer& ink);
 // --- Of the document
 void write_document_resources(riff_record_writer& writer, canvas& document, bool with_preview);
 void read_document_resources(riff_record_reader& reader, canvas& document);
+void write_relief_lights(riff_record_writer& writer, canvas& document); // alone; they are read with the others

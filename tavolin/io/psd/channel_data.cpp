@@ -4,6 +4,7 @@
 #include "tavolin/base/toolbox/record_fields.h"
 
 #include <ostream>
+#include <zlib.h>
 
 void psd_channel_data::Add(std::span<const uint8_t> row)
 {
@@ -31,17 +32,25 @@ void psd_channel_data::WriteRows(std::ostream& stream) const
     write_bytes(stream, rows_);
 }
 
-int64_t psd_channel_data::Write(std::ostream& stream) const
+int64_t psd_channel_data::Write(std::ostream& stream, uint32_t& checksum) const
 {
     big_endian_writer head;
     head.Add(uint16_t(packs_));
     AppendLengths(head);
     write_bytes(stream, head.bytes());
     WriteRows(stream);
+    add_to_checksum(checksum, head.bytes());
+    add_to_checksum(checksum, rows_);
     return int64_t(head.bytes().size() + rows_.size());
 }
 
 void write_bytes(std::ostream& stream, std::span<const uint8_t> bytes)
 {
     stream.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
+}
+
+void add_to_checksum(uint32_t& checksum, std::span<const uint8_t> bytes)
+{
+    if (!bytes.empty()) // without bytes it would begin anew
+        checksum = uint32_t(crc32_z(checksum, bytes.data(), bytes.size()));
 }

@@ -18,8 +18,8 @@ public:
     void AppendLengths(big_endian_writer& table) const; // of packed rows; else nothing
     void WriteRows(std::ostream& stream) const;
 
-    // How it is packed, the lengths and the rows. The result is their size.
-    int64_t Write(std::ostream& stream) const;
+    // How it is packed, the lengths and the rows. The result is their size; the checksum goes on over them.
+    int64_t Write(std::ostream& stream, uint32_t& checksum) const;
 
 private:
     const bool packs_;
@@ -28,3 +28,4 @@ private:
 };
 
 void write_bytes(std::ostream& stream, std::span<const uint8_t> bytes);
+void add_to_checksum(uint32_t& checksum, std::span<const uint8_t> bytes); // which begins with 0

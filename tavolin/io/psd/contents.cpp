@@ -4,9 +4,11 @@
 #include "platform/toolbox/utf16.h"
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/io/psd/channel_data.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace
 {
@@ -319,19 +321,44 @@ private:
     int64_t end_ = 0;
 };
 
+// Behind the layers and the mask of all stand further blocks.
+void find_relief(psd_input& file, psd_contents& contents, int64_t layers_end)
+{
+    constexpr int64_t head_size = 12;
+    const auto has = [&](int64_t size) { return contents.image - file.position() >= size; };
+    if (layers_end > contents.image - 4 || contents.image > file.size())
+        return;
+    file.Seek(layers_end);
+    int64_t size = file.Get<uint32_t>();
+    while (has(size + head_size)) {
+        file.Skip(size);
+        if (file.Get<uint32_t>() != block_signature)
+            return;
+        const bool is_relief = file.Get<uint32_t>() == psd_relief_key;
+        size = file.Get<uint32_t>();
+        if (is_relief && has(size))
+            contents.relief = {file.position(), size};
+        size = (size + 3) / 4 * 4;
+    }
+}
+
 void read_layers(psd_input& file, psd_contents& contents)
 {
-    if (file.Get<uint32_t>() == 0)
+    const auto length = file.Get<uint32_t>();
+    if (length == 0)
         return;
+    contents.layer_records = file.position();
     const auto count = file.Get<int16_t>();
     for (int i = 0; i < std::abs(int(count)); i++)
         contents.layers.push_back(layer_record(file, contents).Read());
-    int64_t place = file.position();
+    int64_t place = contents.layer_pixels = file.position();
     for (psd_layer& layer : contents.layers)
         for (psd_channel& channel : layer.channels) {
             channel.position = place;
             place += channel.size;
         }
+    contents.layers_end = place;
+    find_relief(file, contents, contents.layer_records + length);
     contents.is_see_through = count < 0 || (count > 0 && !contents.layers.front().IsBackground());
 }
 
@@ -384,4 +411,23 @@ psd_contents read_psd_contents(psd_input& file)
         read_layers(file, contents);
     file.Seek(contents.image);
     return contents;
+}
+
+uint32_t checksum_of_layers(psd_input& file, const psd_contents& contents)
+{
+    constexpr int64_t at_once = 0x10000;
+    const int64_t before = file.position();
+    uint32_t checksum = 0;
+    std::vector<uint8_t> bytes;
+    for (const auto& [first, end] : {std::pair(contents.layer_pixels, contents.layers_end),
+                                     std::pair(contents.layer_records, contents.layer_pixels)}) {
+        file.Seek(first);
+        while (file.position() < end) {
+            bytes.resize(size_t(std::min(at_once, end - file.position())));
+            file.Read(bytes);
+            add_to_checksum(checksum, bytes);
+        }
+    }
+    file.Seek(before);
+    return checksum;
 }

@@ -75,6 +75,14 @@ struct psd_path {
     std::vector<uint8_t> records;
 };
 
+// What this program keeps beside the layers; see kept_relief.h.
+inline constexpr uint32_t psd_relief_key = 'TvRl';
+
+struct psd_relief_block {
+    int64_t position = 0;
+    int64_t size = 0; // 0: there is none
+};
+
 struct psd_contents {
     uint16_t channels = 0;
     uint32_t height = 0, width = 0;
@@ -93,6 +101,8 @@ struct psd_contents {
     std::vector<psd_layer> layers; // from the bottom up
     bool is_see_through = false;   // as a whole: its first extra channel tells where
     bool has_unknown_layers = false;
+    int64_t layer_records = 0, layer_pixels = 0, layers_end = 0; // where they begin and end
+    psd_relief_block relief;
 
     int64_t image = 0; // where all layers stand merged into one
 
@@ -103,3 +113,6 @@ struct psd_contents {
 
 // Checks every length and offset against the file.
 psd_contents read_psd_contents(psd_input& file);
+
+// Of all layers, byte by byte: first their pixels, then their records.
+uint32_t checksum_of_layers(psd_input& file, const psd_contents& contents);

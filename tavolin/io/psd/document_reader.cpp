@@ -19,6 +19,7 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/formats/reading.h"
+#include "tavolin/io/psd/kept_relief.h"
 #include "tavolin/io/psd/methods.h"
 #include "tavolin/io/psd/paths.h"
 #include "tavolin/io/psd/pixels.h"
@@ -83,6 +84,8 @@ public:
         progress_ = &progress;
         ReadLayers();
         ReadDocumentPixels(merged);
+        if (is_drawn_)
+            take_psd_relief(file_, contents_, *document_, pictures_);
         ReadChannels(merged);
         if (!in_inks && !take_embedded_profile(*document_, contents_.profile, path_, options_))
             throw reading_ended();
@@ -167,10 +170,12 @@ private:
     void ReadLayers()
     {
         size_t first = 0;
+        pictures_.resize(contents_.layers.size());
         if (!contents_.layers.empty() && contents_.layers.front().IsBackground()) {
             DrawLayer(contents_.layers.front(), *document_);
             SetHidden(*document_, contents_.layers.front().hidden);
             is_drawn_ = true;
+            pictures_[0] = document_.get();
             first = 1;
         }
         holders_ = {document_.get()};
@@ -178,7 +183,7 @@ private:
             free_memory_to_desired_level();
             const psd_layer& layer = contents_.layers[i];
             if (layer.section == psd_section::none || !feature_enabled("ft_PhotoShop_Group"))
-                ReadLayer(layer);
+                pictures_[i] = ReadLayer(layer);
             else if (layer.section == psd_section::group_start)
                 StartGroup(layer);
             else
@@ -225,7 +230,7 @@ private:
         object.flags = hidden ? object.flags | cruiser_flag::hidden : object.flags & ~cruiser_flag::hidden;
     }
 
-    void ReadLayer(const psd_layer& record)
+    picture* ReadLayer(const psd_layer& record)
     {
         Rect area = area_in_reach(record.area, *document_);
         if (is_empty_rect(area))
@@ -242,6 +247,7 @@ private:
         SetHidden(*made, record.hidden);
         DrawLayer(record, *made);
         ReadMask(record, *made);
+        return made;
     }
 
     // The part of a layer's area that the picture has room for.
@@ -349,6 +355,7 @@ private:
     std::unique_ptr<psd_pixels> pixels_;
     document_progress* progress_ = nullptr;
     std::vector<cruiser_group*> holders_; // the document and the groups that are open
+    std::vector<picture*> pictures_;      // that the records became, where they did
     bool is_drawn_ = false;               // the document's own pixels came with the layers
 };
 

@@ -1,5 +1,7 @@
 #include "tavolin/io/psd/input.h"
 
+#include <utility>
+
 psd_input::psd_input(std::istream& stream) : stream_(stream), start_(stream.tellg())
 {
     stream.seekg(0, std::ios::end);
@@ -15,6 +17,7 @@ void psd_input::Seek(int64_t position)
         throw psd_problem();
     if (position == position_)
         return;
+    stream_.clear();
     stream_.seekg(start_ + position);
     position_ = position;
 }
@@ -34,4 +37,10 @@ std::vector<uint8_t> psd_input::ReadBlock(int64_t count)
     std::vector<uint8_t> bytes(size_t(count), 0);
     Read(bytes);
     return bytes;
+}
+
+std::istream& psd_input::StreamHere()
+{
+    stream_.seekg(start_ + std::exchange(position_, -1));
+    return stream_;
 }

@@ -30,6 +30,9 @@ public:
     void Read(std::span<uint8_t> bytes);
     std::vector<uint8_t> ReadBlock(int64_t count);
 
+    // For who reads on from here without this object; Seek comes next.
+    std::istream& StreamHere();
+
     template <std::integral Value>
     Value Get()
     {

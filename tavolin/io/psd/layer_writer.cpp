@@ -13,11 +13,13 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/psd/channel_data.h"
+#include "tavolin/io/psd/kept_relief.h"
 #include "tavolin/io/psd/layer_plan.h"
 #include "tavolin/io/psd/methods.h"
 #include "tavolin/io/psd/names.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <ostream>
 
@@ -150,6 +152,7 @@ std::vector<uint8_t> further_parts(const psd_record& record)
 struct written_channels {
     std::vector<int64_t> sizes;
     bool lies_on_paint = false; // not on white alone
+    bool is_lit = false;        // light on relief has changed its pixels, or would do so
 };
 
 // Paint that darkens would vanish on colours as dark as its own, where dye is still seen.
@@ -204,6 +207,19 @@ void add_record(big_endian_writer& out, const psd_record& record, const written_
 
 // --- The pixels
 
+// Also paint that flattens what lies below it.
+bool has_relief(const picture& object)
+{
+    constexpr int16_t replacing = 3;
+    int top, left, bottom, right;
+    const auto* const above = object.is_canvas ? nullptr : static_cast<const layer*>(&object);
+    if (above && (!has_own_relief(*above) || above->depth_method == 0))
+        return false;
+    return (above && above->depth_method == replacing) ||
+           (database_ref_is_valid(object.depth_plane) &&
+            object.depth_plane->FindDatabaseTileBounds(top, left, bottom, right, 0xFFFFFFFF));
+}
+
 class channel_writer
 {
 public:
@@ -219,17 +235,20 @@ public:
     written_channels Write(const psd_record& record)
     {
         lies_on_paint_ = false;
+        is_lit_ = record.pixels && has_relief(*record.pixels);
         std::vector<psd_channel_data> channels(channels_of(record).size(),
                                                psd_channel_data(record.pixels && !document_.uncompressed));
         if (record.pixels)
             AddPixels(record, channels);
         if (record.mask)
             AddMask(record, channels.back());
-        written_channels written = {.sizes = {}, .lies_on_paint = lies_on_paint_};
+        written_channels written = {.sizes = {}, .lies_on_paint = lies_on_paint_, .is_lit = is_lit_};
         for (const psd_channel_data& channel : channels)
-            written.sizes.push_back(channel.Write(stream_));
+            written.sizes.push_back(channel.Write(stream_, checksum_));
         return written;
     }
+
+    uint32_t checksum() const { return checksum_; } // of all that was written
 
 private:
     void AddPixels(const psd_record& record, std::vector<psd_channel_data>& channels)
@@ -318,7 +337,9 @@ private:
                 composite_item_row(&document_, floater, v, left, width, pixels_.data(),
                                    {.keep_transparency = true, .into_dye = is_dye});
         if (relief_ == Relief::OfStack) {
+            unlit_ = pixels_;
             apply_relief(document_, above_, {v, left, width}, pixels_.data(), ReliefForm::KeepTransparency);
+            is_lit_ = is_lit_ || unlit_ != pixels_;
             std::ranges::replace_if(
                 pixels_, [](uint32_t pixel) { return pixel >> 24 == 0xFF; }, 0xFFFFFFFF);
         }
@@ -374,52 +395,72 @@ private:
     canvas& document_;
     const std::function<void()>& advance_;
     const ListHead no_members_;
-    std::vector<uint32_t> pixels_;
+    std::vector<uint32_t> pixels_, unlit_;
     Relief relief_ = Relief::OfLayer;
     const cruiser* above_ = nullptr; // the first item whose relief does not count; none: all does
     std::vector<uint8_t> values_;
     std::vector<bool> painted_; // the document's pixels that are no longer white
     bool lies_on_paint_ = false;
+    bool is_lit_ = false;
+    uint32_t checksum_ = 0;
 };
+
+// What light has changed, beside the layers. Files without it are as good as ever for other programs.
+void write_relief(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
+                  std::span<const written_channels> written, uint32_t checksum, int64_t most)
+{
+    if (std::ranges::none_of(written, &written_channels::is_lit))
+        return;
+    std::vector<psd_lit_layer> lit;
+    for (size_t i = 0; i < plan.records.size(); i++)
+        if (written[i].is_lit && plan.records[i].what == kind::layer && !is_empty_rect(plan.records[i].area))
+            lit.push_back({uint16_t(i), &plan.records[i]});
+    write_psd_relief(stream, document, lit, checksum, most);
+}
 
 } // namespace
 
 bool write_psd_layers(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
                       const std::function<void()>& advance)
 {
+    constexpr int64_t lengths = 8, most = INT32_MAX;
     std::vector<written_channels> written;
     for (const psd_record& record : plan.records)
         written.push_back({.sizes = std::vector<int64_t>(channels_of(record).size())});
-    // Written twice: the lengths are known when the pixels have been packed.
-    const auto write_head = [&](int64_t size) {
-        constexpr int64_t lengths = 8;
-        big_endian_writer head;
-        head.Add(uint32_t(size));
-        head.Add(uint32_t(size - lengths));
-        head.Add(int16_t(plan.records.size()));
+    const auto make_records = [&] {
+        big_endian_writer records;
+        records.Add(int16_t(plan.records.size()));
         for (size_t i = 0; i < plan.records.size(); i++)
-            add_record(head, plan.records[i], written[i]);
-        write_bytes(stream, head.bytes());
+            add_record(records, plan.records[i], written[i]);
+        return records.bytes();
     };
 
+    // What tells lengths is written again when the pixels have been packed.
     const int64_t start = stream.tellp();
-    write_head(0);
+    write_bytes(stream, std::vector<uint8_t>(lengths + make_records().size()));
     channel_writer channels(stream, document, advance);
     for (size_t i = 0; i < plan.records.size() && stream; i++) {
         free_memory_to_desired_level();
         written[i] = channels.Write(plan.records[i]);
     }
-    big_endian_writer end;
-    end.AddZeros(size_t(stream.tellp() & 1));
-    end.Add(uint32_t(0)); // no mask for all layers
-    write_bytes(stream, end.bytes());
-
-    const int64_t after = stream.tellp(), size = after - start - 4;
-    if (!stream || size > INT32_MAX || plan.records.size() > INT16_MAX)
+    const std::vector<uint8_t> records = make_records();
+    write_bytes(stream, std::vector<uint8_t>(size_t(stream.tellp() & 1)));
+    const int64_t layers_end = stream.tellp();
+    write_bytes(stream, std::array<uint8_t, 4>{}); // no mask for all layers
+    if (!stream || layers_end - start > most - lengths || plan.records.size() > INT16_MAX)
         return false;
+    uint32_t checksum = channels.checksum();
+    add_to_checksum(checksum, records);
+    write_relief(stream, document, plan, written, checksum, most - (layers_end - start));
+
+    const int64_t end = stream.tellp();
+    big_endian_writer head;
+    head.Add(uint32_t(end - start - 4));
+    head.Add(uint32_t(layers_end - start - lengths));
     stream.seekp(start);
-    write_head(size);
-    stream.seekp(after);
+    write_bytes(stream, head.bytes());
+    write_bytes(stream, records);
+    stream.seekp(end);
     return bool(stream);
 }
 

@@ -10,6 +10,7 @@
 #include "tavolin/io/psd/contents.h"
 #include "tavolin/io/psd/paths.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -366,4 +367,88 @@ TEST_F(PsdDocuments, NameChannelsByTheirOldNames)
     ASSERT_EQ(list_count(&read->mask_channels), 2);
     EXPECT_EQ(static_cast<mask_channel&>(*read->mask_channels.next).name, L"One");
     EXPECT_EQ(static_cast<mask_channel&>(*read->mask_channels.prev).name, L"A");
+}
+
+namespace
+{
+
+// Thick paint below colours that leave its light to be seen, dye among them, and some under a soft mask.
+struct PsdRelief : PsdDocuments {
+    PsdRelief()
+    {
+        EXPECT_TRUE(ensure_impasto_map(document.get()));
+        document->impasto_display = true;
+        Raise(*document, {20, 20, 100, 300});
+        layer* const thick = AddLayerTo(*AddGroup(*document, L"group"), {40, -30, 200, 400}, L"thick");
+        Raise(*thick, {60, 10, 180, 380});
+        for (const int16_t method : {int16_t(11), int16_t(1), int16_t(8)}) {
+            layer* const made = add_layer({int16_t(50 + method), 60, 260, 500}, 0x40B06020);
+            made->composite_method = method;
+            made->opacity = 144 * 257; // as files can hold it
+            if (method == 1)
+                Raise(*made, {100, 100, 220, 450});
+            EXPECT_TRUE(create_layer_mask_channel(made, {0, 0, 400, 600}, document->bounds, 128));
+        }
+    }
+
+    void Raise(picture& target, const Rect& area)
+    {
+        EXPECT_TRUE(ensure_impasto_depth_database(&target));
+        if (!target.is_canvas)
+            static_cast<layer&>(target).depth_method = 1;
+        std::vector<uint32_t> heights(size_t(area.right - area.left));
+        for (int v = area.top; v < area.bottom; v++) {
+            for (uint32_t& height : heights)
+                height = 0x8000 + random() % 0x1000;
+            target.depth_plane->pb_put(v - target.origin_v, area.left - target.origin_h, int(heights.size()),
+                                       heights.data());
+        }
+    }
+
+    static size_t CountDifferences(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b, int tolerance)
+    {
+        size_t count = 0;
+        for (size_t i = 0; i < a.size(); i++)
+            for (const int shift : {0, 8, 16})
+                count += std::abs(int(a[i] >> shift & 0xFF) - int(b[i] >> shift & 0xFF)) > tolerance;
+        return count;
+    }
+};
+
+} // namespace
+
+TEST_F(PsdRelief, ComesBackWithItsPaint)
+{
+    const std::string file = Save();
+    const Owned<canvas> read = Open(file);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(CountDifferences(Look(*read), Look(*document), 1), 0u);
+    read->impasto_display = document->impasto_display = false;
+    EXPECT_EQ(CountDifferences(Look(*read), Look(*document), 1), 0u);
+}
+
+// Other programs see paint with its light, and what they leave behind is what counts.
+TEST_F(PsdRelief, StaysInThePaintWhereOthersChangedALayer)
+{
+    std::string file = Save();
+    const psd_channel red = contents_of(file).layers[2].channels[0];
+    file[size_t(red.position + red.size) - 1] ^= 1;
+    const Owned<canvas> read = Open(file);
+    ASSERT_TRUE(read);
+    EXPECT_FALSE(database_ref_is_valid(read->depth_plane));
+}
+
+TEST_F(PsdRelief, IsLeftOutWhenItsBlockIsDamaged)
+{
+    const std::string file = Save();
+    const psd_relief_block block = contents_of(file).relief;
+    ASSERT_GT(block.size, 100);
+    for (int round = 0; round < 60; round++) {
+        std::string damaged = file;
+        for (int i = 0; i < 1 + round % 3; i++)
+            damaged[size_t(block.position) + random() % (round % 2 ? 80 : size_t(block.size))] = char(random());
+        const Owned<canvas> read = Open(damaged);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(Members(*read).size(), 4u);
+    }
 }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "tavolin/io/psd/contents.h"
+
+#include <cstdint>
+#include <iosfwd>
+#include <span>
+
+struct canvas;
+struct picture;
+struct psd_record;
+
+// PSD files know no relief: its light is painted into their layers. In a block that other programs pass over stands
+// what these layers are without it. It counts as long as the layers are those that it was written with.
+
+// The layers that light has changed, each with the number of its record. `checksum` is that of all layers, `most` what
+// the block may take; false: it needs more, or memory ran out, and nothing was written.
+struct psd_lit_layer {
+    uint16_t number;
+    const psd_record* record;
+};
+bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const psd_lit_layer> layers, uint32_t checksum,
+                      int64_t most);
+
+// Gives a document that was read from the file its relief again. `pictures` are what became of the records: layers, the
+// document itself, or null. Whatever is not as it was written leaves all as it is.
+void take_psd_relief(psd_input& file, const psd_contents& contents, canvas& document,
+                     std::span<picture* const> pictures);
