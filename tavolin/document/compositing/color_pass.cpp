@@ -54,15 +54,15 @@ void preview_row(const canvas& document, int v, int h, int count, uint32_t* pixe
 
 // A tile's pixels with the paint on them that is still wet, in a block of the thread's own, and as the
 // effect that is being set up would leave all of it; null: there is none.
-tile_pixels with_wet_paint(const picture& owner, const tile_pixels& dry, const tile_piece& piece,
+tile_pixels with_wet_paint(const picture& owner, Point origin, const tile_pixels& dry, const tile_piece& piece,
                            const canvas* previewed)
 {
     thread_local std::vector<uint32_t> wet(tile_words);
     const int left = piece.sampled.left - piece.tile.left, count = rect_width(piece.sampled);
     for (int v = piece.sampled.top - piece.tile.top; v < piece.sampled.bottom - piece.tile.top; ++v) {
         uint32_t* row = &wet[v * tile_size + left];
-        std::copy_n(dry.pixels + v * dry.stride + left, count, row);
-        apply_wet_paint(owner, piece.row * tile_size + v, piece.column * tile_size + left, count, row);
+        std::copy_n(dry.Rows(v, 1) + left, count, row);
+        apply_wet_paint(owner, piece.tile.top + v - origin.v, piece.sampled.left - origin.h, count, row);
         if (previewed)
             preview_row(*previewed, piece.tile.top + v, piece.sampled.left, count, row);
     }
@@ -173,7 +173,8 @@ private:
             if (!tile)
                 return;
             view_piece piece = piece_to_draw(part, preview && !wet ? ViewMode::CopyPreview : ViewMode::Copy);
-            piece.pixels = wet ? with_wet_paint(shown_, tile.get(), part, preview ? document_ : nullptr) : tile.get();
+            piece.pixels =
+                wet ? with_wet_paint(shown_, {}, tile.get(), part, preview ? document_ : nullptr) : tile.get();
             if (!traced.empty())
                 piece.pixels = with_traced_frames(piece.pixels, traced, part);
             KeepWithinPicture(piece.pixels, part.tile);
@@ -248,18 +249,22 @@ private:
 
     void DrawLayer(layer& object, Point dragged, bool shows_mask)
     {
-        const Rect extent = moved_rect(shows_mask ? shown_.bounds : DrawnBounds(object), dragged.h, dragged.v);
+        const ViewSampler sampler(band_.zoom, averaged_zoomed_out_views(), false);
+        Rect extent = moved_rect(shows_mask ? shown_.bounds : DrawnBounds(object), dragged.h, dragged.v);
+        if (sampler.MixesPixels() && object.masking_on && !object.masking_inverted)
+            extent = widened_rect(extent, sampler.side()); // where it is mixed with what is clear
         const Rect seen = common_rect(extent, visible_);
         if (is_empty_rect(seen))
             return;
 
         layer_float_combine_setup(&object, false, shows_mask);
         const Point origin = {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)};
-        const std::vector<tile_piece> pieces = pieces_of(seen, origin, band_);
         if (shows_mask)
-            DrawLayerMask(object, pieces);
+            DrawLayerMask(object, pieces_of(seen, origin, band_));
+        else if (sampler.MixesPixels() && (origin.v % tile_size || origin.h % tile_size))
+            DrawLayerPixels<PixelsBelow>(object, dragged, origin, pieces_of(seen, {0, 0}, band_));
         else
-            DrawLayerPixels(object, dragged, pieces);
+            DrawLayerPixels<TilePixels>(object, dragged, origin, pieces_of(seen, origin, band_));
     }
 
     static Rect DrawnBounds(const layer& object)
@@ -281,18 +286,20 @@ private:
         });
     }
 
-    void DrawLayerPixels(const layer& object, Point dragged, const std::vector<tile_piece>& pieces) const
+    template <class Source>
+    void DrawLayerPixels(const layer& object, Point dragged, Point origin, const std::vector<tile_piece>& pieces) const
     {
         const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
         const bool wet = shows_wet_paint(object), preview = ShowsPreview(&object);
         const ViewMode mode = preview && !wet ? ViewMode::CombinePreview : ViewMode::Combine;
         const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
         draw_pieces(pieces, [&](const tile_piece& part) {
-            const TilePixels tile(object.pixels, part);
+            const Source tile(object.pixels, origin, part);
             if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
                 return;
             view_piece piece = piece_to_draw(part, mode);
-            piece.pixels = wet ? with_wet_paint(object, tile.get(), part, preview ? document_ : nullptr) : tile.get();
+            piece.pixels =
+                wet ? with_wet_paint(object, origin, tile.get(), part, preview ? document_ : nullptr) : tile.get();
             KeepWithinPicture(piece.pixels, part.tile);
             piece.clear_counts = !object.masking_on || object.masking_inverted;
             if (masked)

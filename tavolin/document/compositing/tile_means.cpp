@@ -44,27 +44,28 @@ struct KeptMeans {
 
 } // namespace
 
-TileMeans::TileMeans(const Form& form)
-    : form_(form),
+TileMeans::TileMeans(const TileCells& cells, const Form& form)
+    : cells_(cells),
+      form_(form),
       period_(ITileControl::BeginPeriod()),
       states_(std::make_unique<std::atomic<uint8_t>[]>(size_t(form.SquaresDown()))),
       means_(std::make_unique_for_overwrite<uint32_t[]>(Bytes() / sizeof(uint32_t)))
 {
 }
 
-std::shared_ptr<TileMeans> TileMeans::Of(const ITileControl& cell, const Form& form)
+std::shared_ptr<TileMeans> TileMeans::Of(const TileCells& cells, const Form& form)
 {
     static auto& all = *new std::array<KeptMeans, shelves>;
-    const KeptMeans::Key key = {&cell, form.distance};
+    const KeptMeans::Key key = {cells.cells[0], form.distance};
     KeptMeans& kept = all[KeptMeans::HashOfKey()(key) / sizeof(ITileControl) % shelves];
     const std::lock_guard lock(kept.lock);
-    if (const auto found = kept.lately.find(key); found != kept.lately.end() && found->second->Holds(cell, form))
+    if (const auto found = kept.lately.find(key); found != kept.lately.end() && found->second->Holds(cells, form))
         return found->second;
     std::shared_ptr<TileMeans> means;
-    if (const auto found = kept.before.find(key); found != kept.before.end() && found->second->Holds(cell, form))
+    if (const auto found = kept.before.find(key); found != kept.before.end() && found->second->Holds(cells, form))
         means = found->second;
     else
-        means = std::make_shared<TileMeans>(form);
+        means = std::make_shared<TileMeans>(cells, form);
     kept.Keep(key, means);
     return means;
 }

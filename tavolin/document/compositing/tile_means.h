@@ -2,9 +2,24 @@
 
 #include "riplib/tile.h"
 
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <cstdint>
 #include <memory>
+
+// Where the pixels of a tile lie: in a cell, or in up to four, when it lies across them.
+struct TileCells {
+    std::array<const ITileControl*, 4> cells = {}; // the first at its upper left; null: there is none
+    int16_t down = 0, across = 0;                  // of its corner in that one
+
+    bool HaveChangedSince(uint64_t begin) const
+    {
+        return std::ranges::any_of(cells,
+                                   [begin](const ITileControl* cell) { return cell && cell->HasChangedSince(begin); });
+    }
+    bool operator==(const TileCells&) const = default;
+};
 
 // Means of the squares of a tile, which a view that shows its picture reduced needs again and again. They are kept from
 // one redraw to the next, as long as the tile does not change, in a limited part of memory.
@@ -23,9 +38,9 @@ public:
     };
 
     // For any thread, while nobody changes pixels.
-    static std::shared_ptr<TileMeans> Of(const ITileControl& cell, const Form& form);
+    static std::shared_ptr<TileMeans> Of(const TileCells& cells, const Form& form);
 
-    explicit TileMeans(const Form& form);
+    TileMeans(const TileCells& cells, const Form& form);
 
     // A row of means, one for each square; null while there is none. Then `make(row of means)` may fill it, unless
     // another thread does so already.
@@ -44,9 +59,9 @@ public:
         return MeansOf(row);
     }
 
-    bool Holds(const ITileControl& cell, const Form& form) const
+    bool Holds(const TileCells& cells, const Form& form) const
     {
-        return form_ == form && !cell.HasChangedSince(period_);
+        return form_ == form && cells_ == cells && !cells.HaveChangedSince(period_);
     }
     size_t Bytes() const { return size_t(form_.SquaresDown()) * size_t(form_.SquaresAcross()) * sizeof(uint32_t); }
 
@@ -55,6 +70,7 @@ private:
 
     uint32_t* MeansOf(int row) const { return &means_[size_t(row) * size_t(form_.SquaresAcross())]; }
 
+    const TileCells cells_;
     const Form form_;
     const uint64_t period_; // in which the means began to be made
     std::unique_ptr<std::atomic<uint8_t>[]> states_;

@@ -4,7 +4,9 @@
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/compositing/tile_means.h"
 
+#include <bitset>
 #include <vector>
 
 struct layer_mask_channel;
@@ -49,6 +51,10 @@ class TilePixels
 {
 public:
     TilePixels(const picture_database& database, const tile_piece& piece);
+    TilePixels(const picture_database& database, Point /*origin*/, const tile_piece& piece)
+        : TilePixels(database, piece)
+    {
+    }
     TilePixels(const TilePixels&) = delete;
     TilePixels& operator=(const TilePixels&) = delete;
 
@@ -60,6 +66,32 @@ public:
 private:
     LockedTile tile_;
     uint32_t constant_row_[tile_size];
+    TileCells cells_;
+    std::shared_ptr<TileMeans> means_;
+    tile_pixels pixels_;
+};
+
+// What a picture that begins at `origin` of the document holds below one of the document's tiles, in a block of the
+// thread's own. A reduced view mixes the same pixels of all layers then, wherever they begin.
+class PixelsBelow : tile_rows
+{
+public:
+    PixelsBelow(const picture_database& database, Point origin, const tile_piece& piece);
+    PixelsBelow(const PixelsBelow&) = delete;
+    PixelsBelow& operator=(const PixelsBelow&) = delete;
+
+    explicit operator bool() const { return true; }
+    const tile_pixels& get() const { return pixels_; }
+    bool IsConstant() const { return pixels_.stride == 0; }
+    uint32_t ConstantValue() const { return pixels_.pixels[0]; }
+
+private:
+    void Bring(int first, int count) override;
+
+    const IPictureDatabase& database_;
+    const int top_, left_; // in the picture
+    std::bitset<tile_size> is_there_;
+    TileCells cells_;
     std::shared_ptr<TileMeans> means_;
     tile_pixels pixels_;
 };

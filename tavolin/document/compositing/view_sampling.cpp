@@ -167,7 +167,7 @@ bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, 
     if (form.rows < side_ || form.columns < side_)
         return false;
     if (!*tile.means)
-        *tile.means = TileMeans::Of(*tile.cell, form);
+        *tile.means = TileMeans::Of(*tile.cells, form);
     const auto index_of = [](uint64_t scaled, int squares) { return std::min(int(scaled >> 48), squares - 1); };
     const int row = index_of(uint64_t(y) * squares_per_pixel_, form.SquaresDown()), across = form.SquaresAcross();
     const uint32_t* means = (*tile.means)->Row(row);
@@ -206,7 +206,7 @@ void ViewSampler::MakeMeans(const tile_pixels& tile, const view_scan& scan, int6
     for (int i = 0; i < count; ++i, scaled += uint64_t(scan.across_x) * squares_per_pixel_)
         columns[i] = SquareOf(scaled, tile.first_column, tile.columns);
     const int width = columns[count - 1] - columns[0] + side_;
-    const uint32_t* const row = tile.pixels + SquareAt(y, tile.first_row, tile.rows) * tile.stride + columns[0];
+    const uint32_t* const row = tile.Rows(SquareAt(y, tile.first_row, tile.rows), side_) + columns[0];
     if (side_ == 2 && tile.rows > 1 && tile.columns > 1 && are_opaque(row, tile.stride, width)) {
         uint32_t means[longest_run];
         take_plain_means(row, tile.stride, width - 1, means);
@@ -231,8 +231,8 @@ void ViewSampler::ReadTurnedMeans(const tile_pixels& tile, const view_scan& scan
     for (int done = 0; done < count; done += lanes) {
         const int together = std::min(lanes, count - done);
         for (int i = 0; i < together; ++i, x += scan.across_x, y += scan.across_y) {
-            const uint32_t* row = tile.pixels + SquareAt(y, tile.first_row, tile.rows) * tile.stride +
-                                  SquareAt(x, tile.first_column, tile.columns);
+            const uint32_t* row =
+                tile.Rows(SquareAt(y, tile.first_row, tile.rows), side_) + SquareAt(x, tile.first_column, tile.columns);
             for (int v = 0, place = 0; v < side_; ++v, row += tile.stride)
                 for (int h = 0; h < side_; ++h)
                     columns[place++][i] = row[h];

@@ -8,16 +8,34 @@
 #include <memory>
 
 class TileMeans;
+struct TileCells;
+
+// Brings rows of a tile into memory when they are asked for.
+struct tile_rows {
+    virtual void Bring(int first, int count) = 0;
+
+protected:
+    ~tile_rows() = default;
+};
 
 // Pixels in memory that a view shows: a tile, or rows that stand for one.
 struct tile_pixels {
+    // Where some rows stand, the first of them at least.
+    const uint32_t* Rows(int first, int count) const
+    {
+        if (rows_to_bring)
+            rows_to_bring->Bring(first, count);
+        return pixels + first * stride;
+    }
+
     const uint32_t* pixels = nullptr;
     int stride = 0;
     // What belongs to the picture: up to `rows` and `columns`, of a layer from the first ones on that lie in it.
     int first_row = 0, first_column = 0;
     int rows = tile_size, columns = tile_size;
-    // Of a tile as it is: its cell, and a place for the means that are kept of it.
-    const ITileControl* cell = nullptr;
+    tile_rows* rows_to_bring = nullptr; // null: all are there
+    // Of pixels as they are: their cells, and a place for the means that are kept of them.
+    const TileCells* cells = nullptr;
     std::shared_ptr<TileMeans>* means = nullptr;
 };
 struct tile_values {
@@ -35,6 +53,9 @@ public:
     // Without `averaged` each pixel shows a single one. `ignore_transparency` lets clear pixels count as much as
     // opaque ones.
     ViewSampler(Fixed zoom, bool averaged, bool ignore_transparency);
+
+    int side() const { return side_; } // of the squares
+    bool MixesPixels() const { return side_ > 1; }
 
     // `x` and `y` are the first position, 16.16 from the tile's corner; the run goes on by the scan's steps across.
     void Read(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint32_t* out) const;

@@ -1,6 +1,7 @@
 #include "tavolin/document/picture_databases.h"
 #include "tests/tavolin/document/document_fixture.h"
 
+#include <cmath>
 #include <random>
 
 // What a reduced view keeps of a picture must not outlive a change, whoever makes it.
@@ -86,4 +87,34 @@ TEST_F(ReducedViews, ShowThinLinesWithoutGaps)
             ASSERT_GT(darkness, 255 * scale) << scale << ' ' << v;
         }
     }
+}
+
+// Moved or made anew, a layer has its databases elsewhere.
+TEST_F(ReducedViews, ShowTheSamePaintAlikeWhereverItsLayerBegins)
+{
+    layer* const object = add_layer({-13, -27, 333, 471});
+    std::vector<uint32_t> row(498);
+    for (int v = -13; v < 333; ++v) {
+        for (uint32_t& pixel : row)
+            pixel = (random() % 3 ? 0 : random() << 24) | (random() & 0xFFFFFF);
+        object->pixels->pb_put(v - object->origin_v, -27 - object->origin_h, int(row.size()), row.data());
+    }
+    layer* const copy = add_layer({-200, -200, 400, 600}, clear);
+    copy->flags |= cruiser_flag::hidden;
+    for (int v = -13; v < 333; ++v) {
+        object->pixels->pb_get(v - object->origin_v, -27 - object->origin_h, int(row.size()), row.data());
+        copy->pixels->pb_put(v - copy->origin_v, -27 - copy->origin_h, int(row.size()), row.data());
+    }
+    ShownPixels shown(*document);
+    for (const double scale : {0.9, 0.75, 0.5, 0.41, 0.33, 0.25, 0.125})
+        for (const double angle : {0.0, 0.3}) {
+            const auto turn = [angle](double (*of)(double)) { return Fixed(of(angle) * 0x10000); };
+            const view_matrix matrix = {turn(std::cos), turn(std::sin), -turn(std::sin), turn(std::cos)};
+            shown.Show(Fixed(scale * 0x10000), matrix);
+            const std::vector<uint32_t> pixels = shown.pixels;
+            for (layer* const each : {object, copy})
+                each->flags ^= cruiser_flag::hidden;
+            shown.Show(Fixed(scale * 0x10000), matrix);
+            EXPECT_EQ(shown.pixels, pixels) << scale << ' ' << angle;
+        }
 }
