@@ -131,6 +131,9 @@ public:
     void SwapTileArrays(IPictureDatabase* twin, bool mask, Rect& changed);
     void swap_tile_identities(int column, int row, IPictureDatabase* other, int other_column, int other_row);
 
+    // Whether all saved cells hold the same as now. The colours of clear pixels may not count.
+    bool IsAsSavedIn(const IPictureDatabase& twin, bool clear_pixels_are_alike) const;
+
     // On the twin. Without saved cells: 32767, 32767, -32767, -32767.
     Rect GetUndoneRect() const;
 

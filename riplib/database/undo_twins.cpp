@@ -132,6 +132,28 @@ void IPictureDatabase::SwapTileArrays(IPictureDatabase* twin, bool mask, Rect& c
     }
 }
 
+bool IPictureDatabase::IsAsSavedIn(const IPictureDatabase& twin, bool clear_pixels_are_alike) const
+{
+    const auto is_alike = [clear_pixels_are_alike](uint32_t a, uint32_t b) {
+        return a == b || (clear_pixels_are_alike && (a & b) >> 24 == 0xFF);
+    };
+    for (int row = 0; row < std::min(rows_, twin.rows_); row++) {
+        for (int column = 0; column < std::min(columns_, twin.columns_); column++) {
+            const ITileControl &cell = Control(column, row), &saved = twin.Control(column, row);
+            const bool is_plain = cell.IsConstant() && saved.IsConstant();
+            if (!saved.IsUndone() || (is_plain && is_alike(cell.GetConstValue(), saved.GetConstValue())))
+                continue;
+            if (is_plain)
+                return false;
+            const LockedTile now(*this, column, row, false), before(twin, column, row, false);
+            if (!now || !before ||
+                !std::equal(now->GetData(), now->GetData() + tile_words, before->GetData(), is_alike))
+                return false;
+        }
+    }
+    return true;
+}
+
 Rect IPictureDatabase::GetUndoneRect() const
 {
     Rect saved = {SHRT_MAX, SHRT_MAX, -SHRT_MAX, -SHRT_MAX};

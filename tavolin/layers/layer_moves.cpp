@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
@@ -102,4 +103,5 @@ void move_selected_layers(int dh, int dv, bool same_step)
     change.Redraw(old_area);
     change.Finish();
     record_script_numbers(delta_record, {int16_t(dh), int16_t(dv)});
+    remind_of_hidden_layer(*moved.front());
 }

@@ -228,6 +228,8 @@ void stroke_finish()
         keep_captured_stroke();
     if (tiles_without_undo_copy() > 0)
         message_box_by_key("Stroke Kept In Part");
+    if (!stroke.shared_undo_name)
+        drop_step_without_change();
     finish_painting();
     stroke.active = false;
 }

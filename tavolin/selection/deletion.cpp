@@ -110,6 +110,15 @@ Erased erase_selected_pixels(canvas& document, uint16_t opcode)
     return picture_has_selection(&document) ? erase_pixels(document, opcode) : Erased::NotPossible;
 }
 
+void delete_layers()
+{
+    const canvas* const document = current_document();
+    if (document->current_layer || is_script_playing())
+        delete_selected_layers();
+    else
+        message_box_by_key("Nothing Chosen");
+}
+
 enum class Selection { Stays, Ends };
 Erased erase_selection(canvas& document, uint16_t opcode, Selection selection)
 {
@@ -203,7 +212,7 @@ void delete_selection()
         return;
     const bool only_mask = clears_only_mask(*document);
     if (erase_selection(*document, delete_opcode, Selection::Ends) == Erased::NotPossible) {
-        delete_selected_layers();
+        delete_layers();
         return;
     }
     only_mask ? record_script_opcode(clear_mask_opcode) : record_delete(false);
@@ -226,7 +235,7 @@ void clear_selection_contents()
         return;
     const Erased erased = erase_selection(*document, clear_opcode, Selection::Stays);
     if (erased == Erased::NotPossible)
-        delete_selected_layers();
+        delete_layers();
     else if (erased == Erased::Paint)
         record_script_opcode(clears_only_mask(*document) ? clear_mask_opcode : clear_opcode);
 }

@@ -1,6 +1,7 @@
 #include "tavolin/selection/selection_moves.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
@@ -127,6 +128,8 @@ void move_selection(const CommandRequest& request, int dh, int dv)
         move_selected_points_by(*document, {in_picture(dh) * 65536, in_picture(dv) * 65536});
     else if (document->current_layer)
         move_selected_layers(in_picture(dh), in_picture(dv), request.IsRepeatedKey());
+    else if (!picture_has_selection(document) && !request.IsRepeatedKey())
+        message_box_by_key("Nothing Chosen");
     else
         translate_selection(document, in_picture(dh), in_picture(dv), request.IsRepeatedKey());
 }

@@ -2,22 +2,26 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/masks/mask_transfer.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/reshaped_guides.h"
@@ -47,9 +51,74 @@ int16_t title_of(bool horizontal)
     return horizontal ? across_title : down_title;
 }
 
-// --- A rectangle, in place
-
 using Row = std::vector<uint32_t>;
+
+Row read_row(const picture_database& database, const Rect& area, int v)
+{
+    Row row(size_t(rect_width(area)));
+    database->pb_get(v, area.left, int(row.size()), row.data());
+    return row;
+}
+
+// --- What a flip would leave as it is
+
+// `counted` are the bits that it would exchange.
+bool is_symmetrical(const picture_database& database, const Rect& area, bool horizontal, uint32_t counted)
+{
+    if (!database_ref_is_valid(database))
+        return true;
+    const int last = horizontal ? area.bottom : (area.top + area.bottom) / 2;
+    for (int v = area.top; v < last; ++v) {
+        const Row row = read_row(database, area, v);
+        Row mirrored = horizontal ? row : read_row(database, area, area.top + area.bottom - 1 - v);
+        if (horizontal)
+            std::ranges::reverse(mirrored);
+        if (!std::ranges::equal(row, mirrored, [counted](uint32_t a, uint32_t b) { return ((a ^ b) & counted) == 0; }))
+            return false;
+    }
+    return true;
+}
+
+bool is_symmetrical(const picture& object, const Rect& area, bool horizontal)
+{
+    // In a document, one path is the selected rectangle itself.
+    const bool has_more = list_count(&object.friskets) > object.is_canvas || !list_is_empty(&object.mask_channels) ||
+                          !list_is_empty(&object.annotations) || object.layer_mask ||
+                          (!object.is_canvas && !list_is_empty(&object.members));
+    return !has_more && is_symmetrical(object.pixels, area, horizontal, object.is_canvas ? 0xFFFFFF : 0xFFFFFFFF) &&
+           is_symmetrical(object.depth_plane, area, horizontal, 0xFFFF) &&
+           is_symmetrical(object.digital_wet_plane, area, horizontal, 0xFFFFFFFF);
+}
+
+bool are_symmetrical_layers(const canvas& document, const std::vector<cruiser*>& layers, bool horizontal)
+{
+    return std::ranges::all_of(layers, [&](const cruiser* item) {
+        if (!is_plain_image(*item))
+            return false;
+        const auto& object = static_cast<const layer&>(*item);
+        const Rect area = fitted_bounds(object, document);
+        return is_symmetrical(object, moved_rect(area, -object.origin_h, -object.origin_v), horizontal);
+    });
+}
+
+// With nothing around it that would be turned over, too.
+bool is_symmetrical_document(const canvas& document, bool horizontal)
+{
+    return list_is_empty(&document.members) && list_is_empty(&document.friskets) && !document.selection_active &&
+           document.guides.IsEmpty() && !document.divine_proportion.shown && !document.layout_grid.shown &&
+           is_symmetrical(document, document.Whole(), horizontal);
+}
+
+// Scripts go on, with the steps that they were recorded with.
+bool tell_symmetrical(bool is_so)
+{
+    const bool told = is_so && !is_script_playing();
+    if (told)
+        message_box_by_key("Nothing Changed");
+    return told;
+}
+
+// --- A rectangle, in place
 
 template <class Read, class Write>
 void mirror_rows(const Rect& area, bool horizontal, const Read& read, const Write& write)
@@ -76,12 +145,7 @@ void mirror_database(const picture_database& database, const Rect& area, bool ho
         return;
     const int count = rect_width(area);
     mirror_rows(
-        area, horizontal,
-        [&](int v) {
-            Row row(static_cast<size_t>(count));
-            database->pb_get(v, area.left, count, row.data());
-            return row;
-        },
+        area, horizontal, [&](int v) { return read_row(database, area, v); },
         [&](int v, const Row& row) {
             if (keeps_top_bytes)
                 database->pb_put_nomask(v, area.left, count, row.data());
@@ -111,6 +175,8 @@ void flip_mask(canvas& document, const MaskValues& mask, const Rect& wanted, boo
 // paths about the same middle.
 bool flip_document_rect(canvas& document, const Rect& area, bool horizontal, int16_t name)
 {
+    if (tell_symmetrical(is_symmetrical(document, area, horizontal)))
+        return false;
     if (!prepare_undo_kind(&document, UndoKind::CanvasFlipped, name, false) || !undo_entry_save_geometry(&document))
         return false;
     mirror_database(document.pixels, area, horizontal, true);
@@ -137,7 +203,8 @@ transform_quad mirrored_in(const Rect& whole, const Rect& bounds, bool horizonta
 bool flip_layers(canvas& document, bool horizontal, int16_t name)
 {
     std::vector<cruiser*> flipped = selected_layer_rows(document);
-    if (!leave_out_locked_layers(document, flipped))
+    if (!leave_out_locked_layers(document, flipped) ||
+        tell_symmetrical(!flipped.empty() && are_symmetrical_layers(document, flipped, horizontal)))
         return false;
     if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
         show_alert_message(cannot_be_undone);
@@ -211,6 +278,7 @@ void flip(bool horizontal, const BareScriptCommand& record, const char* key)
         trace_marquee_outline(*document);
         change.Finish();
     }
+    remind_of_hidden_layer(document->current_layer ? *document->current_layer : *document);
     store_last_effect(key);
     record_script_opcode(record.opcode);
 }
@@ -218,7 +286,8 @@ void flip(bool horizontal, const BareScriptCommand& record, const char* key)
 void flip_canvas(bool horizontal, const BareScriptCommand& record)
 {
     canvas* const document = current_document();
-    if (!document || !commit_dynamic_layers(*document))
+    if (!document || !commit_dynamic_layers(*document) ||
+        tell_symmetrical(is_symmetrical_document(*document, horizontal)))
         return;
     const busy_cursor busy;
     {

@@ -14,6 +14,7 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
@@ -353,7 +354,9 @@ bool FreeTransform::Apply(const transform_quad& quad)
     const bool done = !is_layer ? ApplyToDocument(quad) : is_whole ? ApplyToWholeLayer(quad) : ApplyToLayer(quad);
     if (done && m_has_selection)
         MoveSelection(quad);
-    if (done)
-        change.Finish();
-    return done;
+    if (!done)
+        return false;
+    change.Finish();
+    remind_of_hidden_layer(m_document.current_layer ? *m_document.current_layer : m_document);
+    return true;
 }

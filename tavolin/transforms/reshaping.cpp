@@ -22,6 +22,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_locks.h"
@@ -565,6 +566,7 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
             return false;
     }
     change.Finish();
+    remind_of_hidden_layer(*document.current_layer);
     return true;
 }
 

@@ -112,6 +112,23 @@ void finish_painting()
         update_last_effect_items();
 }
 
+void drop_step_without_change()
+{
+    const undo_stack_entry* const step = open_undo_step();
+    if (!step || !step->in_use || !step->pixels || step->document->history.InGroup() ||
+        step->target->type == CruiserType::WaterColor) // on it, water may flow on
+        return;
+    finish_undo_step();
+    const bool keeps_all = step->pixels->IsMask() || step->pixels->KeepsAllOf(*step->target);
+    if (!keeps_all || !step->pixels->IsAsItWas())
+        return;
+    UndoQueue& steps = step->document->history.Active();
+    const std::unique_ptr<base_undo_stack_entry> dropped = std::move(steps.front());
+    steps.pop_front();
+    take_back(*dropped);
+    publish_undo_state();
+}
+
 void tell_document_changed(canvas& document)
 {
     settle_chosen_layers(document);

@@ -47,6 +47,10 @@ private:
 // follow in the next quiet moment, so that the next stroke begins at once.
 void finish_painting();
 
+// Takes the step away that was just filled with pixels, when every one is as it was before: an eraser on blank paper.
+// Painting calls it before it finishes.
+void drop_step_without_change();
+
 // A change that has no step of Undo of its own, and that was drawn already: guides, rulers, annotations, names, which
 // layers are chosen, shown, open or locked, what a new document holds. Everybody knows then, as after the scope.
 void tell_document_changed(canvas& document);

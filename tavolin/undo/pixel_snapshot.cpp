@@ -91,7 +91,7 @@ PixelSnapshot::~PixelSnapshot()
     Release();
 }
 
-picture_database& PixelSnapshot::Current(int plane)
+picture_database& PixelSnapshot::Current(int plane) const
 {
     return mask ? mask->database : picture_plane(target, plane);
 }
@@ -153,6 +153,18 @@ int32_t PixelSnapshot::Release()
         }
     }
     return failures;
+}
+
+bool PixelSnapshot::IsAsItWas() const
+{
+    for (int plane = 0; plane < picture_plane_count; ++plane) {
+        const IPictureDatabase* const twin = database_ref_get(twins[size_t(plane)]);
+        const IPictureDatabase* const current = database_ref_get(Current(plane));
+        const bool has_clear_pixels = plane == 0 && !mask && !target.is_canvas;
+        if (twin && !(current && current->IsValid() && current->IsAsSavedIn(*twin, has_clear_pixels)))
+            return false;
+    }
+    return HasSizeOfPicture();
 }
 
 void PixelSnapshot::ExchangeDatabases()

@@ -36,6 +36,8 @@ public:
     // The change is complete: tiles that it did not touch go back. Returns how many could not.
     int32_t Release();
 
+    bool IsAsItWas() const; // every pixel, whatever was written
+
     // Exchanges the kept tiles with those of the picture, and their databases when the picture has another size by
     // now. Adds what changed, in document coordinates.
     void Swap(Rect& changed);
@@ -59,7 +61,7 @@ private:
     static void SetExtent(picture& owner, const Extent& extent);
 
     PixelSnapshot(picture& picture_to_keep, const channel_item* mask_to_keep);
-    picture_database& Current(int plane);
+    picture_database& Current(int plane) const;
     Point Origin() const; // of the kept databases in the document
     bool CoverKeptArea();
     void ExchangeDatabases();

@@ -1,9 +1,11 @@
 #include "tavolin/views/tools/shape_tools.h"
 
 #include "platform/toolbox/windows.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/inverting_pen.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -42,6 +44,13 @@ std::vector<TNxPoint> frame_between(const DbryEditArea& area, Point a, Point b)
     const canvas& document = *area.GetPicture();
     const TNxPoint from = document.WindowToPictureFixed(a), to = document.WindowToPictureFixed(b);
     return {from, {to.x, from.y}, to, {from.x, to.y}, from};
+}
+
+bool holds_shapes(canvas& document)
+{
+    bool found = false;
+    for_each_layer_in(document, [&found](const cruiser& item) { found = found || item.type == CruiserType::Shape; });
+    return found;
 }
 
 std::vector<TNxPoint> outline_in(const Rect& area, ShapeKind kind)
@@ -299,6 +308,10 @@ std::unique_ptr<OutlineDrag> CDirectSelectionTool::BeginDrag(const DocMouseEvent
 std::unique_ptr<OutlineDrag> CPointTool::BeginDrag(const DocMouseEvent& event)
 {
     canvas& document = *event.picture;
+    if (!holds_shapes(document)) {
+        message_box_by_key("No Shape Here");
+        return nullptr;
+    }
     const TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
     switch (Kind()) {
     case ToolKind::Scissors:

@@ -236,3 +236,21 @@ TEST_F(PaintedStroke, OfAToolLeavesTheColoursAlone)
     get_variant_swap().Unbind();
     EXPECT_EQ(current_colors().main.rgb, 0x0000FFu);
 }
+
+TEST_F(PaintedStroke, ThatLeavesEveryPixelAsItWasHasNoStep)
+{
+    layer* const clear = AddLayer();
+    clear->auto_method = true;
+    Stroke({At(50, 150), At(550, 150)});
+    const std::vector<uint32_t> painted = Pixels(*clear);
+    const size_t steps = document->history.undo.size();
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    Use(eraser);
+    Stroke({At(50, 40), At(550, 40)});
+    EXPECT_EQ(document->history.undo.size(), steps);
+    EXPECT_EQ(Pixels(*clear), painted);
+    Stroke({At(50, 150), At(300, 150)});
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+}

@@ -334,6 +334,7 @@ TEST_F(Transforms, GoByThePaintHoweverMuchRoomALayerHas)
     ShownPixels shown(*document);
     layer* const object = add_layer({0, 0, 300, 400}, clear_pixel);
     fill(*object, {100, 100, 200, 120}, red);
+    fill(*object, {100, 100, 110, 102}, blue);
     const Rect room = object->bounds;
     for (void (*const change)() : {flip_horizontal, +[] { rotate_selected_layers(180); }}) {
         select_layer(document.get(), object);
@@ -343,6 +344,27 @@ TEST_F(Transforms, GoByThePaintHoweverMuchRoomALayerHas)
         EXPECT_EQ(Current()->bounds.right, 120);
         undo_last(false);
     }
+}
+
+TEST_F(Transforms, LeaveNoStepWhereAFlipChangesNothing)
+{
+    ShownPixels shown(*document);
+    layer* const object = add_layer({100, 100, 200, 200}, red);
+    fill(*object, {100, 100, 110, 200}, blue);
+    Choose(object);
+    const size_t steps = document->history.undo.size();
+    flip_horizontal();
+    EXPECT_EQ(document->history.undo.size(), steps);
+    EXPECT_EQ(Current(), object);
+    flip_vertical();
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    EXPECT_EQ(At(*Current(), 150, 195), blue);
+
+    Choose(nullptr);
+    make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    const size_t selected = document->history.undo.size();
+    flip_horizontal();
+    EXPECT_EQ(document->history.undo.size(), selected);
 }
 
 TEST_F(Transforms, TurnShapesThatHaveMasks)
