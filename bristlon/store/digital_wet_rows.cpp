@@ -1,5 +1,4 @@
 #include "bristlon/engine/state.h"
-#include "bristlon/shared/random.h"
 #include "bristlon/shared/value_noise.h"
 #include "bristlon/store/densities.h"
 #include "bristlon/store/row_procedures.h"
@@ -66,12 +65,6 @@ void lay_wet_color(const StoreRowRec& run, uint32_t* cells, const BrushStateRec&
 uint32_t share_of(uint32_t selected)
 {
     return selected + (selected >> 7);
-}
-
-// A light hand leaves less than one level of a pale colour at a time: which pixels get it changes from dab to dab.
-uint32_t lot_of(const StoreRowRec& run, int i)
-{
-    return lot_at(run.x + i, run.y, uint32_t(run.dab.h) * 0xC2B2AE3Du ^ uint32_t(run.dab.v) * 0x27D4EB2Fu);
 }
 
 int32_t grain_weight_of(const StoreRowRec& run, const BrushStateRec& state, int i)

@@ -33,9 +33,10 @@ void add_densities(const StoreRowRec& run, const BrushStateRec& state, const int
         const int32_t amount = amounts[i];
         if (amount == untouched_density)
             continue;
+        const int64_t lot = lot_of(run, i) >> 16;
         const auto add = [&](uint32_t color) {
             return densities.Changed(color, brush, [=](int32_t below, int32_t paint) {
-                return below + int32_t(int64_t(paint) * amount >> 16);
+                return below + int32_t((int64_t(paint) * amount + lot) >> 16);
             });
         };
         uint32_t& pixel = run.dest[i];

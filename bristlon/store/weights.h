@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bristlon/shared/random.h"
 #include "bristlon/store/store_row.h"
 
 #include <algorithm>
@@ -122,6 +123,12 @@ inline bool grain_threshold(const StoreRowRec& run, const BrushStateRec& state, 
     return weigh_run<uint16_t>(
         run, reached, 0, [&](int i) { return run.mask[i] * full >> 13 >= run.grain[i]; },
         [&](int i, uint32_t m) { return m * x257 * run.mask[i] >> 13 >= run.grain[i]; });
+}
+
+// A light hand leaves less than one level of a pale colour at a time: which pixels get it changes from dab to dab.
+inline uint32_t lot_of(const StoreRowRec& run, int i)
+{
+    return lot_at(run.x + i, run.y, uint32_t(run.dab.h) * 0xC2B2AE3Du ^ uint32_t(run.dab.v) * 0x27D4EB2Fu);
 }
 
 // Amounts of density; `untouched_density` leaves a pixel as it is, which 0 does not.

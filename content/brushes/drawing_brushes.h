@@ -39,19 +39,19 @@ inline const ShippedBrush pencils[] = {
      }},
     {"Soft Graphite", 6,
      [](BrushVariant& b) {
+         crumble(b, 0.9f, 1.6f);
          b.pen_type = GrainPenOpacity;
-         b.profile = DabProfile::Trapezoid; // a softer one, and a large stick sprays
-         b.opacity = 0.14f;
+         b.opacity = 0.07f; // more, and one stroke is as dark as many
          b.opacity_animator = by_pressure;
-         draw_finely(b, 0.12f);
-         catch_grain(b, 0.86f);
+         draw_finely(b, 0.05f);
+         catch_grain(b, 0.94f);
          swell(b, 0.5f);
      }},
     {"Colored Pencil", 2.4f,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenOpacity;
+         b.pen_type = GrainPenSubtractive; // yellow over blue is green
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.36f;
+         b.opacity = 0.2f;
          b.opacity_animator = by_pressure;
          draw_finely(b, 0.2f);
          catch_grain(b, 0.87f);
@@ -75,7 +75,7 @@ inline const ShippedBrush pens[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.55f;
+         b.opacity = 0.35f; // more, and lines would be no darker where they cross
          b.opacity_animator = by_pressure;
          draw_finely(b, 0.3f);
          catch_grain(b, 0.5f);

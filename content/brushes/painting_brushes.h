@@ -298,7 +298,7 @@ inline const ShippedBrush airbrushes[] = {
     {"Detail Airbrush", 7,
      [](BrushVariant& b) {
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.16f;
+         b.opacity = 0.1f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          swell(b, 0.4f);
@@ -307,8 +307,9 @@ inline const ShippedBrush airbrushes[] = {
     {"Fine Spray", 30,
      [](BrushVariant& b) {
          b.dab_type = DabType::Airbrush;
-         b.opacity = 0.7f;
-         b.flow = 60;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.75f;
+         b.flow = 80;
          b.flow_animator = by_pressure;
          drop_all_sizes(b, 2.4f);
          keep_spraying(b);
@@ -325,8 +326,9 @@ inline const ShippedBrush airbrushes[] = {
     {"Pixel Spray", 24,
      [](BrushVariant& b) {
          b.dab_type = DabType::PixelAirbrush;
-         b.opacity = 0.5f;
-         b.flow = 160;
+         b.profile = DabProfile::Cubic;
+         b.opacity = 0.55f;
+         b.flow = 210;
          b.flow_animator = by_pressure;
          keep_spraying(b);
      }},
@@ -342,7 +344,7 @@ inline const ShippedBrush airbrushes[] = {
      [](BrushVariant& b) {
          b.dab_type = DabType::Projection;
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.08f;
+         b.opacity = 0.05f;
          b.opacity_animator = by_pressure;
          keep_spraying(b);
      }},

@@ -221,7 +221,7 @@ TEST_F(RowTest, ManyFaintWetDabsKeepTheHueOfTheirColour)
     EXPECT_NEAR(density(0) / density(16), 80 / 251.0, 0.06);
 }
 
-TEST_F(RowTest, ALightHandWashesWithTheHueOfAPaleColour)
+TEST_F(RowTest, ALightHandPaintsWithTheHueOfAPaleColour)
 {
     constexpr int pixels = 64, dabs = 60;
     constexpr uint32_t pink = 0xF0D0C0;
@@ -229,21 +229,26 @@ TEST_F(RowTest, ALightHandWashesWithTheHueOfAPaleColour)
     mask.assign(pixels, 255);
     set_grain_amount(0);
     set_brush_state_cur_color(pink);
-    set_brush_state_opacity(1000); // a dab brings less than one density nearer
-    std::vector<uint32_t> cells(pixels, 0);
-    for (int number = 0; number < dabs; ++number) {
-        dab.h = int16_t(2 * number);
-        cells = Paint(row_digital_wet_subtractive, cells);
+    set_brush_state_opacity(1000); // a dab brings less than one density
+    const struct {
+        RowStoreProc paint;
+        uint32_t ground;
+        double share; // of the colour's density, after all dabs
+    } methods[] = {{row_digital_wet_subtractive, 0, 0.6}, {row_subtractive, white, dabs * 1000 / 65536.0}};
+    for (const auto& method : methods) {
+        std::vector<uint32_t> cells(pixels, method.ground);
+        for (int number = 0; number < dabs; ++number) {
+            dab.h = int16_t(2 * number);
+            cells = Paint(method.paint, cells);
+        }
+        for (const int shift : {0, 8, 16}) {
+            double sum = 0;
+            for (const uint32_t cell : cells)
+                sum += State().absorption_table[cell >> shift & 0xFF];
+            const double wanted = State().absorption_table[pink >> shift & 0xFF] * method.share;
+            EXPECT_NEAR(sum / pixels, wanted, 0.15 * wanted + 1) << shift << " from " << method.ground;
+        }
     }
-    const auto mean_density = [&](int shift) {
-        double sum = 0;
-        for (const uint32_t cell : cells)
-            sum += State().absorption_table[cell >> shift & 0xFF];
-        return sum / pixels;
-    };
-    const auto wanted = [&](int shift) { return State().absorption_table[pink >> shift & 0xFF] * 0.6; };
-    for (const int shift : {0, 8, 16})
-        EXPECT_NEAR(mean_density(shift), wanted(shift), 0.15 * wanted(shift) + 1) << shift;
 }
 
 TEST_F(RowTest, ABlackMarkerLeavesAMark)
