@@ -3,6 +3,7 @@
 #include "content/brushes/preview_ground.h"
 #include "content/brushes/shipped_brushes.h"
 #include "content/materials/library_sources.h"
+#include "platform/toolbox/paths.h"
 #include "tavolin/painting/sample_painting.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_files.h"
@@ -51,7 +52,7 @@ std::vector<uint8_t> script_of(const ShippedLook& look, const fs::path& text_fil
                              << "color red " << channel(16) << " green " << channel(8) << " blue " << channel(0)
                              << "\n";
     const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-    const bool read = script_import_text(*script, text_file.wstring());
+    const bool read = script_import_text(*script, to_wide(text_file));
     fs::remove(text_file);
     return read ? static_cast<const MemoryScriptStorage&>(*script->storage).Bytes() : std::vector<uint8_t>();
 }

@@ -2,6 +2,7 @@
 
 #include "content/materials/nozzle_pictures.h"
 #include "content/materials/pattern_pictures.h"
+#include "platform/toolbox/paths.h"
 #include "riplib/rip.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/materials/attribute_library.h"
@@ -49,9 +50,9 @@ int main(int, char** arguments)
     std::filesystem::remove(files / "Nozzles" / "Nozzles.nozzles");
     std::filesystem::remove(files / "Patterns" / "Patterns.patterns");
     RIP_instance().init();
-    return AttrLibrary::Create((files / "Images.portfolio").wstring(), AttrLibrary::portfolio_type) &&
-                   write_patterns((files / "Patterns" / "Patterns.patterns").wstring()) &&
-                   write_nozzles((files / "Nozzles" / "Nozzles.nozzles").wstring())
+    return AttrLibrary::Create(to_wide(files / "Images.portfolio"), AttrLibrary::portfolio_type) &&
+                   write_patterns(to_wide(files / "Patterns" / "Patterns.patterns")) &&
+                   write_nozzles(to_wide(files / "Nozzles" / "Nozzles.nozzles"))
                ? 0
                : 1;
 }

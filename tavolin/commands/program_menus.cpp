@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/menus.h"
+#include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/commands/command_items.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
@@ -74,7 +75,7 @@ void update_menu_items(MenuHandle menu)
         }
         set_menu_item_shortcut(menu, item, get_item_shortcut(*command));
         if (menu_command_is_picked())
-            EnableItem(menu, item);
+            show_state(menu, item, {.enabled = true, .checked = false, .title = lookup_menu_label(command->guid)});
         else if (const CommandTableRow* row = find_command(command->guid))
             show_state(menu, item, row->State());
     }

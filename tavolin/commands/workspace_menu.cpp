@@ -43,7 +43,7 @@ void import_from_file()
 {
     file_choice choice;
     choice.types = {archive_type};
-    choice.title = menu_text(L"Import");
+    choice.title = menu_text(L"Import Title");
     if (!choose_file_to_open(choice, dialog_location("WorkspaceArchives")))
         return;
     open_workspace_archive(choice.folder + choice.name);
@@ -53,7 +53,7 @@ void export_to_file()
 {
     file_choice choice;
     choice.types = {archive_type};
-    choice.title = menu_text(L"Export");
+    choice.title = menu_text(L"Export Title");
     choice.name = GetContentsManager().WorkspaceName() + L".pws";
     if (choose_file_to_save(choice, dialog_location("WorkspaceArchives")) &&
         !export_workspace(choice.folder + choice.name))

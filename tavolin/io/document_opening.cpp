@@ -151,8 +151,10 @@ TNxStringUTF8 choose_document_or_movie()
     }
     if (choose_picture(choice))
         return choice.folder + choice.name;
-    if (choice.extra_pressed > 0)
+    if (choice.extra_pressed > 0) {
+        dialog_location("FileOpen").SetPath(choice.folder);
         open_chosen_numbered_files(documents_to_choose());
+    }
     return {};
 }
 

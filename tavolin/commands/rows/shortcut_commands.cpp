@@ -49,7 +49,9 @@ void adjust_change_of_document(CommandState& state)
 
 void make_nozzle_command()
 {
-    if (!make_nozzle_from_layers())
+    if (make_nozzle_from_layers())
+        set_current_picture(open_documents().back()); // the nozzle, to be saved or added to a library
+    else
         message_box_by_key("No Nozzle");
 }
 

@@ -254,7 +254,7 @@ namespace
 // The simplified edition has layouts of its own.
 std::filesystem::path layout_folder()
 {
-    std::filesystem::path folder = GetContentsManager().GetFolderPath(FolderKind::Framework);
+    std::filesystem::path folder = to_path(GetContentsManager().GetFolderPath(FolderKind::Framework));
     if (touch_mode_is_on())
         return folder / to_path(get_tactiva().GetLayoutFolder());
     return feature_enabled("Drafton-UI") ? folder / "Simplified" : folder;
@@ -278,7 +278,7 @@ void load_all_layouts()
             layouts.push_back(entry.path());
     std::ranges::sort(layouts);
     for (const std::filesystem::path& path : layouts)
-        for (Object* element : Framework::load_layout(path.wstring(), nullptr).elements)
+        for (Object* element : Framework::load_layout(to_wide(path), nullptr).elements)
             ItemFactory::Instance().AddTopLevelElement(element);
 }
 
@@ -299,7 +299,7 @@ std::wstring framework_resource_path(const std::wstring& relative)
 {
     const std::wstring path = GetContentsManager().GetFolderPath(FolderKind::Framework) + relative;
     std::error_code error;
-    return std::filesystem::exists(path, error) ? path : std::wstring();
+    return std::filesystem::exists(to_path(path), error) ? path : std::wstring();
 }
 
 std::wstring resolve_ui_image_path(const std::wstring& name)

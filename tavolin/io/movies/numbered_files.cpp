@@ -150,7 +150,7 @@ bool may_replace_others(const canvas& page, int count)
 // "Walk.frm" with 24 frames is saved as "Walk01" and so on, "Walk 2.frm" as "Walk 2_01".
 std::wstring first_numbered_name(const movie& saved)
 {
-    std::wstring name = std::filesystem::path(saved.document->file_name.GetWide()).stem().wstring();
+    std::wstring name = to_wide(to_path(saved.document->file_name.GetWide()).stem());
     if (!name.empty() && is_digit(name.back()))
         name += L'_';
     return name + std::wstring(std::to_wstring(saved.FrameCount()).size() - 1, L'0') + L'1';

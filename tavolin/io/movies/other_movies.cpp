@@ -1,6 +1,7 @@
 #include "tavolin/io/movies/movie_exchange.h"
 
 #include "platform/media/movies.h"
+#include "platform/toolbox/paths.h"
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -98,7 +99,7 @@ bool write_frames(MovieWriter& writer, FrameStack& frames, int16_t title)
 
 std::wstring stem_of(const TNxStringUTF8& path)
 {
-    return std::filesystem::path(path.GetWide()).stem().wstring();
+    return to_wide(to_path(path.GetWide()).stem());
 }
 
 std::wstring text(const wchar_t* name)

@@ -4,6 +4,7 @@
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/widgets/container.h"
 #include "tavolin/framework/widgets/group.h"
+#include "tests/tavolin/app/scratch_folder.h"
 
 #include <filesystem>
 #include <fstream>
@@ -188,6 +189,16 @@ TEST_F(Layouts, TellWhereTheyAreWrongAndGoOn)
     testing::internal::CaptureStderr();
     EXPECT_FALSE(Load("<container><container/>\n</contaner>"));
     EXPECT_NE(testing::internal::GetCapturedStderr().find("layout.xml:3:"), std::string::npos);
+}
+
+TEST_F(Layouts, AreFoundWhateverTheProgramsFolderIsCalled)
+{
+    const ScratchFolder scratch;
+    setenv("TAVOLIN_PROGRAM_FOLDER", (scratch.path / "Иван 絵").c_str(), 1);
+    scratch.Write("Иван 絵/Resources/11.2/Framework/Top.xml", "<daubery-ui><container id='top'/></daubery-ui>");
+    load_all_layouts();
+    ASSERT_EQ(ItemFactory::Instance().TopLevelElements().size(), 1u);
+    EXPECT_FALSE(framework_resource_path(L"Top.xml").empty());
 }
 
 TEST_F(Layouts, LeaveSharedValuesAloneWhileADialogIsOpen)
