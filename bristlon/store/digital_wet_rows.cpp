@@ -168,16 +168,20 @@ struct Pigment {
     float red, green, blue;
 };
 
-// Two wet paints in one cell: of each channel, what the stronger one takes. So the same paint over itself stays as it
-// is, and rows lie even. Where hues differ there is more than either brought, and the water of each thins the other.
+// Two wet paints in one cell: of each channel the stronger density, eased towards the weaker one the more equal the two
+// are. So yellow and blue turn green and red and blue a dull purple, not black; a faint paint hardly changes a strong
+// one, and the same over itself stays as it is. Easing more shows each row of a wash that is laid over another colour.
 uint32_t mixed_wash(uint32_t found, uint32_t own, const Densities& densities)
 {
     const Pigment a(found, densities), b(own, densities);
-    const float red = std::max(a.red, b.red), green = std::max(a.green, b.green), blue = std::max(a.blue, b.blue);
-    const float both = red + green + blue;
-    const float thinned = both > 0 ? (both + std::max(a.Sum(), b.Sum())) / (2 * both * std::max(a.share, b.share)) : 1;
-    const auto channel = [&](float density) { return densities.Channel(int32_t(density * thinned + 0.5f)); };
-    return pack_pixel(0, channel(red), channel(green), channel(blue));
+    const float weaker = std::min(a.Sum(), b.Sum()), stronger = std::max(a.Sum(), b.Sum());
+    const float eased = stronger > 0 ? weaker / stronger / 4 : 0;
+    const float share = stronger > 0 ? std::max(a.share, b.share) : 1;
+    const auto channel = [&](float one, float other) {
+        const float most = std::max(one, other), least = std::min(one, other);
+        return densities.Channel(int32_t((most - (most - least) * eased) / share + 0.5f));
+    };
+    return pack_pixel(0, channel(a.red, b.red), channel(a.green, b.green), channel(a.blue, b.blue));
 }
 
 } // namespace

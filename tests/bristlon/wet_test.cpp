@@ -92,6 +92,16 @@ TEST_F(WashTest, YellowOverWetBlueIsGreenWhereWashesMix)
     EXPECT_GT(Channel(Middle(), 16), 200);
 }
 
+TEST_F(WashTest, BlueOverWetRedIsADullPurple)
+{
+    Use(true);
+    Wash(0xC02030);
+    Wash(blue);
+    const uint32_t mixed = Middle();
+    EXPECT_GT(Channel(mixed, 16), Channel(mixed, 8));
+    EXPECT_GT(Channel(mixed, 0), Channel(mixed, 8));
+}
+
 TEST_F(WashTest, AWashOverItselfStaysEven)
 {
     Use(true);
