@@ -73,6 +73,8 @@ void put_new_layer(canvas& document, cruiser& made, bool above_current, uint16_t
     record_floater_move_layers(document, made, static_cast<cruiser*>(place));
     list_remove(&made);
     list_insert_after(place, &made);
+    if (cruiser_group* const holder = find_parent_group(document, &made); holder != &document)
+        update_group_bounds(*holder);
 }
 
 // --- Script commands: "create_floater" and "create_water_color"

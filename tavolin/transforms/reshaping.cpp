@@ -428,14 +428,16 @@ bool is_reshaped_as_it_is(const cruiser& item)
 namespace
 {
 
-bool commit_dynamic_ones(std::vector<cruiser*> layers)
+// The current one first, which alone is recorded: played again, they follow each other as they did.
+bool commit_dynamic_ones(const canvas& document, std::vector<cruiser*> layers)
 {
     std::erase_if(layers, [](const cruiser* item) {
         return is_reshaped_as_it_is(*item) ||
                (item->type == CruiserType::Image && !is_reference_layer(static_cast<const layer&>(*item)));
     });
+    std::ranges::stable_partition(layers, [&](const cruiser* item) { return item != document.current_layer; });
     return layers.empty() || (confirm_commit_dynamic_layer(layers.back()) &&
-                              std::all_of(layers.begin(), layers.end() - 1, commit_dynamic_layer));
+                              std::all_of(layers.rbegin() + 1, layers.rend(), commit_dynamic_layer));
 }
 
 } // namespace
@@ -444,7 +446,7 @@ bool commit_dynamic_layers(canvas& document)
 {
     std::vector<cruiser*> layers;
     for_each_layer_in(document, [&](cruiser& item) { layers.push_back(&item); });
-    return commit_dynamic_ones(std::move(layers));
+    return commit_dynamic_ones(document, std::move(layers));
 }
 
 bool commit_selected_dynamic_layers(canvas& document)
@@ -458,7 +460,7 @@ bool commit_selected_dynamic_layers(canvas& document)
         else
             layers.push_back(item);
     }
-    return commit_dynamic_ones(std::move(layers));
+    return commit_dynamic_ones(document, std::move(layers));
 }
 
 void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area)

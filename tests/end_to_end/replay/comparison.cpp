@@ -12,6 +12,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/materials/current_gradation.h"
@@ -81,6 +82,10 @@ std::string stack_of(canvas& document)
             told << ' ' << (path.flags & ~frisket_flag::picked) << ':' << path.points.size() << ':'
                  << path.control_points.size();
     }
+    for_each_layer_in(document, [](cruiser& object) { // some dialogs do it, too
+        if (is_painted_layer(object))
+            layer_content_bounds(static_cast<layer*>(&object), false);
+    });
     for_each_layer_and_group_in(document, [&](cruiser& object) {
         told << "\nkind " << int(object.type) << ' ' << object.name.GetUTF8() << (object.selected ? "*" : "")
              << (&object == document.current_layer ? " current" : "") << (object.IsHidden() ? " hidden" : "")
@@ -94,7 +99,7 @@ std::string stack_of(canvas& document)
             }
             told << " pixels " << painted;
         }
-        tell(object.bounds);
+        tell(get_layer_bounds(object));
     });
     for_each_shape_in(document, [&](shape& drawn) {
         told << "\npoints";

@@ -106,7 +106,9 @@ void make_brush(Chance& chance, const BrushName& name)
 {
     BrushVariant made = current_variant();
     const std::vector<std::string> categories = list_brush_categories(current_brush().library);
-    for (int attempt = 0; attempt < 20; ++attempt) {
+    if (categories.empty()) // the home was removed meanwhile
+        std::fprintf(stderr, "!! the brush library in hand is gone\n");
+    for (int attempt = 0; attempt < 20 && !categories.empty(); ++attempt) {
         const std::string category = categories[size_t(chance.Below(int(categories.size())))];
         const std::vector<std::string> all = list_brush_variants(current_brush().library, category);
         if (!all.empty() &&

@@ -68,7 +68,6 @@ private:
         if (phase != 0 && !commands)
             std::fprintf(stderr, "!! waits after %s\n", steps.Last().c_str());
         screen.SavePng("waits.png");
-        constexpr int most_tries = 3; // some dialogs have no way but Return
         const bool gives_up = phase == 0 || (gives_dialogs_up && phase == 1 && ++given_up <= most_tries);
         if (phase == 2 && ++answers % 2 == 0) // whether to replace what a recorded "close" has saved before
             screen.TypeKey('Y', L"y");
@@ -155,6 +154,7 @@ private:
 
     void Finish()
     {
+        given_up = most_tries;     // a transform that has begun is kept
         new_tool(ToolKind::Brush); // ends what has just begun
         if (!pictures)
             return;
@@ -217,6 +217,7 @@ private:
         screen.SavePng(file + ".played.png");
     }
 
+    static constexpr int most_tries = 3; // some dialogs have no way but Return
     const bool records, has_own;
     const bool shapes = std::getenv("REPLAY_SHAPES");
     const bool pictures = records && std::getenv("REPLAY_PICTURES");

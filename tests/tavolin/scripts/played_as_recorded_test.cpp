@@ -1,3 +1,4 @@
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -6,6 +7,7 @@
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -26,6 +28,7 @@
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/text/text_typing.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
@@ -273,6 +276,26 @@ TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)
     EXPECT_FLOAT_EQ(text_tool_style().LetterSize(), size * 3);
     undo_last(false); // and Undo returns to the shape, as when it was drawn
     EXPECT_EQ(document->current_layer, &drawn);
+}
+
+TEST_F(PlayedAsRecorded, LayersBecomePicturesInTheSameOrder)
+{
+    const AlertSilence agrees;
+    ASSERT_TRUE(new_liquid_ink_layer(false));
+    add_text_layer(*document, {0x500000, 0x500000});
+    text_layer_insert(document, L'A');
+    ASSERT_TRUE(new_liquid_ink_layer(false));
+    rotate_canvas(30);
+    const auto steps = [this] {
+        std::vector<int> names;
+        for (const auto& step : document->history.undo)
+            names.push_back(step->name_id);
+        return names;
+    };
+    const std::vector<int> recorded_steps = steps();
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(steps(), recorded_steps);
 }
 
 // Taking up the crop tool ends a selection. One that comes back after a script does not.
