@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -213,6 +214,9 @@ void InfoPalette::Layout(int width, int height)
 
 void refresh_info_palette()
 {
+    static const canvas* shown = nullptr; // compared alone: it may be gone
+    if (const canvas* const current = current_document(); current != std::exchange(shown, current))
+        RedrawObjects(objects::info_preview, true);
     static std::wstring size; // that shows
     if (const std::wstring now = document_size(); now != size) {
         size = now;

@@ -214,7 +214,7 @@ Err DauberyContents::Locate(OSType folder_of)
         if (folder_of == 'PATL' || folder_of == 'NOZL')
             made = !made_folder(user_copy).empty();
         else if (!shipped.empty())
-            made = copy_whole(shipped, user_copy);
+            made = copy_whole(to_path(shipped), user_copy);
         else
             made = make_missing_file(row, user_copy);
         if (!made)

@@ -17,8 +17,9 @@ protected:
     void SetUp() override
     {
         top = fs::temp_directory_path() / ("contents-" + std::to_string(getpid()));
-        fs::create_directories(top / "program" / "Resources" / "11.2" / "Brushes");
-        setenv("TAVOLIN_PROGRAM_FOLDER", (top / "program").c_str(), 1);
+        program = top / "Программы 絵";
+        fs::create_directories(program / "Resources" / "11.2" / "Brushes");
+        setenv("TAVOLIN_PROGRAM_FOLDER", program.c_str(), 1);
         setenv("XDG_DATA_HOME", (top / "data").c_str(), 1);
         setenv("XDG_CONFIG_HOME", (top / "config").c_str(), 1);
         fs::create_directories(top / "config");
@@ -33,7 +34,7 @@ protected:
         fs::remove_all(top);
     }
 
-    fs::path Shipped(const std::string& name) const { return top / "program" / "Resources" / "11.2" / name; }
+    fs::path Shipped(const std::string& name) const { return program / "Resources" / "11.2" / name; }
     static void Write(const fs::path& path, const std::string& text) { std::ofstream(path) << text; }
     static std::string Read(const fs::path& path)
     {
@@ -41,5 +42,5 @@ protected:
         return {std::istreambuf_iterator<char>(file), {}};
     }
 
-    fs::path top;
+    fs::path top, program;
 };

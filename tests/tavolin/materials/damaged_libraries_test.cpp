@@ -1,3 +1,4 @@
+#include "platform/toolbox/paths.h"
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/materials/attribute_library.h"
 #include "tavolin/materials/material_libraries.h"
@@ -10,8 +11,8 @@ TEST_F(Contents, DamagedLibrariesGiveWayAndAreKept)
 {
     const std::string patterns = "Patterns/Patterns.patterns", images = "Images.portfolio";
     fs::create_directories(Shipped("Patterns"));
-    ASSERT_TRUE(AttrLibrary::Create(Shipped(patterns).wstring(), AttrLibrary::pattern_type));
-    ASSERT_TRUE(AttrLibrary::Create(Shipped(images).wstring(), AttrLibrary::portfolio_type));
+    ASSERT_TRUE(AttrLibrary::Create(to_wide(Shipped(patterns)), AttrLibrary::pattern_type));
+    ASSERT_TRUE(AttrLibrary::Create(to_wide(Shipped(images)), AttrLibrary::portfolio_type));
     const fs::path own = GetContentsManager().GetFolderPath(FolderKind::User);
     const std::string files[] = {patterns, images, "Scripts.scripts"};
     const std::string damaged(200000, 'x');

@@ -2,6 +2,7 @@
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
+#include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
@@ -19,7 +20,7 @@ struct NozzleLibrary : Contents {
         Contents::SetUp();
         session_init();
         fs::create_directories(Shipped("Nozzles"));
-        const std::wstring path = (Shipped("Nozzles") / "Nozzles.nozzles").wstring();
+        const std::wstring path = to_wide(Shipped("Nozzles") / "Nozzles.nozzles");
         ASSERT_TRUE(AttrLibrary::Create(path, AttrLibrary::nozzle_type));
         const Owned<layer> leaves(new_layer(20, 40, 0x00336699));
         leaves->bounds = {0, 0, 20, 40};

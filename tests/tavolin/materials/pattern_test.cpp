@@ -23,7 +23,7 @@ struct Patterns : Contents {
         session_init();
         init_brush_engine(); // which repeats them
         fs::create_directories(Shipped("Patterns"));
-        const std::wstring path = (Shipped("Patterns") / "Patterns.patterns").wstring();
+        const std::wstring path = to_wide(Shipped("Patterns") / "Patterns.patterns");
         ASSERT_TRUE(AttrLibrary::Create(path, AttrLibrary::pattern_type));
         Owned<layer> tile(new_layer(100, 300, 0x00336699));
         tile->bounds = {0, 0, 100, 300};

@@ -110,6 +110,7 @@ protected:
     struct Folders : Contents {
         void TestBody() override {}
         using Contents::SetUp;
+        using Contents::Shipped;
         using Contents::TearDown;
         using Contents::top;
     } contents;
@@ -343,7 +344,7 @@ TEST_F(Recordings, LeaveThePaintersMaterialsAsTheyWere)
 // Papers that a recording chose on its way keep the painter's settings.
 TEST_F(Recordings, LeaveOtherPapersAsThePainterSetThem)
 {
-    CreateResFileW(to_wide(contents.top / "program" / "Resources" / "11.2" / "Papers.papers"));
+    CreateResFileW(to_wide(contents.Shipped("Papers.papers")));
     ASSERT_TRUE(open_last_paper_library());
     for (const char* const name : {"Smooth", "Rough"})
         ASSERT_TRUE(add_paper_to_library({8, 8, false, std::vector<uint8_t>(64, 100)}, name, false));
