@@ -67,6 +67,14 @@ bool run_rows(EffectSurface& surface, const std::function<void(const EffectRow& 
 
 } // namespace
 
+EffectWork with_relief(const EffectWork& carry)
+{
+    return [carry](EffectSurface& surface) {
+        const std::unique_ptr<EffectSurface> relief = surface.Relief();
+        return (!relief || carry(*relief)) && carry(surface);
+    };
+}
+
 Rect with_margin(const Rect& area, int margin)
 {
     return {to_short(area.top - margin), to_short(area.left - margin), to_short(area.bottom + margin),

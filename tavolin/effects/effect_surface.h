@@ -35,6 +35,9 @@ public:
     virtual bool HasTransparency() const { return false; } // clear pixels have no colour, and colour may spread there
     virtual bool IsPattern() const { return false; }       // goes on beyond the edges of the whole
 
+    // The heights of thick paint, as colours that can be moved and mixed. Null: it has none, or it stays where it is.
+    virtual std::unique_ptr<EffectSurface> Relief() { return nullptr; }
+
 protected:
     EffectSurface(const Rect& area, const Rect& whole, Point origin) : m_area(area), m_whole(whole), m_origin(origin) {}
 
@@ -46,6 +49,9 @@ Rect with_margin(const Rect& area, int margin); // on all sides
 
 // An effect: changes the area of a surface. False: it was stopped, and all goes back to what it was.
 using EffectWork = std::function<bool(EffectSurface& surface)>;
+
+// For effects that carry paint to other places: they take its relief along.
+EffectWork with_relief(const EffectWork& carry);
 
 // A clear pixel of a layer has no colour, whatever was left there. Whoever takes colours from layers sees white.
 constexpr uint32_t without_clear_colour(uint32_t pixel)

@@ -12,6 +12,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/effects/relief_surface.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -286,4 +287,12 @@ bool TargetSurface::Progress(float fraction)
 {
     m_progress = std::max(m_progress, fraction);
     return !progress_update(m_progress, true);
+}
+
+std::unique_ptr<EffectSurface> TargetSurface::Relief()
+{
+    const bool paint_stays = m_target.HasTransparency() && preserves_transparency();
+    if (!m_target.HasColours() || paint_stays || !database_ref_is_valid(m_target.Pixels().depth_plane))
+        return nullptr;
+    return std::make_unique<ReliefSurface>(m_target, *this);
 }

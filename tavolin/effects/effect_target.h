@@ -81,6 +81,7 @@ public:
     bool IsPreview() const override { return false; }
     bool HasTransparency() const override { return m_target.HasTransparency(); }
     bool IsPattern() const override { return m_target.IsPattern(); }
+    std::unique_ptr<EffectSurface> Relief() override;
 
     bool IsAsItWas() const { return m_is_written && !m_has_changed; } // whatever was written
 

@@ -4,6 +4,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/rects.h"
@@ -75,6 +76,27 @@ void for_each_masked_row(picture& object, layer_mask_channel& mask, const Rect& 
         change(pixels, values);
         object.pixels->pb_put(v - object.origin_v, area.left - object.origin_h, count, pixels.data());
         mask.database->pb_put_mask_packed(v - covered.top, area.left - covered.left, count, values.data());
+    }
+}
+
+// Masks also weaken the relief that shows.
+void apply_mask_to_relief(layer& object, const layer_mask_channel& mask)
+{
+    if (object.type != CruiserType::Image || !database_ref_is_valid(object.depth_plane))
+        return;
+    relief_weight weight(object);
+    weight.opacity = 0xFFFF; // the layer keeps it
+    if (weight.by_coverage)
+        return;
+    const Rect& area = object.bounds;
+    const int count = rect_width(area);
+    std::vector<uint32_t> heights(static_cast<size_t>(std::max(count, 0)));
+    std::vector<uint8_t> values(heights.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        read_layer_mask_block(mask, {int16_t(v), area.left, int16_t(v + 1), area.right}, values.data());
+        object.depth_plane->pb_get_extended(v - object.origin_v, area.left - object.origin_h, count, heights.data());
+        weight.Apply(values.data(), heights.data(), nullptr, count);
+        object.depth_plane->pb_put(v - object.origin_v, area.left - object.origin_h, count, heights.data());
     }
 }
 
@@ -188,9 +210,10 @@ void toggle_layer_mask_enabled()
 
 bool apply_layer_mask_pixels(cruiser* owner)
 {
-    auto* object = dynamic_cast<picture*>(owner);
+    auto* object = dynamic_cast<layer*>(owner);
     if (!object || !database_ref_is_valid(object->pixels))
         return false;
+    apply_mask_to_relief(*object, *owner->layer_mask);
     for_each_masked_row(*object, *owner->layer_mask, object->bounds,
                         [](std::vector<uint32_t>& pixels, const std::vector<uint8_t>& values) {
                             for (size_t i = 0; i < pixels.size(); ++i) {

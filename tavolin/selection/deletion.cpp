@@ -87,9 +87,10 @@ Erased erase_pixels(canvas& document, uint16_t opcode)
     bool changed = true;
     if (!found.layer_target)
         changed = erase_selected_area(document, document, area, document.paper_color, part);
-    else if (preserves_transparency()) {
+    else if (preserves_transparency() && target->type == CruiserType::Image) { // others are drawn from their paint
         dry_within_step(*target);
         colour_selected_pixels(document, *target, area, document.paper_color);
+        flatten_selected_relief(document, *target, area);
     } else
         changed = erase_selected_area(document, *target, area, transparent, part);
     if (found.layer_target)

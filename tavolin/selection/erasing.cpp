@@ -103,6 +103,14 @@ public:
         }
     }
 
+    void Flatten()
+    {
+        if (!database_ref_is_valid(target_.depth_plane))
+            return;
+        const uint32_t flat = target_.depth_plane->GetConstValue();
+        Thin(target_.depth_plane, [flat](uint32_t word, uint8_t kept) { return kept_depth(word, kept, flat); });
+    }
+
     bool HasChanged() const { return has_changed_; }
 
 private:
@@ -166,10 +174,12 @@ bool erase_selected_area(canvas& document, picture& target, const Rect& erased, 
             [shows_clear = !static_cast<layer&>(target).masking_on](uint32_t a, uint32_t b) {
                 return a != b && (shows_clear || (a & b) >> 24 != 0xFF);
             });
-    if (database_ref_is_valid(target.depth_plane)) {
-        const uint32_t flat = target.depth_plane->GetConstValue();
-        eraser.Thin(target.depth_plane, [flat](uint32_t word, uint8_t kept) { return kept_depth(word, kept, flat); });
-    }
+    eraser.Flatten();
     eraser.Thin(target.digital_wet_plane, kept_wet_paint);
     return eraser.HasChanged();
+}
+
+void flatten_selected_relief(canvas& document, picture& target, const Rect& flattened)
+{
+    Eraser(document, target, common_rect(flattened, target.Whole()), ErasedPart::Selected).Flatten();
 }

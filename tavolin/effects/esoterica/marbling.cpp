@@ -189,10 +189,10 @@ private:
 
 EffectWork marble_with(const MarblingRecipe& recipe)
 {
-    return [&recipe](EffectSurface& surface) {
+    return with_relief([&recipe](EffectSurface& surface) {
         const Marbling marbling(surface, recipe);
         return make_rows(surface, [&marbling](const EffectRow& row) { marbling.Make(row); });
-    };
+    });
 }
 
 // --- Records: the number of rakes, the quality, then 42 bytes for each rake

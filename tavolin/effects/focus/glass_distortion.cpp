@@ -177,26 +177,30 @@ bool distort(EffectSurface& surface, Glass& glass)
         glass.mean = float(mean_strength(relief, area, glass.way));
     const GlassBending bending(glass, relief, double(glass.mean));
     const int samples = std::clamp<int>(glass.samples, 1, 100);
-    const SeenPixels seen(surface, shows_canvas_behind(glass), std::min(bending.Farthest() * samples, 32767));
-    const PixelSampler sampler(seen.pixels);
-    return make_rows(surface, [&](const EffectRow& row) {
-        for_each_slope(relief, row.v, width, [&](size_t i, const Slope& slope) {
-            const PlanePoint way = bending.Of(slope);
-            const double x = row.h + int(i) + seen.origin.h + 0.5, y = row.v + seen.origin.v + 0.5;
-            const auto sample = [&](int step) {
-                return glass.quality == Glass::Nearest ? sampler.Nearest(x + step * way.x, y + step * way.y)
-                                                       : sampler.Between(x + step * way.x, y + step * way.y);
-            };
-            if (samples == 1) {
-                row.pixels[i] = sample(1);
-                return;
-            }
-            PixelMean mean;
-            for (int step = 1; step <= samples; ++step)
-                mean.Add(sample(step));
-            row.pixels[i] = mean.Colour();
+    const bool behind = shows_canvas_behind(glass);
+    const EffectWork bend = [&](EffectSurface& bent) {
+        const SeenPixels seen(bent, behind, std::min(bending.Farthest() * samples, 32767));
+        const PixelSampler sampler(seen.pixels);
+        return make_rows(bent, [&](const EffectRow& row) {
+            for_each_slope(relief, row.v, width, [&](size_t i, const Slope& slope) {
+                const PlanePoint way = bending.Of(slope);
+                const double x = row.h + int(i) + seen.origin.h + 0.5, y = row.v + seen.origin.v + 0.5;
+                const auto sample = [&](int step) {
+                    return glass.quality == Glass::Nearest ? sampler.Nearest(x + step * way.x, y + step * way.y)
+                                                           : sampler.Between(x + step * way.x, y + step * way.y);
+                };
+                if (samples == 1) {
+                    row.pixels[i] = sample(1);
+                    return;
+                }
+                PixelMean mean;
+                for (int step = 1; step <= samples; ++step)
+                    mean.Add(sample(step));
+                row.pixels[i] = mean.Colour();
+            });
         });
-    });
+    };
+    return behind ? bend(surface) : with_relief(bend)(surface);
 }
 
 // What has gone since, or never was, gives way to the paper.

@@ -198,7 +198,7 @@ PlanePoint quick_warp_map(const QuickWarp& warp, PlanePoint place)
 
 EffectWork warp_quickly(const QuickWarp& warp)
 {
-    return [&warp](EffectSurface& surface) {
+    return with_relief([&warp](EffectSurface& surface) {
         const Rect& area = surface.Area();
         const int width = rect_width(area), height = rect_height(area);
         const uint32_t kept = preserves_transparency() ? 0xFF000000 : 0;
@@ -211,7 +211,7 @@ EffectWork warp_quickly(const QuickWarp& warp)
                 row.pixels[size_t(i)] = (found & ~kept) | (copy.At(row.v, row.h + i) & kept);
             }
         });
-    };
+    });
 }
 
 void quick_warp_command()

@@ -52,7 +52,7 @@ bool warp_point(const std::vector<WarpField>& fields, PlanePoint& place)
 
 EffectWork warp_with(const std::vector<WarpField>& fields)
 {
-    return [&fields](EffectSurface& surface) {
+    return with_relief([&fields](EffectSurface& surface) {
         const uint32_t nothing = surface.HasTransparency() ? 0xFFFFFFFF : 0xFFFFFF;
         const Rect& area = surface.Area();
         const int width = rect_width(area), height = rect_height(area);
@@ -73,5 +73,5 @@ EffectWork warp_with(const std::vector<WarpField>& fields)
                 }
             }
         });
-    };
+    });
 }

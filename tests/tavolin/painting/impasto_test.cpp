@@ -4,12 +4,18 @@
 #include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/effects/fade.h"
+#include "tavolin/layers/layer_options.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/deletion.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 namespace
 {
@@ -139,4 +145,68 @@ TEST_F(Impasto, KeepsTheLightsThatAMapHasRoomFor)
     EXPECT_EQ(map.lights[19].concentration, 19);
     play(0);
     EXPECT_EQ(map.light_count, 20);
+}
+
+// Under paint of the paper's color, the old strokes would still show.
+TEST_F(Impasto, GoesWithPaintThatIsClearedWhileTransparencyStays)
+{
+    const ShownPixels view(*document);
+    const layer* const target = PaintRelief();
+    const uint32_t painted = target->pixels->GetPixel(150, 300);
+    const uint32_t height = target->depth_plane->GetPixel(150, 100);
+    set_preserve_transparency(true);
+    make_rectangle_selection(document, {100, 200, 200, 400}, SelectionMode::Replace);
+    clear_selection_contents();
+    set_preserve_transparency(false);
+    EXPECT_EQ(target->pixels->GetPixel(150, 300), (painted & 0xFF000000) | 0xFFFFFF);
+    EXPECT_EQ(target->depth_plane->GetPixel(150, 300), 0x8000u);
+    EXPECT_EQ(target->depth_plane->GetPixel(150, 100), height) << "not selected";
+}
+
+TEST_F(Impasto, KeepsItsLookWhenAMaskIsApplied)
+{
+    layer* const target = PaintRelief();
+    const auto height = [&](int h) { return int(target->depth_plane->GetPixel(150, h)) - 0x8000; };
+    const int painted = height(300), beside = height(100);
+    create_layer_mask();
+    const uint8_t half = 128;
+    target->layer_mask->database->pb_put_mask_packed(150, 300, 1, &half);
+    apply_layer_mask();
+    EXPECT_NEAR(height(300), painted / 2, 20);
+    EXPECT_EQ(height(100), beside);
+    undo_last(false);
+    EXPECT_EQ(height(300), painted);
+}
+
+TEST_F(Impasto, MovesWithPaintThatIsDistorted)
+{
+    const ShownPixels view(*document);
+    session_init();
+    const layer* const target = PaintRelief();
+    const auto places = [&] {
+        int both = 0, alone = 0;
+        for (int v = 0; v < target->height; ++v)
+            for (int h = 0; h < target->width; ++h) {
+                const bool paint = target->pixels->GetPixel(v, h) >> 24 < 128;
+                const bool relief = std::abs(int(target->depth_plane->GetPixel(v, h)) - 0x8000) > 0x100;
+                both += paint && relief;
+                alone += paint != relief;
+            }
+        return std::pair(both, alone);
+    };
+    const auto [before, bare] = places();
+    ASSERT_GT(before, 10 * bare);
+    for (const char* const effect :
+         {"quick_warp type 3 power 0 angle_factor 1\n",
+          "image_warp fields 1\n  vector_field type 2 x 0.5 y 0.5 dx 0.5 dy 0.9 radius 0.4\nend_image_warp\n",
+          "glass_distortion scale 4 using 3 normalize 0 nsamples 1 inv 0 direc 0 quality 1 soften 3 map 1 behind "
+          "0\n"}) {
+        const std::vector<uint32_t> still = Pixels(*target);
+        play_text(effect);
+        const auto [both, alone] = places();
+        EXPECT_NE(Pixels(*target), still) << effect;
+        EXPECT_GT(both, 6 * alone) << effect;
+        undo_last(false);
+        EXPECT_EQ(places(), std::pair(before, bare)) << effect;
+    }
 }

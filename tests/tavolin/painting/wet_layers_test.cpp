@@ -12,6 +12,7 @@
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/ink_eraser.h"
@@ -25,6 +26,8 @@
 #include "tavolin/painting/water_color_flow.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/selection/deletion.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/resize_image.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
@@ -158,6 +161,19 @@ TEST_F(WetLayers, WaterColorMakesItsLayerFlowsAndDriesWithoutLosingPigment)
     for (const uint32_t word : Words(*painted, painted->Pigment()))
         ASSERT_EQ(word, 0u);
     EXPECT_FALSE(painted->DiffuseStep(changed));
+}
+
+// Their paint brings back what only its pixels lost.
+TEST_F(WetLayers, AreClearedAlsoWhileTransparencyIsPreserved)
+{
+    const ShownPixels view(*document);
+    PaintInWater();
+    ASSERT_GT(RedPigment(*WaterColor()), 0);
+    make_rectangle_selection(document, document->bounds, SelectionMode::Replace);
+    set_preserve_transparency(true);
+    clear_selection_contents();
+    set_preserve_transparency(false);
+    EXPECT_EQ(RedPigment(*WaterColor()), 0);
 }
 
 TEST_F(WetLayers, KeepTheHueOfPaleWashesWhereverTheyFlow)

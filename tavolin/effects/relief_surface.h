@@ -1,0 +1,30 @@
+#pragma once
+
+#include "tavolin/effects/effect_surface.h"
+
+class EffectTarget;
+
+// The heights of thick paint for effects that move colours. The channels of a pixel add up to its height: each of them
+// can be mixed with those of other pixels by itself. What an effect leaves clear becomes flat.
+class ReliefSurface : public EffectSurface
+{
+public:
+    // Its progress is the first half of that of the colours. Both outlive it.
+    ReliefSurface(const EffectTarget& target, EffectSurface& colours);
+
+    void Read(int v, int h, std::span<uint32_t> pixels) const override;
+    void Write(int v, int h, std::span<uint32_t> pixels) override;
+    bool Progress(float fraction) override { return m_colours.Progress(fraction / 2); }
+    bool IsPreview() const override { return false; }
+    bool HasTransparency() const override { return true; }
+    bool IsPattern() const override { return m_colours.IsPattern(); }
+
+private:
+    uint32_t ColourOf(int height) const;
+    int HeightOf(uint32_t colour) const;
+
+    const EffectTarget& m_target;
+    EffectSurface& m_colours;
+    const int m_flat;
+    int m_lowest, m_highest; // in the area
+};
