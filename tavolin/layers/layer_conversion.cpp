@@ -15,6 +15,7 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/part_masks.h"
 #include "tavolin/layers/shown_item.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_conversion.h"
 #include "tavolin/text/text_conversion.h"
@@ -166,16 +167,51 @@ bool convert_all(canvas& document, const std::vector<cruiser*>& converted, Resul
     return complete;
 }
 
+std::vector<cruiser*> layers_to_convert(canvas& document)
+{
+    std::vector<cruiser*> found;
+    for_each_selected_layer_in(
+        document,
+        [&](cruiser& object) {
+            if (can_be_converted(object))
+                found.push_back(&object);
+        },
+        false);
+    if (found.empty() && can_be_converted(*document.current_layer)) // chosen by a point, in a closed group
+        found.push_back(document.current_layer);
+    return found;
+}
+
+// Layers that plug-ins made are plain ones when a recording is played. What was a step of Undo stays one, or Undo would
+// take back another.
+void convert_nothing(canvas& document)
+{
+    if (!current_playback()->is_recording)
+        return;
+    DocumentChange change(document);
+    prepare_undo_layers(int16_t(commit_record.opcode), &document);
+    change.IsDrawn();
+    change.Finish();
+}
+
 bool script_convert_to_floater(const ScriptCall& call)
 {
-    return run_bare_script_command(call, convert_record, script_convert_to_floater, convert_selected_layers);
+    return run_bare_script_command(call, convert_record, script_convert_to_floater, [] {
+        canvas& document = *current_document();
+        if (document.current_layer && layers_to_convert(document).empty())
+            convert_nothing(document);
+        else
+            convert_selected_layers();
+    });
 }
 
 bool script_commit_layer(const ScriptCall& call)
 {
     return run_bare_script_command(call, commit_record, script_commit_layer, [] {
         canvas& document = *current_document();
-        if (!layer_is_locked(document, *document.current_layer)) // commands on the whole picture convert it themselves
+        if (is_plain_image(*document.current_layer))
+            convert_nothing(document);
+        else if (!layer_is_locked(document, *document.current_layer)) // else commands on the whole picture do it
             commit_dynamic_layer(document.current_layer);
     });
 }
@@ -224,16 +260,7 @@ void convert_selected_layers()
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
-    std::vector<cruiser*> converted;
-    for_each_selected_layer_in(
-        *document,
-        [&](cruiser& object) {
-            if (can_be_converted(object))
-                converted.push_back(&object);
-        },
-        false);
-    if (converted.empty() && can_be_converted(*document->current_layer)) // chosen by a point, in a closed group
-        converted.push_back(document->current_layer);
+    std::vector<cruiser*> converted = layers_to_convert(*document);
     if (!converted.empty() && leave_out_locked_layers(*document, converted) && convert_all(*document, converted))
         record_script_opcode(convert_record.opcode);
 }
@@ -248,6 +275,11 @@ void convert_current_layer()
         convert_text_to_layers(); // its shadow gets a layer of its own
     else if (current && !is_plain_image(*current) && convert_all(*document, {current}))
         record_script_opcode(convert_record.opcode);
+}
+
+void record_step_of_plugin_layer()
+{
+    record_script_opcode(commit_record.opcode);
 }
 
 bool commit_dynamic_layer(cruiser* object)

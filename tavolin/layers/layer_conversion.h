@@ -27,3 +27,6 @@ void convert_current_layer();
 // The same for one layer, under an undo step of its own, for commands that need one layer of pixels: fill and stroke of
 // a shape stay together. False when it fails.
 bool commit_dynamic_layer(cruiser* object);
+
+// Scripts cannot do again what a plug-in did to the current layer: playing only makes a step of Undo.
+void record_step_of_plugin_layer();

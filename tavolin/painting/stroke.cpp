@@ -19,6 +19,7 @@
 #include "tavolin/painting/stroke_feedback.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -228,8 +229,13 @@ void stroke_finish()
         keep_captured_stroke();
     if (tiles_without_undo_copy() > 0)
         message_box_by_key("Stroke Kept In Part");
-    if (!stroke.shared_undo_name)
+    if (stroke.stroke_document && !stroke.shared_undo_name && !is_script_playing()) {
+        const UndoQueue& steps = stroke.stroke_document->history.undo;
+        const size_t count = steps.size();
         drop_step_without_change();
+        if (steps.size() < count)
+            record_stroke_without_change();
+    }
     finish_painting();
     stroke.active = false;
 }

@@ -4,6 +4,7 @@
 #include "bristlon/store/methods.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/colour/told_colours.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/io/movies/played_movies.h"
 #include "tavolin/painting/ink_eraser.h"
@@ -16,6 +17,7 @@
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/undo/unchanged_steps.h"
 
 namespace
 {
@@ -161,8 +163,35 @@ bool stroke_start_command(const ScriptCall& call)
     return run_bare_script_command(call, command, stroke_start_command, nullptr);
 }
 
+// After the stroke. Where a script plays, there may be other paint below it, or none: only the recording knows which
+// strokes were steps of Undo.
+constexpr const char* unchanged_keyword = "stroke_without_change";
+
+bool unchanged_command(const ScriptCall& call)
+{
+    switch (call.mode) {
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_opcode_word(*call.session, end_opcode, 1);
+        return true;
+    case ScriptMode::PrintText:
+        return script_print_line(unchanged_keyword);
+    case ScriptMode::PlayBack:
+        if (canvas* const document = current_document(); document && drop_newest_step_without_change(*document))
+            record_stroke_without_change();
+        return true;
+    default:
+        return true;
+    }
+}
+
 bool stroke_end_command(const ScriptCall& call)
 {
+    if (call.mode == ScriptMode::Register)
+        register_script_keyword_unique(unchanged_keyword, unchanged_command, true);
+    else if (call.header.word2 & 1)
+        return unchanged_command(call);
     constexpr BareScriptCommand command = {"stroke_end", end_opcode, ScriptNeeds::Picture};
     if (call.mode == ScriptMode::PlayBack) {
         stroke_end_playback(*call.node);
@@ -229,6 +258,11 @@ void record_stroke_end()
 {
     record_script_opcode(end_opcode);
     stroke_is_recorded = false;
+}
+
+void record_stroke_without_change()
+{
+    record_script_header({end_opcode, 1, 8});
 }
 
 void stroke_end_playback(ScriptPlaybackNode& node)

@@ -13,3 +13,4 @@ struct ScriptPlaybackNode;
 BrushSavePnt record_stroke_start(const BrushSavePnt& point);
 BrushSavePnt record_stroke_point(const BrushSavePnt& point);
 void record_stroke_end();
+void record_stroke_without_change(); // after its end: it left no step of Undo

@@ -24,6 +24,7 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -165,7 +166,9 @@ int resize_own_layer(picture_record* object, int top, int left, int bottom, int 
     }
     auto& resized = static_cast<cruiser_plugin&>(*object);
     const canvas_margins margins = {top, left, bottom, right};
-    const ScriptRecordingPause pause;
+    std::optional<ScriptRecordingPause> pause;
+    if (!document || document != current_document() || document->current_layer != &resized)
+        pause.emplace(); // scripts tell the size of the current layer only
     const uint32_t flags = std::exchange(resized.plugin_flags, resized.plugin_flags & ~plugin_layer_flag::fixed_size);
     const bool done =
         document
@@ -211,6 +214,7 @@ bool make_plugin_layer(const Plugin& plugin)
     if (!prepare_undo_layers(create_name, document) || !replace_with_image(*document, *original, std::move(made)))
         return false;
     change.Finish();
+    record_step_of_plugin_layer();
     return true;
 }
 
@@ -234,6 +238,7 @@ bool change_plugin_layer(canvas& document, cruiser_plugin& object)
     put_in_place_of(document, object, *copy.release());
     change.IsDrawn();
     change.Finish();
+    record_step_of_plugin_layer();
     return true;
 }
 
@@ -249,6 +254,7 @@ void revert_to_original()
     if (!prepare_undo_layers(change_name, document) || !replace_with_image(*document, *object, std::move(original)))
         return;
     change.Finish();
+    record_step_of_plugin_layer();
 }
 
 void update_plugin_layer(canvas& document, cruiser_plugin& object)

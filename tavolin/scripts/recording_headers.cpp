@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 
 namespace
 {
@@ -46,8 +47,23 @@ std::array<int16_t, 7> numbers_of(const DateParts& time)
     return {time.year, time.month, time.day, time.hour, time.minute, time.second, time.weekday};
 }
 
+// The program records from its start on.
+uint32_t first_recorded_time()
+{
+    static const uint32_t first = GetDateTime(nullptr);
+    return first;
+}
+
+// Of the script whose headers are played.
+bool& began_in_earlier_session()
+{
+    static bool earlier = false;
+    return earlier;
+}
+
 void record_time(uint16_t opcode)
 {
+    first_recorded_time();
     DateParts now = {};
     SecondsToDate(GetDateTime(nullptr), &now);
     record_script_header({opcode, 0, 8 + time_size});
@@ -98,9 +114,13 @@ bool time_command(const ScriptCall& call)
         return get_time(*call.session, time) &&
                script_print_line(std::string(keyword) + " " + script_date_time_text(time));
     case ScriptMode::PlayBack:
+        if (!get_time(*call.session, time))
+            return false;
         if (call.node)
             call.node->is_recording = true;
-        return get_time(*call.session, time);
+        if (opcode == kStartTime)
+            began_in_earlier_session() = DateToSeconds(&time) < first_recorded_time();
+        return true;
     case ScriptMode::Describe:
         describe_time(call);
         return true;
@@ -140,8 +160,18 @@ bool read_only(const std::string&, ScriptPlaybackNode&)
     return true;
 }
 
+// Those that were never saved are none that the script knows, even if they are called "Untitled 1", too.
+void set_new_pictures_apart(ScriptPlaybackNode& node)
+{
+    for (canvas* const document : open_documents())
+        if (!document->from_file)
+            node.pictures.emplace("\n" + std::to_string(node.pictures.size()), document); // no picture is called so
+}
+
 bool know_picture_by(const std::string& name, ScriptPlaybackNode& node)
 {
+    if (std::exchange(began_in_earlier_session(), false))
+        set_new_pictures_apart(node);
     if (!node.missing_picture)
         node.pictures[name] = current_document();
     else if (name != *node.missing_picture) // the script has made it from what is missing

@@ -10,6 +10,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/system_clipboard.h"
 #include "tavolin/text/text_clipboard.h"
 #include "tavolin/text/text_commands.h"
 #include "tavolin/text/text_layers.h"
@@ -155,6 +156,34 @@ bool paste_command(const ScriptCall& call)
     return false;
 }
 
+// --- What the painter has copied is there again after a recording that copies, too
+
+struct Clipboards {
+    std::unique_ptr<clipboard_contents> present = std::make_unique<clipboard_contents>();
+    std::unique_ptr<clipboard_contents> painters; // set aside
+    int playing = 0;                              // what else comes back may be played meanwhile
+};
+
+Clipboards& clipboards()
+{
+    static Clipboards all;
+    return all;
+}
+
+void script_has_ended(bool was_recording)
+{
+    Clipboards& all = clipboards();
+    if (--all.playing > 0 || !all.painters)
+        return;
+    if (was_recording)
+        std::swap(all.painters, all.present);
+    else
+        clipboard_was_filled();
+    all.painters.reset();
+}
+
+const PlaybackWatcher watcher([](PlaybackMode) { ++clipboards().playing; }, script_has_ended);
+
 const ScriptCommands commands = {cut_command, copy_command, copy_merged_command, paste_command,
                                  paste_into_new_picture_command};
 
@@ -212,18 +241,28 @@ void read_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>&
 
 clipboard_contents& get_clipboard_contents()
 {
-    static clipboard_contents contents;
-    return contents;
+    return *clipboards().present;
+}
+
+void empty_clipboard()
+{
+    Clipboards& all = clipboards();
+    if (is_script_playing() && !all.painters)
+        all.painters = std::exchange(all.present, std::make_unique<clipboard_contents>());
+    else if (!is_script_playing())
+        all.painters.reset(); // the script pauses
+    all.present->Clear();
 }
 
 void forget_copied_document(const canvas* closed)
 {
-    clipboard_contents& clipboard = get_clipboard_contents();
-    if (clipboard.source_document != closed)
-        return;
-    clipboard.source_document = nullptr;
-    if (clipboard.item)
-        give_texts_to(nullptr, *clipboard.item);
+    for (const auto& clipboard : {clipboards().present.get(), clipboards().painters.get()}) {
+        if (!clipboard || clipboard->source_document != closed)
+            continue;
+        clipboard->source_document = nullptr;
+        if (clipboard->item)
+            give_texts_to(nullptr, *clipboard->item);
+    }
 }
 
 bool clipboard_can_be_pasted()

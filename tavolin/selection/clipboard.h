@@ -32,6 +32,7 @@ public:
     bool selection_is_mask = false;
 };
 clipboard_contents& get_clipboard_contents();
+void empty_clipboard(); // before something is copied
 void forget_copied_document(const canvas* closed);
 
 // A row of a layer's bounds as it looks on paper of that colour. The top bytes are the layer's own.

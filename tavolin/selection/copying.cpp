@@ -17,6 +17,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/lifting.h"
@@ -92,7 +93,8 @@ void finish_clipboard_write(canvas& document, cruiser* copy, const CopiedArea& c
         clipboard.selection_is_mask = document.selection_is_mask;
         copy_selected_paths(document, {copy->bounds.top, copy->bounds.left}, clipboard.paths);
     }
-    clipboard_was_filled();
+    if (!is_script_playing()) // else what other programs see follows when the script has ended
+        clipboard_was_filled();
     update_last_effect_items();
 }
 
@@ -150,7 +152,7 @@ bool fill_clipboard(canvas& document)
         return false;
     const busy_cursor busy;
     clear_user_abort();
-    get_clipboard_contents().Clear();
+    empty_clipboard();
     const bool whole = !copied.selected || (copied.target.layer_target && !as_painted_layer(document.current_layer));
     cruiser* const copy = whole ? copy_whole_layer(document) : copy_selected_area(document, copied);
     if (copy)
@@ -206,7 +208,7 @@ bool copy_merged()
     if (!document || !find_copied_area(*document, copied) || is_empty_rect(copied.lifted.area))
         return false;
     const busy_cursor busy;
-    get_clipboard_contents().Clear();
+    empty_clipboard();
     layer* const copy = copy_composite(*document, copied);
     if (!copy)
         return false;

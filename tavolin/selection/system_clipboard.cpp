@@ -17,6 +17,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -171,7 +172,7 @@ void export_clipboard_to_scrap()
 
 void answer_other_programs()
 {
-    if (!ScrapPictureIsWanted())
+    if (is_script_playing() || !ScrapPictureIsWanted()) // what a script has copied may not stay
         return;
     const AlertSilence nobody_looks;
     export_clipboard_to_scrap();
@@ -182,7 +183,7 @@ void answer_other_programs()
 void sync_clipboard_from_system()
 {
     const int16_t changes = InfoScrap()->scrapCount;
-    if (shared().busy || changes == shared().changes)
+    if (shared().busy || changes == shared().changes || is_script_playing())
         return;
     shared().newer = false;
     shared().changes = changes;

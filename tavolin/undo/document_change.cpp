@@ -5,6 +5,7 @@
 #include "tavolin/document/modified.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/undo/chosen_layers.h"
+#include "tavolin/undo/unchanged_steps.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_looks.h"
@@ -114,19 +115,27 @@ void finish_painting()
 
 void drop_step_without_change()
 {
-    const undo_stack_entry* const step = open_undo_step();
-    if (!step || !step->in_use || !step->pixels || step->document->history.InGroup() ||
-        step->target->type == CruiserType::WaterColor) // on it, water may flow on
-        return;
+    if (const undo_stack_entry* const step = open_undo_step(); step && step->in_use)
+        drop_newest_step_without_change(*step->document);
+}
+
+bool drop_newest_step_without_change(canvas& document)
+{
+    if (document.history.InGroup())
+        return false;
+    UndoQueue& steps = document.history.undo;
+    const auto* const step = steps.empty() ? nullptr : dynamic_cast<undo_stack_entry*>(steps.front().get());
+    if (!step || !step->pixels || step->target->type == CruiserType::WaterColor) // on it, water may flow on
+        return false;
     finish_undo_step();
     const bool keeps_all = step->pixels->IsMask() || step->pixels->KeepsAllOf(*step->target);
     if (!keeps_all || !step->pixels->IsAsItWas())
-        return;
-    UndoQueue& steps = step->document->history.Active();
+        return false;
     const std::unique_ptr<base_undo_stack_entry> dropped = std::move(steps.front());
     steps.pop_front();
     take_back(*dropped);
     publish_undo_state();
+    return true;
 }
 
 void tell_document_changed(canvas& document)

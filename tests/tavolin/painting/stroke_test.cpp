@@ -10,6 +10,9 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_session.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
@@ -253,4 +256,34 @@ TEST_F(PaintedStroke, ThatLeavesEveryPixelAsItWasHasNoStep)
     EXPECT_EQ(Pixels(*clear), painted);
     Stroke({At(50, 150), At(300, 150)});
     EXPECT_EQ(document->history.undo.size(), steps + 1);
+}
+
+// Where a recording plays, there may be other paint, or none.
+TEST_F(PaintedStroke, HasTheStepsWhenPlayedThatItHadWhenRecorded)
+{
+    session_init();
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    Use(PlainBrush());
+    Stroke({At(50, 150), At(550, 150)});
+    Use(eraser);
+    Stroke({At(50, 40), At(550, 40)});
+    EXPECT_EQ(document->history.undo.size(), 1u) << "nothing to erase there";
+    Stroke({At(50, 150), At(550, 150)});
+    EXPECT_EQ(document->history.undo.size(), 2u);
+    undo_last(false);
+    recorded->live = false;
+    session_finish(*recorded);
+    undo_last(false);
+    ASSERT_TRUE(document->history.undo.empty());
+    for (const bool blank : {false, true}) {
+        Use(blank ? eraser : PlainBrush()); // the script tells no brush
+        play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+        EXPECT_EQ(document->history.undo.size(), blank ? 1u : 2u);
+        while (!document->history.undo.empty())
+            undo_last(false);
+    }
 }

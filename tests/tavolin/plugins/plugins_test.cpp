@@ -13,6 +13,7 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/brush_kind.h"
 #include "tavolin/painting/engine_state.h"
@@ -20,6 +21,10 @@
 #include "tavolin/plugins/host/plugin_commands.h"
 #include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/plugins/plugin_registry.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_session.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/transforms/canvas_size.h"
 #include "tavolin/undo/undo_commands.h"
@@ -147,6 +152,33 @@ TEST_F(Plugins, LayersBecomeAgainWhatTheyWereMadeFrom)
     EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), colour);
     undo_last(false);
     EXPECT_EQ(document->members.next, static_cast<ListLink*>(made));
+}
+
+// Scripts don't know what plug-ins do, but that it can be undone.
+TEST_F(Plugins, StepsOfTheirLayersAreCountedInRecordings)
+{
+    session_init();
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    record_start_random();
+    const auto& layers = *static_cast<const AILayerSuite*>(plugin_suites().find("AI Layer Suite", 1));
+    EXPECT_TRUE(change_plugin_layer(*document, *MadeLayer()));
+    EXPECT_EQ(layers.resize(static_cast<layer*>(document->current_layer), 0, 0, 0, 30), 0);
+    convert_selected_layers();
+    EXPECT_TRUE(MadeLayer()) << "of the image";
+    revert_to_original();
+    EXPECT_TRUE(commit_dynamic_layer(MadeLayer()));
+    const size_t made = document->history.undo.size();
+    recorded->live = false;
+    session_finish(*recorded);
+    while (!document->history.undo.empty())
+        undo_last(false);
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    EXPECT_EQ(made, 8u);
+    EXPECT_EQ(document->history.undo.size(), made);
+    while (!document->history.undo.empty())
+        undo_last(false);
+    EXPECT_TRUE(list_is_empty(&document->members));
 }
 
 TEST_F(Plugins, AreOfferedWhereTheyHaveSomethingToChange)

@@ -12,6 +12,10 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_session.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/text/text_block.h"
@@ -238,4 +242,27 @@ TEST_F(Clipboard, TakesPicturesOfOtherPrograms)
     sync_clipboard_from_system();
     EXPECT_FALSE(get_clipboard_contents().item);
     EXPECT_FALSE(paste_clipboard());
+}
+
+// Recordings leave what is the painter's; other scripts are played to change it.
+TEST_F(Clipboard, KeepsThePaintersCopyWhileARecordingCopies)
+{
+    session_init();
+    MakeCurrent(add_layer({0, 0, 10, 20}, 0));
+    for (const bool is_recording : {true, false}) {
+        const auto script = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        script->live = true;
+        if (is_recording)
+            record_start_random();
+        ASSERT_TRUE(copy_selection());
+        ASSERT_TRUE(paste_clipboard());
+        script->live = false;
+        session_finish(*script);
+        MakeCurrent(add_layer({0, 0, 30, 40}, 0));
+        ASSERT_TRUE(copy_selection());
+        MakeCurrent(static_cast<cruiser*>(document->members.next));
+        play_script_now(session_reopen(*script), PlaybackMode::Script);
+        EXPECT_EQ(rect_width(Current()->bounds), 20) << "pasted by the script";
+        EXPECT_EQ(rect_width(get_clipboard_contents().item->bounds), is_recording ? 40 : 20);
+    }
 }

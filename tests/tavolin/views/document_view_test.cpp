@@ -437,6 +437,25 @@ TEST_F(PlayedBesideOthers, RecordingsTakeNoPictureForAMissingOneOfItsName)
     EXPECT_TRUE(PlayOnAnother()->history.undo.empty());
 }
 
+// Another day, "Untitled 2" is another painting. One that was saved is known by its name.
+TEST_F(PlayedBesideOthers, RecordingsPaintOnNoNewPictureThatIsCalledLikeOneOfAnEarlierSession)
+{
+    constexpr uint16_t start_time = 11;
+    constexpr int16_t time[] = {2020, 2, 29, 12, 0, 0, 7};
+    session_put_header(*recorded, {start_time, 0, 8 + sizeof time});
+    session_put_bytes(*recorded, time, sizeof time, ScriptValueType::Shorts);
+    record_picture_name();
+    set_current_picture(study);
+    run_negative();
+    set_current_picture(document);
+    canvas* const played_on = PlayOnAnother();
+    EXPECT_EQ(study->history.undo.size(), 1u) << "as it was recorded";
+    study->from_file = true;
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    EXPECT_EQ(study->history.undo.size(), 2u);
+    EXPECT_TRUE(played_on->history.undo.empty());
+}
+
 TEST_F(PlayedBesideOthers, RecordingsScatterPaintAlikeWithoutAMissingPicture)
 {
     set_current_picture(study);
