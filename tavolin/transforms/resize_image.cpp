@@ -32,6 +32,7 @@
 #include "tavolin/text/text_settings.h"
 #include "tavolin/transforms/quad_resampling.h"
 #include "tavolin/transforms/reshaping.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_commands.h"
@@ -441,7 +442,7 @@ bool resize_document(canvas& document, double factor, float resolution)
         return false;
     const busy_cursor busy;
     const ScriptRecordingPause pause;
-    clear_current_layer(&document, true);
+    const ChosenLayers left = leave_current_layer(document);
     DocumentChange change(document);
     if (!prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false)) {
         show_alert_message(no_memory);
@@ -452,6 +453,7 @@ bool resize_document(canvas& document, double factor, float resolution)
         return false;
     }
     recompute_selection_marquee(nullptr);
+    let_undo_return_to(document, left);
     change.Finish();
     return true;
 }

@@ -73,8 +73,8 @@ std::optional<EffectTarget> whole_target()
 {
     const WithoutSelection whole;
     const auto found = EffectTarget::Find();
-    if (!found)
-        return {};
+    if (!found || !found->HasColours()) // a mask or channel, all of it
+        return found;
     picture& pixels = found->Pixels();
     const bool on_layer = &pixels != &found->Document();
     const Rect area = on_layer ? moved_rect(pixels.bounds, -pixels.origin_h, -pixels.origin_v) : pixels.Whole();

@@ -2,10 +2,12 @@
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/surface/quick_warp.h"
 #include "tavolin/effects/surface/warp_fields.h"
+#include "tavolin/masks/channel_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 
@@ -91,6 +93,23 @@ TEST_F(Distortions, WarpTheWholePictureWhateverIsSelected)
     play_text("quick_warp type 0 power 2 angle_factor 2\n");
     EXPECT_EQ(beside->pixels->GetPixel(200 - beside->origin_v, 300 - beside->origin_h), red);
     EXPECT_TRUE(document->selection_active);
+}
+
+TEST_F(Distortions, QuickWarpTakesTheChannelThatIsEditedNotThePictureBelow)
+{
+    channel_item* const item = add_alpha_channel(*document, {}, 269);
+    ASSERT_TRUE(item);
+    select_channel_item(document.get(), item);
+    const uint8_t value = 77;
+    for (int v = 180; v < 220; ++v)
+        for (int h = 280; h < 320; ++h)
+            item->channel->database->pb_put_mask_packed(v, h, 1, &value);
+    play_text("quick_warp type 0 power 2 angle_factor 2\n"); // the corners show the middle
+    uint8_t corner = 0;
+    channel_get_mask_packed(item->channel, 0, 0, 1, &corner);
+    EXPECT_EQ(corner, value);
+    EXPECT_EQ(ColourAt(150, 250), red);
+    EXPECT_EQ(ColourAt(0, 0), blue);
 }
 
 TEST(QuickWarp, KeepsPlacesOutsideOfTheCircle)

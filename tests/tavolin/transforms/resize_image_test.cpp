@@ -11,6 +11,7 @@
 #include "tavolin/transforms/resize_dialog.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/drawn_layers.h"
+#include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
 #include "riplib/picture_database.h"
@@ -61,6 +62,16 @@ TEST_F(ResizedImage, ScalesEverythingAndComesBack)
     redo_last();
     EXPECT_EQ(document->width, width / 2);
     EXPECT_EQ(object->bounds, (Rect{10, 50, 30, 80}));
+}
+
+// Else the next stroke goes onto the canvas.
+TEST_F(ResizedImage, ReturnsToTheLayerThatWasCurrent)
+{
+    const ShownPixels view(*document);
+    ASSERT_TRUE(set_current_layer(document, object));
+    ASSERT_TRUE(resize_document(*document, 0.5));
+    undo_last(false);
+    EXPECT_EQ(document->current_layer, object);
 }
 
 TEST_F(ResizedImage, ScalesTheStrokesOfShapes)
