@@ -280,7 +280,7 @@ std::wstring ContentsManager::GetFolderPath(FolderKind kind) const
     case FolderKind::User:
         return workspaces_folder().empty() ? std::wstring() : made_folder(workspaces_folder() / to_path(workspace));
     case FolderKind::Documents:
-        return with_separator(user_folder(FolderId::documents));
+        return with_separator(to_path(user_folder(FolderId::documents)));
     }
     return {};
 }

@@ -23,7 +23,7 @@ protected:
         setenv("XDG_DATA_HOME", (top / "data").c_str(), 1);
         setenv("XDG_CONFIG_HOME", (top / "config").c_str(), 1);
         fs::create_directories(top / "config");
-        Write(top / "config" / "user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + (top / "documents").string() + "\"\n");
+        Write(top / "config" / "user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"" + (top / "Документы").string() + "\"\n");
         GetContentsManager().CloseAll(); // those of tests before
     }
     void TearDown() override

@@ -87,7 +87,7 @@ TEST_F(GradientLibrary, ItsItemsStayInTheDocumentsWhenTheShippedOneComesBack)
         ASSERT_TRUE(library->OpenDefault());
         EXPECT_TRUE(gradient_names().empty());
     }
-    ASSERT_TRUE(library->Use(to_wide(top / "documents" / "Gradients.GRD")));
+    ASSERT_TRUE(library->Use(to_wide(top / "Документы" / "Gradients.GRD")));
     EXPECT_EQ(gradient_names(), std::vector<std::string>{"Sky"});
     library->OpenLast();
 }

@@ -105,7 +105,7 @@ TEST_F(PaperLibrary, StaysInTheDocumentsWhenAnotherOneTakesItsPlace)
 {
     using Names = std::vector<std::string>;
     DataBinding::release_string_preferences();
-    const fs::path other = top / "Other.papers", kept = top / "documents" / "Papers.papers";
+    const fs::path other = top / "Other.papers", kept = top / "Документы" / "Papers.papers";
     fs::copy_file(to_path(GetContentsManager().GetFolderPath(FolderKind::User)) / "Papers.papers", other);
     ASSERT_TRUE(add_paper_to_library(even_paper(50), "Mine", false));
     CreateResFileW(to_wide(top / "alerts"));
