@@ -28,6 +28,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
@@ -38,6 +39,7 @@
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace
@@ -119,6 +121,36 @@ void name_as_painting(canvas& document)
     document.SetFileName(name.substr(0, end) + suffix + extension);
     document.from_file = false; // the photograph stays what it is
 }
+
+constexpr uint16_t painting_control = 255;
+
+bool painting_command(const ScriptCall& call)
+{
+    int16_t unused = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("use_open_image", painting_command);
+        register_script_control(painting_control, painting_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_control_short(*call.session, painting_control, 0);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, unused) && script_print_line("use_open_image");
+    case ScriptMode::PlayBack:
+        if (!session_get_short(*call.session, unused))
+            return false;
+        use_open_image();
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {painting_command};
 
 } // namespace
 
@@ -217,7 +249,7 @@ bool add_source_image_layer(canvas& document, canvas& source)
 
 void make_painting_from_photo(canvas& document)
 {
-    const ScriptRecordingPause pause;
+    std::optional<ScriptRecordingPause> pause(std::in_place);
     const UndoMarker before = undo_marker();
     begin_undo_group_named(&document, step_name, texts);
     drop_all_layers(&document, true);
@@ -236,6 +268,8 @@ void make_painting_from_photo(canvas& document)
         document.view->UpdateTitle();
     rebuild_window_menu();
     tell_document_changed(document);
+    pause.reset();
+    record_control_short(painting_control, 0);
 }
 
 void select_source_image()

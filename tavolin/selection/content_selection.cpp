@@ -4,11 +4,12 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_conversion.h"
-#include "tavolin/layers/layer_script.h"
 #include "tavolin/masks/channel_records.h"
+#include "tavolin/shapes/point_paths.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -39,6 +40,14 @@ struct Covering {
     const picture& Pixels() const { return drawn ? *drawn : *dynamic_cast<const picture*>(item); }
 };
 
+void record_painters_choice(canvas& document)
+{
+    if (document.current_layer && count_selected_layers(document) < 2)
+        record_chosen_item(document, *document.current_layer);
+    else
+        record_item_selection_path(document, false);
+}
+
 // Scripts select what the current layer covers, so they choose one after the other. What is shared with several at
 // once they cannot tell.
 void record_selected_content(canvas& document, const std::vector<Covering>& layers, SelectionMode mode)
@@ -50,12 +59,12 @@ void record_selected_content(canvas& document, const std::vector<Covering>& laye
     const bool all_chosen = layers.size() == 1 && layers.front().item == document.current_layer;
     for (const Covering& one : layers) {
         if (!all_chosen)
-            record_floating_select(document, one.item);
+            record_chosen_item(document, *one.item);
         record_load_selection_from_layer(mode);
         mode = mode == SelectionMode::Replace ? SelectionMode::Add : mode;
     }
     if (!all_chosen)
-        record_chosen_layers(document);
+        record_painters_choice(document);
     const channel_item* const painted = document.current_channel_item; // their command leaves it
     if (painted && painted->kind != ChannelKind::Composite)
         record_select_mask(*painted);

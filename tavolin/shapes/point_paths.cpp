@@ -462,3 +462,9 @@ void record_item_selection_path(canvas& document, bool with_points)
     if (is_script_recording())
         record_script_long_text(layer_record, layer_selection_path_text(document), with_points);
 }
+
+void record_chosen_item(canvas& document, const cruiser& item)
+{
+    if (is_script_recording())
+        record_script_long_text(layer_record, item_path_text(document, item), false);
+}

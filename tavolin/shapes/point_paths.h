@@ -33,3 +33,6 @@ std::optional<point_place> find_control_point_by_path(canvas& document, const st
 // After the painter selected something.
 void record_full_selection_path(canvas& document);
 void record_item_selection_path(canvas& document, bool with_points);
+
+// This one alone is chosen. Unlike "floating_select" it leaves what is selected of the picture, also for a shape.
+void record_chosen_item(canvas& document, const cruiser& item);

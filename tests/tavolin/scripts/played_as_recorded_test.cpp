@@ -1,7 +1,9 @@
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/cloning/source_image.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_order.h"
@@ -348,6 +350,43 @@ TEST_F(PlayedAsRecorded, DuplicatedShapesLieAsFarFromTheirOriginals)
     EXPECT_EQ(document->current_layer->bounds, duplicated);
     EXPECT_EQ(duplicate_transform().dest_x, 5 * 0x10000) << "which is the painter's";
     set_duplicate_transform({});
+}
+
+// Choosing a shape by hand ends a selection. Here one is added after the other.
+TEST_F(PlayedAsRecorded, SeveralShapesAreSelectedTogether)
+{
+    new_tool(ToolKind::ShapeSelection);
+    recorded->live = false;
+    for (const int16_t from : {100, 300})
+        new_shape_from_rect(*document, {100, from, 200, int16_t(from + 120)}, ShapeKind::Oval);
+    recorded->live = true;
+    for (cruiser& one : list_members<cruiser>(document->members))
+        one.selected = true;
+    const size_t steps = document->history.undo.size();
+    select_layer_content_command();
+    const Rect selected = document->mask_bounds;
+    recorded->live = false;
+    session_finish(*recorded);
+    while (document->history.undo.size() > steps)
+        undo_last(false);
+    Play();
+    EXPECT_EQ(document->mask_bounds, selected);
+    EXPECT_EQ(count_selected_layers(*document), 2);
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+}
+
+// The photograph itself is in the picture, and no strokes come upon it.
+TEST_F(PlayedAsRecorded, APhotographBecomesItsPainting)
+{
+    fill_picture_rect(document, document->Whole(), 0x80A0E0, true, false);
+    use_open_image();
+    const std::vector<uint32_t> empty = Pixels(*document);
+    TakeEverythingBack();
+    ASSERT_NE(Pixels(*document), empty);
+    Play();
+    EXPECT_EQ(Pixels(*document), empty);
+    EXPECT_TRUE(has_source_image(*document));
+    EXPECT_EQ(document->history.undo.size(), 1u);
 }
 
 } // namespace
