@@ -24,7 +24,10 @@ bool dry_command(const ScriptCall& call)
 {
     if (call.mode == ScriptMode::PlayBack && call.node && call.node->stroke_open)
         return true; // the end of the stroke does it
-    return run_bare_script_command(call, dry_record, dry_command, dry_digital_wet_now);
+    const bool done = run_bare_script_command(call, dry_record, dry_command, dry_digital_wet_now);
+    if (call.mode == ScriptMode::Register)
+        set_script_opcode_flags(dry_record.opcode, ScriptAttributes::LeavesTool); // which dries what it transforms
+    return done;
 }
 
 bool diffuse_command(const ScriptCall& call)

@@ -235,6 +235,14 @@ TEST_F(TransformTool, EndsItsWorkBeforeScriptsChangeThePicture)
     EXPECT_EQ(document->history.undo.size(), steps + 3) << "the tool has gone before its layer";
 }
 
+// Taking up the tool dries wet paint, and recordings tell that behind the tool.
+TEST_F(TransformTool, StaysInScriptsWhilePaintDries)
+{
+    play_text("dry");
+    play_text("transform center x 55 y 100 p0x 20 p0y 80 p1x 90 p1y 80 p2x 90 p2y 120 p3x 20 p3y 120");
+    EXPECT_NEAR(Bounds().top, 80, 1);
+}
+
 TEST_F(TransformTool, RecordsThatItPulledACopy)
 {
     new_tool(ToolKind::LayerAdjuster);
