@@ -22,6 +22,14 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
     try {
         psd_input input(file);
         const psd_contents contents = read_psd_contents(input);
+        if (contents.relief.size > 0) {
+            input.Seek(contents.relief.position);
+            input.Skip(contents.relief.size);
+        }
+        try {
+            checksum_of_layers(input, contents);
+        } catch (const psd_problem&) {
+        }
         for (const psd_layer& layer : contents.layers)
             for (const psd_channel& channel : layer.channels)
                 if (!layer.area.IsEmpty())

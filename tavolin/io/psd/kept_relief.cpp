@@ -20,6 +20,7 @@
 #include "tavolin/layers/shown_item.h"
 
 #include <algorithm>
+#include <new>
 #include <optional>
 #include <ostream>
 #include <utility>
@@ -195,6 +196,7 @@ void take_psd_relief(psd_input& file, const psd_contents& contents, canvas& docu
     try {
         stored = read_relief(file, contents, pictures);
     } catch (const psd_problem&) {
+    } catch (const std::bad_alloc&) { // the picture itself is there
     }
     if (!stored || !has_all_layers(document, *stored))
         return;

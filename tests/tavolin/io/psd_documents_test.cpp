@@ -438,7 +438,7 @@ TEST_F(PsdRelief, StaysInThePaintWhereOthersChangedALayer)
     EXPECT_FALSE(database_ref_is_valid(read->depth_plane));
 }
 
-TEST_F(PsdRelief, IsLeftOutWhenItsBlockIsDamaged)
+TEST_F(PsdRelief, CostsNoLayersWhenItsBlockIsDamaged)
 {
     const std::string file = Save();
     const psd_relief_block block = contents_of(file).relief;
