@@ -49,9 +49,9 @@ inline const ShippedBrush pencils[] = {
      }},
     {"Colored Pencil", 2.4f,
      [](BrushVariant& b) {
-         b.pen_type = GrainPenSubtractive; // yellow over blue is green
+         b.pen_type = GrainPenOpacity; // a subtractive one would leave no white on dark paper
          b.profile = DabProfile::Pencil;
-         b.opacity = 0.2f;
+         b.opacity = 0.36f;
          b.opacity_animator = by_pressure;
          draw_finely(b, 0.2f);
          catch_grain(b, 0.87f);
