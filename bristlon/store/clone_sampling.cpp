@@ -85,15 +85,12 @@ struct CompositedRows {
     }
 };
 
-// The part of a run that the source has. False when there is none.
-template <class Read>
-bool read_inside(const picture_record& source, int v, int h, int count, uint32_t* pixels, const Read& read)
+// The part of a run that the source has.
+void read_inside(picture_record& source, int v, int h, int count, uint32_t* pixels)
 {
     const int first = std::max(h, 0), last = std::min<int>(h + count, source.width);
-    if (v < 0 || v >= source.height || first >= last)
-        return false;
-    read(v, first, last - first, pixels + (first - h));
-    return true;
+    if (v >= 0 && v < source.height && first < last)
+        CompositedRows{source}(v, first, last - first, pixels + (first - h));
 }
 
 void clone_run(int16_t v, int16_t h, int16_t count, uint32_t* pixels, uint32_t outside)
@@ -104,7 +101,7 @@ void clone_run(int16_t v, int16_t h, int16_t count, uint32_t* pixels, uint32_t o
     if (source.wrap_on)
         return read_pattern(source, source_v, source_h, count, pixels, CompositedRows{source});
     std::fill_n(pixels, count, outside);
-    read_inside(source, source_v, source_h, count, pixels, CompositedRows{source});
+    read_inside(source, source_v, source_h, count, pixels);
 }
 
 bool has_source()
@@ -154,7 +151,7 @@ void clone_get_composited(int16_t v, int16_t h, int16_t count, uint32_t* pixels)
     else if (source.wrap_on)
         read_pattern(source, v, h, count, pixels, CompositedRows{source});
     else
-        read_inside(source, v, h, count, pixels, CompositedRows{source});
+        read_inside(source, v, h, count, pixels);
 }
 
 namespace bristlon

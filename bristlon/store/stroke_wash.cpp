@@ -66,11 +66,15 @@ StrokeWash::Tiles StrokeWash::At(const picture_record& target, int column, int r
     const bool is_first = found == Found::NotYet;
     if (is_first)
         found = std::any_of(wet, wet + tile_words, [](uint32_t cell) { return cell != 0; }) ? Found::Wet : Found::Dry;
-    if (found == Found::Dry || !MakeRoom(target))
+    if (found == Found::Dry)
         return {};
-    Tiles tiles = {LockedTile(*found_, column, row, is_first), LockedTile(*own_, column, row, true)};
-    if (!tiles.found || !tiles.own)
+    Tiles tiles;
+    if (MakeRoom(target))
+        tiles = {LockedTile(*found_, column, row, is_first), LockedTile(*own_, column, row, true)};
+    if (!tiles.found || !tiles.own) {
+        found = Found::Dry; // no memory: what the next dabs lay goes straight there too, or they would replace it
         return {};
+    }
     if (is_first)
         std::copy_n(wet, tile_words, tiles.found->GetData());
     return tiles;

@@ -74,10 +74,10 @@ std::string home_of_account()
 
 std::string home_folder()
 {
-    for (const std::string& folder : {variable("HOME"), home_of_account()})
-        if (!folder.empty())
-            return folder;
-    return "/";
+    std::string folder = variable("HOME");
+    if (folder.empty())
+        folder = home_of_account();
+    return folder.empty() ? "/" : folder;
 }
 
 std::wstring user_folder(FolderId folder)

@@ -78,7 +78,7 @@ bool script_open(const ScriptCall& call)
         register_script_keyword_unique("daubery5_open", script_open, true);
         register_script_keyword_unique("open", script_open, false);
         register_script_opcode(open_opcode, script_open, ScriptNeeds::Nothing);
-        set_script_opcode_flags(open_opcode, ScriptAttributes::SwitchesPicture);
+        set_script_opcode_flags(open_opcode, ScriptAttributes::SwitchesPicture | ScriptAttributes::FindsPicture);
         return true;
     case ScriptMode::ParseText:
         if ((call.first_mark && !call.text->ReadShort("convert_paths", record.convert_paths, 0, 2)) ||

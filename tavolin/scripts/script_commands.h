@@ -63,6 +63,8 @@ struct ScriptAttributes {
     static constexpr uint16_t SwitchesPicture = 0x0001; // refused for movies
     static constexpr uint16_t EndsMapping = 0x0008;     // with it: the playback's rectangles no longer fit
     static constexpr uint16_t LeavesTool = 0x0010;      // the tool in hand goes on with what it has begun
+    static constexpr uint16_t FindsPicture = 0x0020;    // it switches to one that is there, and makes none
+    static constexpr uint16_t FillsClipboard = 0x0040;
 };
 void set_script_opcode_flags(uint16_t opcode, uint16_t attributes);
 

@@ -118,18 +118,15 @@ bool works_on_missing_picture(const ScriptPlaybackNode& node)
     return node.missing_picture && !node.works_in_front;
 }
 
-// Others only choose among those that are there.
-bool makes_picture(uint16_t opcode)
+bool makes_picture(const ScriptOpcode& command)
 {
-    constexpr uint16_t open_opcode = 55, change_file_opcode = 59;
-    return script_opcode(opcode).attributes & ScriptAttributes::SwitchesPicture && opcode != open_opcode &&
-           opcode != change_file_opcode;
+    return command.attributes & ScriptAttributes::SwitchesPicture &&
+           !(command.attributes & ScriptAttributes::FindsPicture);
 }
 
-bool fills_clipboard(uint16_t opcode)
+bool fills_clipboard(const ScriptOpcode& command)
 {
-    constexpr uint16_t cut = 37, copy = 38, copy_merged = 343;
-    return opcode == cut || opcode == copy || opcode == copy_merged;
+    return command.attributes & ScriptAttributes::FillsClipboard;
 }
 
 void miss_new_picture(ScriptPlaybackNode& node)
@@ -157,20 +154,21 @@ bool play_command(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
     constexpr uint16_t ends_mapping = ScriptAttributes::SwitchesPicture | ScriptAttributes::EndsMapping;
     if ((command.attributes & ends_mapping) == ends_mapping)
         node.mapping.active = false;
-    node.copy_is_missing &= !fills_clipboard(header.opcode);
+    node.copy_is_missing &= !fills_clipboard(command);
     node.document = current_document();
     if (node.document != before)
         node.missing_picture.reset();
-    else if (makes_picture(header.opcode))
+    else if (makes_picture(command))
         miss_new_picture(node);
     return true;
 }
 
 bool pass_over(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
 {
-    if (makes_picture(header.opcode))
+    const ScriptOpcode& command = script_opcode(header.opcode);
+    if (makes_picture(command))
         miss_new_picture(node);
-    node.copy_is_missing |= fills_clipboard(header.opcode);
+    node.copy_is_missing |= fills_clipboard(command);
     return session_skip_record(*node.session, header);
 }
 

@@ -39,16 +39,22 @@ constexpr BareScriptCommand new_picture_record = {"paste_into_new_picture", 40, 
 
 bool cut_command(const ScriptCall& call)
 {
+    if (call.mode == ScriptMode::Register)
+        set_script_opcode_flags(cut_record.opcode, ScriptAttributes::FillsClipboard);
     return run_bare_script_command(call, cut_record, cut_command, perform<cut_selection>);
 }
 
 bool copy_command(const ScriptCall& call)
 {
+    if (call.mode == ScriptMode::Register)
+        set_script_opcode_flags(copy_record.opcode, ScriptAttributes::FillsClipboard);
     return run_bare_script_command(call, copy_record, copy_command, perform<copy_selection>);
 }
 
 bool copy_merged_command(const ScriptCall& call)
 {
+    if (call.mode == ScriptMode::Register)
+        set_script_opcode_flags(copy_merged_record.opcode, ScriptAttributes::FillsClipboard);
     return run_bare_script_command(call, copy_merged_record, copy_merged_command, perform<copy_merged>);
 }
 

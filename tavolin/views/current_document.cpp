@@ -47,7 +47,7 @@ bool change_file_command(const ScriptCall& call)
     case ScriptMode::Register:
         register_script_keyword("change_file", change_file_command);
         register_script_opcode(change_file_opcode, change_file_command, ScriptNeeds::Nothing);
-        set_script_opcode_flags(change_file_opcode, ScriptAttributes::SwitchesPicture);
+        set_script_opcode_flags(change_file_opcode, ScriptAttributes::SwitchesPicture | ScriptAttributes::FindsPicture);
         return true;
     case ScriptMode::ParseText:
         if (!call.text->ReadName(name) || !call.text->ExpectEnd())

@@ -14,7 +14,6 @@
 #include "platform/windows/input.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <filesystem>
 
 namespace
@@ -49,8 +48,7 @@ std::unique_ptr<NativeBitmap> load_reduced(const std::wstring& path, int side)
 
 std::vector<FileDialogPlace> places_of(const FileDialog& dialog)
 {
-    const char* home = std::getenv("HOME");
-    std::vector<FileDialogPlace> places{{L"Home", utf8_to_wide(home ? home : "/")},
+    std::vector<FileDialogPlace> places{{L"Home", utf8_to_wide(home_folder())},
                                         {L"Documents", user_folder(FolderId::documents)},
                                         {L"Pictures", user_folder(FolderId::pictures)},
                                         {L"Computer", L"/"}};

@@ -1,5 +1,6 @@
 #include "platform/windows/dialogs/folder_listing.h"
 
+#include "platform/settings/folders.h"
 #include "platform/toolbox/file_names.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/services.h"
@@ -7,7 +8,6 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <ctime>
 #include <filesystem>
 
@@ -120,8 +120,7 @@ std::wstring typed_path(const std::wstring& text, const std::wstring& folder)
 {
     std::wstring path = text;
     if (path == L"~" || path.starts_with(L"~/")) {
-        const char* home = std::getenv("HOME");
-        path = utf8_to_wide(home ? home : "/") + path.substr(1);
+        path = utf8_to_wide(home_folder()) + path.substr(1);
     } else if (!path.starts_with(L'/')) {
         path = folder + path;
     }
