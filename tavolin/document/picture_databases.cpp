@@ -6,6 +6,8 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 
+#include <utility>
+
 bool new_database_ref(picture_database& handle, picture_record* owner, int width, int height, uint32_t constant,
                       tile_data_type type, uint8_t flag, double minimum, double maximum)
 {
@@ -19,6 +21,12 @@ bool new_database_ref_like(picture_database& handle, picture_record* owner, int 
     const uint8_t flag = model.flag;
     IPictureDatabase* made = RIP_instance().CreatePictureDatabase(width, height, *database_ref_get(model));
     return adopt_database(handle, owner, made, flag);
+}
+
+void exchange_databases(picture_database& a, picture_database& b)
+{
+    std::swap(a, b);
+    std::swap(a.owner, b.owner);
 }
 
 void rebind_database_tiles(const picture_database& handle)

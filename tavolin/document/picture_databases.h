@@ -23,6 +23,9 @@ bool new_database_ref_like(picture_database& handle, picture_record* owner, int 
 // All that a document keeps pixels in: its own, and those of layers, masks and channels.
 void for_each_database(canvas& document, const std::function<void(IPictureDatabase& database)>& visit);
 
+// Between two pictures; each stays the owner of its handle.
+void exchange_databases(picture_database& a, picture_database& b);
+
 // After databases were exchanged between pictures.
 void rebind_database_tiles(const picture_database& handle);
 

@@ -4,6 +4,7 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/picture_databases.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/text/text_object.h"
@@ -34,10 +35,8 @@ void swap_databases(picture& a, picture& b)
 {
     for (picture_database picture_record::*plane :
          {&picture_record::pixels, &picture_record::wet_plane, &picture_record::depth_plane,
-          &picture_record::digital_wet_plane, &picture_record::digital_wet_plane2}) {
-        std::swap(a.*plane, b.*plane);
-        std::swap((a.*plane).owner, (b.*plane).owner);
-    }
+          &picture_record::digital_wet_plane, &picture_record::digital_wet_plane2})
+        exchange_databases(a.*plane, b.*plane);
     std::swap(a.digital_wet, b.digital_wet);
     std::swap(a.attachment, b.attachment);
     swap_lists(a.mask_channels, b.mask_channels);

@@ -28,7 +28,6 @@ namespace
 constexpr int channel_shifts[] = {0, 8, 16};
 constexpr int rounding = 1, rounding_of_several = 3; // in levels of a channel
 constexpr int same_height = 4;
-constexpr int16_t replacing_depth = 3;
 
 int channel_of(uint32_t pixel, int shift)
 {

@@ -36,7 +36,6 @@ namespace
 {
 
 constexpr int16_t transform_name = 185; // of the undo step
-constexpr int16_t replacing_depth = 3;
 
 picture& current_target(canvas& document)
 {

@@ -1,5 +1,6 @@
 #include "tavolin/transforms/quad_resampling.h"
 
+#include "bristlon/wet/diffusion.h"
 #include "nxcore/memory/thread_errors.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/rects.h"
@@ -113,7 +114,7 @@ struct WetPaintWords {
     }
 
 private:
-    static constexpr uint32_t inside_bit = 0x01000000, crept_bit = 0x02000000;
+    static constexpr uint32_t inside_bit = 0x01000000, crept_bit = bristlon::diffused_mark;
 };
 
 void add(WetPaintWords::Values& sum, const WetPaintWords::Values& values, float weight)

@@ -271,7 +271,10 @@ private:
     {
         if (!shows_wet_paint(object))
             return object.bounds;
-        return united_rects(object.bounds, moved_rect(object.digital_wet->wet_rect, object.origin_h, object.origin_v));
+        Rect wet = moved_rect(object.digital_wet->wet_rect, object.origin_h, object.origin_v);
+        ++wet.bottom; // the last wet row and column belong to it
+        ++wet.right;
+        return united_rects(object.bounds, wet);
     }
 
     void DrawLayerMask(const layer& object, const std::vector<tile_piece>& pieces) const

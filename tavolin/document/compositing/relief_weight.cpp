@@ -3,15 +3,8 @@
 #include "platform/renderer/depth.h"
 #include "tavolin/document/layer.h"
 
-namespace
-{
-
-constexpr int16_t replacing_method = 3;
-
-} // namespace
-
 relief_weight::relief_weight(const layer& object)
-    : opacity(object.opacity), by_coverage(object.depth_method == replacing_method)
+    : opacity(object.opacity), by_coverage(object.depth_method == replacing_depth)
 {
 }
 

@@ -110,17 +110,10 @@ bool has_all_layers(canvas& document, const stored_relief& stored)
     return owner == stored.pictures.end();
 }
 
-void take_plane(picture_database& taken, picture_database& from)
-{
-    std::swap(taken, from);
-    std::swap(taken.owner, from.owner);
-    rebind_database_tiles(taken);
-}
-
 void take_paint(layer& owner, layer& written)
 {
-    take_plane(owner.pixels, written.pixels);
-    take_plane(owner.depth_plane, written.depth_plane);
+    exchange_databases(owner.pixels, written.pixels);
+    exchange_databases(owner.depth_plane, written.depth_plane);
     owner.depth_method = written.depth_method;
     owner.composite_method = written.composite_method;
     owner.opacity = written.opacity;
@@ -128,7 +121,7 @@ void take_paint(layer& owner, layer& written)
     owner.masking_inverted = written.masking_inverted;
     layer_mask_channel *const mask = owner.layer_mask, *const written_mask = written.layer_mask;
     if (mask && written_mask && mask->mask_area == written_mask->mask_area) {
-        take_plane(mask->database, written_mask->database);
+        exchange_databases(mask->database, written_mask->database);
         mask->mask_enabled = written_mask->mask_enabled;
     }
 }
@@ -202,7 +195,7 @@ void take_psd_relief(psd_input& file, const psd_contents& contents, canvas& docu
         return;
     canvas& written = *stored->written;
     take_colours(document, written);
-    take_plane(document.depth_plane, written.depth_plane);
+    exchange_databases(document.depth_plane, written.depth_plane);
     document.impasto_map = written.impasto_map;
     document.impasto_display = stored->is_shown;
     auto owner = stored->pictures.begin();

@@ -210,12 +210,11 @@ void add_record(big_endian_writer& out, const psd_record& record, const written_
 // Also paint that flattens what lies below it.
 bool has_relief(const picture& object)
 {
-    constexpr int16_t replacing = 3;
     int top, left, bottom, right;
     const auto* const above = object.is_canvas ? nullptr : static_cast<const layer*>(&object);
     if (above && (!has_own_relief(*above) || above->depth_method == 0))
         return false;
-    return (above && above->depth_method == replacing) ||
+    return (above && above->depth_method == replacing_depth) ||
            (database_ref_is_valid(object.depth_plane) &&
             object.depth_plane->FindDatabaseTileBounds(top, left, bottom, right, 0xFFFFFFFF));
 }
