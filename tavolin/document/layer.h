@@ -56,9 +56,6 @@ protected:
     ~layer() override;
 };
 
-// How a layer's relief meets what is below; 0: it has none.
-inline constexpr int16_t adding_depth = 1, replacing_depth = 3;
-
 // Whether the layer's pixels are rendered from a placed or transformed source.
 inline bool is_reference_layer(const layer& object)
 {

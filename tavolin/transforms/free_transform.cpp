@@ -3,6 +3,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"

@@ -4,6 +4,9 @@
 
 struct layer;
 
+// How a layer's relief meets what is below; 0: it has none.
+inline constexpr int16_t adding_depth = 1, replacing_depth = 3;
+
 // How much of a layer's relief shows: as much as of its paint.
 struct relief_weight {
     uint16_t opacity = 0xFFFF;
