@@ -294,5 +294,5 @@ std::unique_ptr<EffectSurface> TargetSurface::Relief()
     const bool paint_stays = m_target.HasTransparency() && preserves_transparency();
     if (!m_target.HasColours() || paint_stays || !database_ref_is_valid(m_target.Pixels().depth_plane))
         return nullptr;
-    return std::make_unique<ReliefSurface>(m_target, *this);
+    return std::make_unique<ReliefSurface>(m_target, *this, m_has_changed);
 }

@@ -26,10 +26,11 @@ int rounded_share(int value, int parts, int of)
 
 } // namespace
 
-ReliefSurface::ReliefSurface(const EffectTarget& target, EffectSurface& colours)
+ReliefSurface::ReliefSurface(const EffectTarget& target, EffectSurface& colours, std::atomic<bool>& has_changed)
     : EffectSurface(target.Area(), target.Whole(), target.Origin()),
       m_target(target),
       m_colours(colours),
+      m_has_changed(has_changed),
       m_flat(height_of_word(target.Pixels().depth_plane->GetConstValue())),
       m_lowest(m_flat),
       m_highest(m_flat)
@@ -78,6 +79,8 @@ void ReliefSurface::Write(int v, int h, std::span<uint32_t> pixels)
             continue; // exactly as it was
         const int change = (HeightOf(pixels[i]) - before) * (255 - unselected[i]) / 255;
         words[i] = (words[i] & 0xFFFF0000) | uint32_t(before + change);
+        if (change != 0)
+            m_has_changed = true;
     }
     plane->pb_put(v, h, int(words.size()), words.data());
 }

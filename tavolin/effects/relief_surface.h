@@ -2,6 +2,8 @@
 
 #include "tavolin/effects/effect_surface.h"
 
+#include <atomic>
+
 class EffectTarget;
 
 // The heights of thick paint for effects that move colours. The channels of a pixel add up to its height: each of them
@@ -9,8 +11,9 @@ class EffectTarget;
 class ReliefSurface : public EffectSurface
 {
 public:
-    // Its progress is the first half of that of the colours. Both outlive it.
-    ReliefSurface(const EffectTarget& target, EffectSurface& colours);
+    // Its progress is the first half of that of the colours. `has_changed` becomes true with the first other height.
+    // All outlive it.
+    ReliefSurface(const EffectTarget& target, EffectSurface& colours, std::atomic<bool>& has_changed);
 
     void Read(int v, int h, std::span<uint32_t> pixels) const override;
     void Write(int v, int h, std::span<uint32_t> pixels) override;
@@ -25,6 +28,7 @@ private:
 
     const EffectTarget& m_target;
     EffectSurface& m_colours;
+    std::atomic<bool>& m_has_changed;
     const int m_flat;
     int m_lowest, m_highest; // in the area
 };

@@ -52,16 +52,15 @@ bool transfer_layer_to_document(canvas* target, cruiser* original)
     if (!copy)
         return false;
     const CurrentDocument scope(*target);
-    if (target->current_layer)
-        clear_current_layer(target, false);
     // Its middle lies below the pointer.
     const Point place = pointer_in(*target);
     const Rect bounds = get_layer_bounds(*copy);
     offset_layer(copy, place.h - (bounds.left + bounds.right) / 2, place.v - (bounds.top + bounds.bottom) / 2);
-    list_append(&target->members, copy);
     show_relief_of(*target, *copy);
     DocumentChange change(*target);
     prepare_undo_kind(target, UndoKind::LayerAdded, paste_name, false);
+    clear_current_layer(target, false);
+    list_append(&target->members, copy);
     undo_entry_add_object(copy);
     set_current_layer(target, copy);
     note_layer_changed(target, copy);

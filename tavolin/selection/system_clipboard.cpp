@@ -125,7 +125,7 @@ layer* layer_from_picture(PicHandle picture, const Rect& frame)
 void import_scrap_picture()
 {
     constexpr int64_t most_pixels = 64'000'000;
-    get_clipboard_contents().Clear();
+    empty_clipboard();
     const Handle data = NewHandle(0);
     if (data && GetScrap(data, picture_type, nullptr) > int32_t(sizeof(Picture))) {
         const busy_cursor busy;

@@ -59,15 +59,21 @@ bool has_selection_in(cruiser& object)
     return found;
 }
 
-// Only some of what the group holds: its row cannot stand for that.
-bool is_selected_in_part(cruiser_group& group)
+// Some points of its shapes, but not all.
+bool has_single_points(cruiser_group& group)
 {
-    bool any = false, all = holds_only_shapes(group);
+    bool any = false, all = true;
     for_each_shape_in(group, [&](const shape& member) {
         any |= shape_has_selection(member);
         all &= shape_all_points_selected(member);
     });
     return any && !all;
+}
+
+// Only some of what the group holds: its row cannot stand for that.
+bool is_selected_in_part(cruiser_group& group)
+{
+    return holds_only_shapes(group) ? has_single_points(group) : has_selection_in(group);
 }
 
 bool has_points_of_all(cruiser& object)
@@ -264,12 +270,7 @@ void show_selected_points(canvas& document)
 
 void narrow_selection_to_points(cruiser_group& group)
 {
-    bool any = false, all = true;
-    for_each_shape_in(group, [&](const shape& member) {
-        any |= shape_has_selection(member);
-        all &= shape_all_points_selected(member);
-    });
-    if (any && !all)
+    if (has_single_points(group))
         group.selected = !select_by_points(group, true);
 }
 

@@ -278,9 +278,9 @@ bool place_pixels(owned_cruiser<layer> pixels, TNxStringUTF8 name, placement whe
     made->name = name;
     {
         const ScriptRecordingPause pause;
-        clear_current_layer(document, false);
         DocumentChange change(*document);
         prepare_undo_layers(int16_t(place_opcode), document);
+        clear_current_layer(document, false);
         list_append(&document->members, made);
         undo_entry_add_object(made);
         select_layer(document, made);
