@@ -38,17 +38,22 @@ bool is_plain_paint(const layer& object, const Rect& area)
            std::ranges::all_of(list_members<const cruiser>(object.members), &cruiser::IsHidden);
 }
 
-// What was painted, with the method and the opacity that it has here.
+// What was painted, with the method and the opacity that it has here. Where other programs lack its method, their layer
+// is a look without a mask: there it brings its own.
 layer* paint_of(canvas& document, const psd_lit_layer& lit, std::vector<owned_cruiser<layer>>& made)
 {
-    auto& object = static_cast<layer&>(const_cast<picture&>(*lit.record->pixels));
-    if (is_plain_paint(object, lit.record->area))
+    const psd_record& record = *lit.record;
+    const bool is_look = record.item->type == CruiserType::Image && record.item != record.pixels;
+    auto& object = static_cast<layer&>(const_cast<cruiser&>(is_look ? *record.item : *record.pixels));
+    if (!is_look && is_plain_paint(object, record.area))
         return &object;
     const ShownItem shown(object, object.IsHidden());
     layer* const paint = made.emplace_back(layer_with_floaters(document, object, OwnMask::LeftOut)).get();
-    if (paint)
-        paint->bounds = lit.record->area;
-    return paint;
+    if (!paint)
+        return nullptr;
+    paint->bounds = record.area;
+    const bool needs_mask = is_look && object.layer_mask;
+    return !needs_mask || copy_layer_mask(&object, paint, document.bounds) ? paint : nullptr;
 }
 
 // Tiles of one value take next to nothing.
@@ -120,7 +125,9 @@ void take_paint(layer& owner, layer& written)
     owner.masking_on = written.masking_on;
     owner.masking_inverted = written.masking_inverted;
     layer_mask_channel *const mask = owner.layer_mask, *const written_mask = written.layer_mask;
-    if (mask && written_mask && mask->mask_area == written_mask->mask_area) {
+    if (!mask)
+        std::swap(owner.layer_mask, written.layer_mask);
+    else if (written_mask && mask->mask_area == written_mask->mask_area) {
         exchange_databases(mask->database, written_mask->database);
         mask->mask_enabled = written_mask->mask_enabled;
     }

@@ -427,6 +427,26 @@ TEST_F(PsdRelief, ComesBackWithItsPaint)
     EXPECT_EQ(CountDifferences(Look(*read), Look(*document), 1), 0u);
 }
 
+// Other programs get the look of such a layer as normal paint, which would cover more of the relief below it.
+TEST_F(PsdRelief, ComesBackWhereItReplacesOthersUnderAMethodThatFilesLack)
+{
+    constexpr int16_t lacking = 25, replaces = 3;
+    const Rect area = {30, 40, 190, 350};
+    for (const bool masked : {false, true}) {
+        layer* const made = add_layer(area, 0x90B06020);
+        Raise(*made, {50, 60, 170, 330});
+        made->composite_method = lacking;
+        made->depth_method = replaces;
+        ASSERT_TRUE(!masked || create_layer_mask_channel(made, area, document->bounds, 100));
+        const Owned<canvas> read = Open(Save());
+        ASSERT_TRUE(read);
+        EXPECT_EQ(CountDifferences(Look(*read), Look(*document), 1), 0u) << masked;
+        const auto& same = dynamic_cast<const layer&>(*Members(*read).back());
+        EXPECT_EQ(same.composite_method, lacking);
+        EXPECT_EQ(bool(same.layer_mask), masked);
+    }
+}
+
 // Other programs see paint with its light, and what they leave behind is what counts.
 TEST_F(PsdRelief, StaysInThePaintWhereOthersChangedALayer)
 {
