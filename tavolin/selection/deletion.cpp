@@ -56,6 +56,13 @@ Erased erased_if(bool changed)
     return changed ? Erased::Paint : Erased::Nothing;
 }
 
+// Scripts skip both commands where nothing is selected and no layer is current. An edited mask was cleared all the
+// same, and has a command of its own.
+bool clears_only_mask(const canvas& document)
+{
+    return !document.current_layer && !picture_has_selection(&document);
+}
+
 // To 255, as far as the selection allows.
 Erased clear_mask(canvas& document, const MaskValues& mask)
 {
@@ -64,7 +71,8 @@ Erased clear_mask(canvas& document, const MaskValues& mask)
     const Rect area = common_rect(mask.Place(), selected ? document.mask_bounds : whole);
     if (is_empty_rect(area))
         return Erased::Nothing;
-    return erased_if(change_mask_values(document, mask, area, clear_opcode, [selected](uint8_t value, int kept) {
+    const uint16_t opcode = clears_only_mask(document) ? clear_mask_opcode : clear_opcode;
+    return erased_if(change_mask_values(document, mask, area, int16_t(opcode), [selected](uint8_t value, int kept) {
         return selected ? std::max(value, uint8_t(255 - kept)) : uint8_t(255);
     }));
 }
@@ -143,13 +151,6 @@ Erased erase_selection(canvas& document, uint16_t opcode, Selection selection)
 void record_delete(bool by_button)
 {
     record_script_opcode_word(delete_opcode, by_button);
-}
-
-// Scripts skip both commands where nothing is selected and no layer is current. An edited mask was cleared all the
-// same, and has a command of its own.
-bool clears_only_mask(const canvas& document)
-{
-    return !document.current_layer && !picture_has_selection(&document);
 }
 
 // --- Scripts

@@ -271,12 +271,13 @@ private:
                });
     }
 
-    // In a dialog: the next field gets another number, and whatever follows the mouse on the way another value.
+    // In a dialog: the first two fields get another number, and whatever follows the mouse on the way another value.
     void ChangeValues()
     {
         RECT place = {};
         if (!GetWindowRect(GetForegroundWindow(), &place) || place.right - place.left > 1000)
             return;
+        screen.TypeText(L"7");
         screen.TypeKey(VK_TAB, L"\t");
         screen.TypeText(L"7");
         const int width = place.right - place.left, height = place.bottom - place.top;
@@ -292,7 +293,7 @@ private:
         screen.Advance(16);
         if (++turns <= 20)
             return screen.MoveMouse(3 + turns % 5, 300);
-        if (phase == Does && changes_values && !std::exchange(has_changed, true)) {
+        if (deed && phase != Played && changes_values && !std::exchange(has_changed, true)) {
             turns = 0;
             return ChangeValues();
         }
