@@ -94,7 +94,7 @@ void DocumentChange::TakeBack()
     while (newest_serial(m_document) > m_newest_before) {
         const std::unique_ptr<base_undo_stack_entry> step = std::move(steps.front());
         steps.pop_front();
-        take_back(*step);
+        step->Undo();
     }
     m_document.clone_document_stale = true;
     publish_undo_state();
@@ -133,7 +133,7 @@ bool drop_newest_step_without_change(canvas& document)
         return false;
     const std::unique_ptr<base_undo_stack_entry> dropped = std::move(steps.front());
     steps.pop_front();
-    take_back(*dropped);
+    dropped->Undo();
     publish_undo_state();
     return true;
 }

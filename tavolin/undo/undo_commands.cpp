@@ -54,13 +54,11 @@ void undo_last(bool discard)
     // Out of the queue while it swaps: memory that runs short must not take it away.
     UndoQueue step;
     step.splice(step.begin(), history.undo, history.undo.begin());
-    if (discard) {
-        take_back(*step.front());
+    step.front()->Undo();
+    if (discard)
         history.ClearRedo(); // what came after it may change what goes with it
-    } else {
-        step.front()->Undo();
+    else
         history.redo.splice(history.redo.begin(), step);
-    }
     show_within_memory([&] {
         if (!discard)
             record_script_opcode(undo_record.opcode);

@@ -105,24 +105,16 @@ void undo_stack_entry::Redo()
     Undo();
 }
 
-void undo_stack_entry::TakeBack()
-{
-    const bool keeps_bounds = pixels && !pixels->tiles_only;
-    Swap();
-    show_within_memory([&] {
-        if (keeps_bounds)
-            sync_layer_mask_geometry(target, document->bounds, false);
-        else
-            FitLayer();
-        ShowChange();
-    });
-}
-
+// Effects work within a layer's bounds, which strokes leave wider than the paint: done again after Undo, they have to
+// find those that they found before.
 void undo_stack_entry::FitLayer()
 {
     if (target == document)
         return;
-    if (auto* changed_layer = dynamic_cast<layer*>(target))
+    const bool has_its_bounds_back = pixels && !pixels->tiles_only;
+    if (has_its_bounds_back)
+        sync_layer_mask_geometry(target, document->bounds, false);
+    else if (auto* changed_layer = dynamic_cast<layer*>(target))
         layer_content_bounds(changed_layer, false);
     if (cruiser* const holder = find_top_level_member(target, *document))
         get_layer_bounds(*holder); // a group takes those of its members
@@ -171,16 +163,6 @@ void group_undo_stack_entry::Redo()
     undone = false;
     for (auto member = members.rbegin(); member != members.rend(); ++member)
         (*member)->Redo();
-}
-
-void take_back(base_undo_stack_entry& step)
-{
-    if (auto* const group = dynamic_cast<group_undo_stack_entry*>(&step)) {
-        for (const auto& member : group->members)
-            take_back(*member);
-    } else if (auto* const single = dynamic_cast<undo_stack_entry*>(&step)) {
-        single->TakeBack();
-    }
 }
 
 void group_undo_stack_entry::ReleaseSnapshots()

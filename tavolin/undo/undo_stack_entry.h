@@ -23,7 +23,6 @@ struct undo_stack_entry : base_undo_stack_entry {
     void Redo() override;
     void ReleaseSnapshots() override;
     void Swap() override;
-    void TakeBack(); // see take_back
 
     void Add(std::unique_ptr<UndoChange> change) { changes.push_back(std::move(change)); }
 
@@ -58,10 +57,6 @@ struct group_undo_stack_entry : base_undo_stack_entry {
 private:
     bool undone = false;
 };
-
-// Undoes what is to have never been. Undo proper also fits a layer's bounds to its content, and what comes next works
-// within these.
-void take_back(base_undo_stack_entry& step);
 
 // The newest step, as an action fills it; null when the last preparation made none. Members of groups count.
 undo_stack_entry* open_undo_step();

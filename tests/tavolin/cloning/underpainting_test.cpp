@@ -3,7 +3,6 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/documents.h"
-#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/script_commands.h"
@@ -114,8 +113,8 @@ TEST_F(UnderpaintingOfDocument, FadesALayerIntoNothing)
     EXPECT_EQ(Pixels(*document), before);
 }
 
-// Effects work within the bounds of a layer, which Undo fits to its paint: whoever plays the script undoes the try.
-TEST_F(UnderpaintingOfDocument, TakesBackWhatScriptsKnowAsUndoDoes)
+// Effects work within the bounds of a layer: with a try that is taken back they return, whether scripts know it or not.
+TEST_F(UnderpaintingOfDocument, TakesTriesBackWithTheBoundsOfTheirLayer)
 {
     session_init();
     layer* const painted = AddLayer();
@@ -129,7 +128,7 @@ TEST_F(UnderpaintingOfDocument, TakesBackWhatScriptsKnowAsUndoDoes)
             write_held_records();
         underpainting.values.brightness = UnderpaintingValues().brightness;
         underpainting.Refresh();
-        EXPECT_EQ(painted->bounds, is_told ? fitted_bounds(*painted, *document) : document->Whole());
+        EXPECT_EQ(painted->bounds, document->Whole());
     }
 }
 

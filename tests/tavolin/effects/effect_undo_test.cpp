@@ -5,6 +5,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
@@ -142,6 +143,17 @@ TEST_F(EffectUndo, IsExactWhateverIsEdited)
             ExpectExactUndo();
         }
     }
+}
+
+// Strokes leave bounds wider than the paint, and an effect that is done again has to cover the same area.
+TEST_F(EffectUndo, IsExactWhereBoundsAreWiderThanThePaint)
+{
+    const std::vector<uint32_t> nothing(size_t(strokes->width), clear);
+    for (int v = 0; v < 50; ++v)
+        strokes->pixels->pb_put(v, 0, strokes->width, nothing.data());
+    ASSERT_NE(strokes->bounds, fitted_bounds(*strokes, *document));
+    Edit(Edited::Layer);
+    ExpectExactUndo();
 }
 
 TEST_F(EffectUndo, IsExactInMasksAlsoAfterTheirLayersMoved)

@@ -4,6 +4,7 @@
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/painting/impasto.h"
@@ -221,7 +222,8 @@ TEST_F(UndoSteps, FitAlsoTheGroupAroundALayer)
     list_remove(painted);
     list_insert_after(&group->members, painted);
     Stroke({At(50, 50), At(80, 50)});
-    const Rect before = fitted_bounds(*painted, *document);
+    layer_content_bounds(painted, false);
+    const Rect before = get_layer_bounds(*group);
     Stroke({At(300, 50), At(300, 250)});
     ASSERT_NE(get_layer_bounds(*group), before);
     undo_last(false);
