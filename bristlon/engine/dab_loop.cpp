@@ -175,9 +175,9 @@ void prepare_brush_state()
 void prepare_wet_layer()
 {
     constexpr int16_t undo_name = 153;
-    if (!is_digital_wet_method(variant().pen_type))
-        return;
     picture_record* layer = context.stroke_layer();
+    if (!is_digital_wet_method(variant().pen_type) || layer->type == CruiserType::WaterColor) // pigment fills its plane
+        return;
     const picture_database& plane =
         is_marker_method(variant().pen_type) ? layer->digital_wet_plane2 : layer->digital_wet_plane;
     if (!layer->digital_wet)

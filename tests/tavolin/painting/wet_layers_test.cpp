@@ -537,6 +537,30 @@ TEST_F(WetLayers, InkIsSeenWhereItRisesAboveTheThreshold)
     EXPECT_EQ(ink.pixels->GetPixel(5, 5), 0x00336699u);
 }
 
+TEST_F(WetLayers, LookTheSameAfterAnEraserMadeOfAWashIsUndone)
+{
+    PaintInWater();
+    const int64_t pigment = RedPigment(*WaterColor());
+    const auto row_as_seen = [&] {
+        std::vector<uint32_t> row(size_t(document->width));
+        composite_row(document, 105, 0, document->width, row.data());
+        return row;
+    };
+    const std::vector<uint32_t> before = row_as_seen();
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    eraser.post_diffuse = 12;
+    Use(eraser);
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+    set_pen_type();
+    Stroke({At(100, 100), At(140, 110)});
+    EXPECT_LT(RedPigment(*WaterColor()), pigment);
+    undo_last(false);
+    EXPECT_EQ(RedPigment(*WaterColor()), pigment);
+    EXPECT_EQ(row_as_seen(), before);
+}
+
 TEST_F(WetLayers, AreErasedByTheEraser)
 {
     BrushVariant eraser = PlainBrush();
