@@ -9,13 +9,13 @@
 #include "tavolin/base/texts/xml_tree.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/code_page.h"
+#include "tavolin/brushes/library_names.h"
 
 namespace fs = std::filesystem;
 
 namespace
 {
 
-constexpr size_t longest_library_name = 63;
 constexpr size_t longest_variant_name = 127; // category data holds two letters for each byte
 constexpr char custom_prefix[] = "c_";
 constexpr char category_data_name[] = "CategoryData.xml";

@@ -1,5 +1,6 @@
 #include "tavolin/brushes/old_libraries.h"
 
+#include "nxcore/strings/characters.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/paths.h"
@@ -13,6 +14,7 @@
 #include "tavolin/base/toolbox/resource_records.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
+#include "tavolin/brushes/library_names.h"
 #include "tavolin/brushes/old_variants.h"
 #include "tavolin/brushes/variant_files.h"
 
@@ -71,8 +73,10 @@ std::string free_library_name(const std::wstring& path)
         wanted = wide_to_utf8(ContentsManager::GetContentName(ContentName::BrushesFolder));
     std::string name = wanted;
     std::error_code error;
-    for (int number = 1; fs::exists(library_folder(name, BrushRoot::User), error); ++number)
-        name = wanted + " " + std::to_string(number);
+    for (int number = 1; fs::exists(library_folder(name, BrushRoot::User), error); ++number) {
+        const std::string ending = " " + std::to_string(number);
+        name = std::string(cut_to_bytes(wanted, longest_library_name - ending.size())) + ending;
+    }
     return name;
 }
 

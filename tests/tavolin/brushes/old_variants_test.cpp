@@ -94,3 +94,18 @@ TEST_F(OldVariant, ComesWithItsLibrary)
     EXPECT_NEAR(brush.radius, 8, 0.001);
     EXPECT_EQ(list_brush_categories("Oils Brushes"), std::vector<std::string>{"Thick-Thin"});
 }
+
+TEST_F(OldVariant, StaysWithinReachWhenItsLibraryHasALongNameTwice)
+{
+    const std::wstring path = to_wide(Shipped("Очень длинное название старых кистей.brushes"));
+    CreateResFileW(path);
+    const int16_t file = OpenResFileW(path, kChangeResources);
+    int16_t id = 128;
+    ASSERT_TRUE(write_resource_bytes(file, record, 'QWVG', id, "Pens", false));
+    for (int time = 0; time < 2; ++time) {
+        const std::optional<std::string> library = import_legacy_brush_library(path);
+        ASSERT_TRUE(library);
+        EXPECT_EQ(find_library_folder(*library), *library);
+    }
+    CloseResFile(file);
+}
