@@ -280,9 +280,10 @@ private:
         screen.TypeText(L"7");
         screen.TypeKey(VK_TAB, L"\t");
         screen.TypeText(L"7");
-        const int width = place.right - place.left, height = place.bottom - place.top;
+        constexpr int buttons = 60;
+        const int width = place.right - place.left, height = place.bottom - place.top - buttons;
         for (int i = 1; i < 6; ++i) {
-            const int y = place.top + height * i / 7;
+            const int y = place.top + height * i / 6;
             screen.Drag({place.left + width * 4 / 10, y}, {place.left + width * (4 + i % 3) / 10, y}, 4);
         }
     }
