@@ -206,8 +206,7 @@ void store_dab_channel(const DabMask* mask, Point where, const Fixed*, picture_r
 void store_dab_eraser(const DabMask* mask, Point where, const Fixed*, picture_record* target, BrushStateRec* state)
 {
     const bool watercolor = is_watercolor_layer(*target);
-    if (watercolor)
-        choose_diffusion(*state);
+    choose_diffusion(*state);
     store_dab(mask, where, target, state, watercolor ? TileOp::WetPaint : TileOp::AllLayers, erase_tile);
 }
 

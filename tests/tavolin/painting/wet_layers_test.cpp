@@ -561,6 +561,33 @@ TEST_F(WetLayers, LookTheSameAfterAnEraserMadeOfAWashIsUndone)
     EXPECT_EQ(row_as_seen(), before);
 }
 
+TEST_F(WetLayers, AreErasedAlikeWhateverWashWasUsedBefore)
+{
+    const auto paint = [](DabType dab, PaintMethod method, float opacity, int post_diffuse, double y) {
+        BrushVariant brush = PlainBrush();
+        brush.dab_type = dab;
+        brush.pen_type = method;
+        brush.opacity = opacity;
+        brush.post_diffuse = decltype(brush.post_diffuse)(post_diffuse);
+        Use(brush);
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        Stroke({At(60, y), At(140, y)});
+    };
+    paint(DabType::Circular, PaintMethod::GrainDigitalWetSubtractive, 0.5f, 0, 50);
+    std::vector<uint32_t> erased[2];
+    for (const int creeps : {0, 1}) {
+        paint(DabType::Circular, PaintMethod::GrainDigitalWetSubtractive, 0.5f, creeps, 150);
+        paint(DabType::Eraser, PaintMethod::Eraser, 0.3f, 0, 50);
+        erased[creeps].resize(size_t(document->width));
+        document->digital_wet_plane->pb_get(50, 0, document->width, erased[creeps].data());
+        undo_last(false);
+        undo_last(false);
+    }
+    EXPECT_GT(std::ranges::count_if(erased[0], [](uint32_t cell) { return cell != 0; }), 50);
+    EXPECT_EQ(erased[0], erased[1]);
+}
+
 TEST_F(WetLayers, AreErasedByTheEraser)
 {
     BrushVariant eraser = PlainBrush();
