@@ -215,7 +215,11 @@ void PixelSnapshot::Swap(Rect& changed)
         add_rect(changed, now.bounds);
         add_rect(changed, extent.bounds);
     }
-    if (!tiles_only && !mask) {
+    if (mask)
+        return;
+    if (tiles_only) {
+        std::swap(target.bounds, extent.bounds);
+    } else {
         SetExtent(target, extent);
         extent = now;
     }

@@ -240,6 +240,18 @@ TEST_F(PaintedStroke, OfAToolLeavesTheColoursAlone)
     EXPECT_EQ(current_colors().main.rgb, 0x0000FFu);
 }
 
+TEST_F(PaintedStroke, GivesItsLayerTheBoundsBackThatWereThere)
+{
+    const layer* const clear = AddLayer();
+    const Rect before = clear->bounds;
+    Stroke({At(50, 150), At(550, 150)});
+    const Rect after = clear->bounds;
+    undo_last(false);
+    EXPECT_EQ(clear->bounds, before); // commands work within them, also when they are played again
+    redo_last();
+    EXPECT_EQ(clear->bounds, after);
+}
+
 TEST_F(PaintedStroke, ThatLeavesEveryPixelAsItWasHasNoStep)
 {
     layer* const clear = AddLayer();
