@@ -100,13 +100,14 @@ TEST_F(Distortions, QuickWarpTakesTheChannelThatIsEditedNotThePictureBelow)
     channel_item* const item = add_alpha_channel(*document, {}, 269);
     ASSERT_TRUE(item);
     select_channel_item(document.get(), item);
+    mask_channel& channel = *item->channel; // its item goes when the list of channels is made again
     const uint8_t value = 77;
     for (int v = 180; v < 220; ++v)
         for (int h = 280; h < 320; ++h)
-            item->channel->database->pb_put_mask_packed(v, h, 1, &value);
+            channel.database->pb_put_mask_packed(v, h, 1, &value);
     play_text("quick_warp type 0 power 2 angle_factor 2\n"); // the corners show the middle
     uint8_t corner = 0;
-    channel_get_mask_packed(item->channel, 0, 0, 1, &corner);
+    channel_get_mask_packed(&channel, 0, 0, 1, &corner);
     EXPECT_EQ(corner, value);
     EXPECT_EQ(ColourAt(150, 250), red);
     EXPECT_EQ(ColourAt(0, 0), blue);
