@@ -50,11 +50,7 @@ void visit(ClonePointState& points, const std::function<void(int16_t&)>& number,
 
 void play(ScriptNumbers told)
 {
-    size_t at = 0;
-    const auto next = [&] {
-        const size_t now = at++;
-        return played_number(fields[now], told[now]);
-    };
+    PlayedNumbers next(fields, told);
     visit(
         clone_points(), [&](int16_t& number) { number = int16_t(next()); },
         [&](double& place, int16_t& pixel) {

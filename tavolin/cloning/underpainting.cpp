@@ -134,11 +134,7 @@ ScriptRecord record_of(const Underpainting& wanted)
 
 Underpainting told_by(ScriptNumbers record)
 {
-    size_t at = 0;
-    const auto next = [&] {
-        const size_t now = at++;
-        return played_number(fields[now], record[now]);
-    };
+    PlayedNumbers next(fields, record);
     Underpainting told;
     for (double* const number :
          {&told.values.brightness, &told.values.contrast, &told.values.hue, &told.values.saturation, &told.values.value,

@@ -38,5 +38,23 @@ bool run_number_script_command(const ScriptCall& call, const NumberScriptCommand
 // A number of a record that is played, in the field's own unit and within its range.
 double played_number(const ScriptNumberField& field, int32_t told);
 
+// Those of a whole record, one after the other.
+class PlayedNumbers
+{
+public:
+    PlayedNumbers(std::span<const ScriptNumberField> fields, ScriptNumbers told) : m_fields(fields), m_told(told) {}
+
+    double operator()()
+    {
+        const size_t now = m_next++;
+        return played_number(m_fields[now], m_told[now]);
+    }
+
+private:
+    const std::span<const ScriptNumberField> m_fields;
+    const ScriptNumbers m_told;
+    size_t m_next = 0;
+};
+
 void record_script_numbers(const NumberScriptCommand& command, ScriptNumbers values);
 void record_script_numbers(const NumberScriptCommand& command, std::initializer_list<int32_t> values);

@@ -50,11 +50,7 @@ constexpr NumberScriptCommand match_record = {"match_palette", 361, ScriptNeeds:
 
 void match_as_told(ScriptNumbers told)
 {
-    size_t at = 0;
-    const auto next = [&] {
-        const size_t now = at++;
-        return played_number(fields[now], told[now]);
-    };
+    PlayedNumbers next(fields, told);
     Settings settings;
     for (Fixed* const part : {&settings.colour, &settings.colour_variation, &settings.brightness,
                               &settings.brightness_variation, &settings.amount})
