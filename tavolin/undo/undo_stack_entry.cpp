@@ -18,22 +18,6 @@
 
 #include <algorithm>
 
-namespace
-{
-
-// The one in the group that is a layer, or holds it.
-cruiser* find_top_level_member(cruiser* layer, cruiser_group& group)
-{
-    cruiser_group* parent = find_parent_group(group, layer);
-    while (parent && parent != &group) {
-        layer = parent;
-        parent = find_parent_group(group, layer);
-    }
-    return parent ? layer : nullptr;
-}
-
-} // namespace
-
 undo_stack_entry::undo_stack_entry(canvas* owner, picture* changed_picture, UndoKind step_kind, int16_t name)
     : kind(step_kind), document(owner), target(changed_picture), created_ticks(TickCount())
 {
@@ -116,7 +100,7 @@ void undo_stack_entry::FitLayer()
         sync_layer_mask_geometry(target, document->bounds, false);
     else if (auto* changed_layer = dynamic_cast<layer*>(target))
         layer_content_bounds(changed_layer, false);
-    if (cruiser* const holder = find_top_level_member(target, *document))
+    if (cruiser* const holder = find_top_level_ancestor(*document, target))
         get_layer_bounds(*holder); // a group takes those of its members
 }
 
