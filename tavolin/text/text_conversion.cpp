@@ -21,6 +21,7 @@
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/united_outlines.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
@@ -29,6 +30,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
 
 namespace
 {
@@ -234,7 +236,8 @@ std::vector<owned_cruiser<shape>> nested_shapes(const drawn_letter& letter, cons
 {
     std::vector<owned_cruiser<shape>> outlines;
     for (const letter_contour& contour : letter.contours)
-        outlines.push_back(outline_as_shape(contour, look));
+        if (owned_cruiser<shape> outline = outline_as_shape(contour, look); area_of(*outline) > 0)
+            outlines.push_back(std::move(outline)); // fonts mark places by outlines of one point
     std::ranges::stable_sort(outlines, std::greater(), [](const owned_cruiser<shape>& one) { return area_of(*one); });
     std::vector<shape*> holders(outlines.size(), nullptr);
     for (size_t i = 0; i < outlines.size(); ++i)
@@ -251,16 +254,61 @@ std::vector<owned_cruiser<shape>> nested_shapes(const drawn_letter& letter, cons
     return outermost;
 }
 
+struct LetterShape {
+    owned_cruiser<shape> outline;
+    std::set<size_t> letters; // that it was made of
+};
+
+// In a text, letters that overlap are one. Shapes are laid over each other, which shows unless they are opaque.
+bool shows_overlaps(const text_block& text, const text_effect& effect)
+{
+    const layer_mask_channel* const mask = text.layer ? text.layer->layer_mask : nullptr;
+    const bool is_masked =
+        (mask && mask->mask_enabled) || (text.style.shadow_method == TextShadow::Inside && has_visible_shadow(text));
+    return is_masked || !is_normal_method(effect.composite_method) || fixed_opacity(effect.opacity) != 0xFFFF;
+}
+
+// Takes in those before that overlap it.
+void add_united(std::vector<LetterShape>& shapes, LetterShape added)
+{
+    size_t place = shapes.size();
+    for (size_t i = shapes.size(); i-- > 0;)
+        if (unite_overlapping_shapes(*shapes[i].outline, *added.outline)) {
+            shapes[i].letters.merge(added.letters);
+            added = std::move(shapes[i]);
+            shapes.erase(shapes.begin() + ptrdiff_t(i));
+            place = i;
+        }
+    shapes.insert(shapes.begin() + ptrdiff_t(place), std::move(added));
+}
+
+std::vector<LetterShape> letter_shapes(const text_block& text, const ShapeLook& look)
+{
+    const bool unites = shows_overlaps(text, look.effect);
+    std::vector<LetterShape> shapes;
+    for (size_t i = 0; i < text.drawn.size(); ++i)
+        for (owned_cruiser<shape>& outline : nested_shapes(text.drawn[i], look)) {
+            shape_set_winding(*outline, true);
+            LetterShape made = {std::move(outline), {i}};
+            if (unites)
+                add_united(shapes, std::move(made));
+            else
+                shapes.push_back(std::move(made));
+        }
+    return shapes;
+}
+
 // The first letter lies on top, so that the list of layers reads as the text does.
 void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& group)
 {
-    for (const drawn_letter& letter : text.drawn)
-        for (owned_cruiser<shape>& outline : nested_shapes(letter, look)) {
-            outline->name = std::wstring(1, letter.code);
-            shape_set_winding(*outline, true);
-            refresh_shape(*outline);
-            list_insert_after(&group.members, outline.release());
-        }
+    for (LetterShape& made : letter_shapes(text, look)) {
+        std::wstring name;
+        for (const size_t letter : made.letters)
+            name += text.drawn[letter].code;
+        made.outline->name = name;
+        refresh_shape(*made.outline);
+        list_insert_after(&group.members, made.outline.release());
+    }
     update_group_bounds(group);
 }
 
@@ -371,62 +419,6 @@ bool shade_shapes(const text_block& text, cruiser_group& parts)
     return true;
 }
 
-bool shows_twice_where_laid_twice(const shape& letter)
-{
-    const int method = letter.FillMethod();
-    const bool is_masked = letter.layer_mask && letter.layer_mask->mask_enabled;
-    return method != dissolve_method && (!is_normal_method(method) || letter.fill_opacity != 0xFFFF || is_masked);
-}
-
-// In a text, letters that overlap are one. Shapes are laid over each other: masks leave of the lower ones what the
-// upper ones do not show. `covered`: by those above, from 0 to 255.
-bool hide_overlap(shape& letter, byte_area& covered, const Rect& container)
-{
-    const owned_cruiser<layer> drawn(render_shape_part(letter, ShapePart::Fill));
-    if (!drawn)
-        return true; // a blank
-    drawn->opacity = 0xFFFF;
-    byte_area cover = cover_of_layer(*drawn);
-    const Rect common = common_rect(cover.bounds, covered.bounds);
-    bool overlaps = false;
-    for (int v = common.top; v < common.bottom; ++v)
-        for (int h = common.left; h < common.right; ++h)
-            overlaps = overlaps || (cover.Row(v)[h - cover.bounds.left] && covered.Row(v)[h - covered.bounds.left]);
-    if (overlaps) {
-        if (!add_mask(letter, container))
-            return false;
-        const int seen_above = is_normal_method(letter.FillMethod()) ? letter.fill_opacity / 257 : 0;
-        change_masks(letter, common, [&](int v, int h, int shown) {
-            const int above = covered.Row(v)[h - covered.bounds.left];
-            const int rest = 255 * 255 * 255 - seen_above * shown * above;
-            return uint8_t(rest ? int64_t(255 * 255) * shown * (255 - above) / rest : shown);
-        });
-    }
-    for (int v = common.top; v < common.bottom; ++v)
-        for (int h = common.left; h < common.right; ++h) {
-            uint8_t& above = covered.Row(v)[h - covered.bounds.left];
-            above = uint8_t(above + (255 - above) * cover.Row(v)[h - cover.bounds.left] / 255);
-        }
-    return true;
-}
-
-bool hide_overlaps(cruiser_group& parts, const Rect& container)
-{
-    byte_area covered({}, 0);
-    for (ListLink* link = parts.members.prev; link != &parts.members; link = link->prev) {
-        auto& part = *static_cast<cruiser*>(link);
-        if (part.type == CruiserType::Group && !hide_overlaps(static_cast<cruiser_group&>(part), container))
-            return false;
-        if (part.type != CruiserType::Shape || !shows_twice_where_laid_twice(static_cast<shape&>(part)))
-            continue;
-        if (covered.count == 0)
-            covered = byte_area(parts.bounds, 0);
-        if (!hide_overlap(static_cast<shape&>(part), covered, container))
-            return false;
-    }
-    return true;
-}
-
 text_cruiser* text_to_convert()
 {
     text_cruiser* const layer = current_text_layer(current_document());
@@ -446,8 +438,8 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
         has_both && made->type == CruiserType::Group ? static_cast<cruiser_group*>(made.get()) : nullptr;
     const bool is_masked = parts && layer.layer_mask && has_normal_parts(layer.text->style);
     byte_area cover = is_masked ? cover_of_upper_part(*layer.text) : byte_area({}, 0);
-    auto* const shapes = step == TextOpcode::ToShapes ? static_cast<cruiser_group*>(made.get()) : nullptr;
-    const bool shades_shapes = parts && shapes && layer.text->style.shadow_method == TextShadow::Inside;
+    const bool shades_shapes =
+        parts && step == TextOpcode::ToShapes && layer.text->style.shadow_method == TextShadow::Inside;
     DocumentChange change(document);
     prepare_undo_layers(int16_t(step), &document);
     if (!replace_with_image(document, layer, std::move(made))) {
@@ -456,7 +448,7 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
     }
     if (is_masked)
         hide_below(cover, *static_cast<cruiser*>(parts->members.next));
-    if ((shades_shapes && !shade_shapes(*layer.text, *parts)) || (shapes && !hide_overlaps(*shapes, document.bounds)))
+    if (shades_shapes && !shade_shapes(*layer.text, *parts))
         show_alert_message(out_of_memory);
     change.IsDrawn();
     change.Finish();

@@ -217,7 +217,7 @@ TEST_F(SameLook, OfAShadowInsideWithAnyMethod)
             const Look before = Window();
             become();
             ASSERT_NE(document->current_layer, &text);
-            ExpectClose(Window(), before, become == convert_text_to_shapes ? 4 : 1); // letters may overlap
+            ExpectClose(Window(), before, become == convert_text_to_shapes ? 4 : 1);
             undo_last(false);
         }
 }
@@ -439,22 +439,31 @@ TEST_F(SameLook, OfATextWithAShadowWhateverItBecomes)
     }
 }
 
-// In the text they are one; shapes are laid over each other. Single pixels of crossing edges differ.
+// In the text they are one; shapes are laid over each other, which shows unless they are opaque.
 TEST_F(SameLook, OfLettersThatOverlapAsShapes)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
     text_style style = text.text->style;
     style.point_size = 60;
     style.tracking = -0.2f;
-    style.fill.opacity = 0.6f;
-    set_text_style(*text.text, style);
+    text_set_string(*text.text, L"AVATAR");
     select_layer(document, &text);
-    for (const bool masked : {false, true}) {
-        ASSERT_TRUE(!masked || create_layer_mask_covering(&text, document->bounds, 130));
+    const struct {
+        int16_t method;
+        float opacity;
+        uint8_t mask;
+    } cases[] = {{0, 0.6f, 255}, {0, 1, 130}, {11, 1, 255}, {1, 0.5f, 130}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(&one - cases);
+        style.fill.composite_method = one.method;
+        style.fill.opacity = one.opacity;
+        set_text_style(*text.text, style);
+        free_layer_mask(&text);
+        ASSERT_TRUE(one.mask == 255 || create_layer_mask_covering(&text, document->bounds, one.mask));
         drop_masked_copy(text);
         const Look before = Window();
         convert_text_to_shapes();
-        ExpectClose(Window(), before, 20);
+        ExpectClose(Window(), before, 4);
         undo_last(false);
     }
 }

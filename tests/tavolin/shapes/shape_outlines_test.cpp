@@ -11,6 +11,7 @@
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/shapes/shape_record.h"
+#include "tavolin/shapes/united_outlines.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -112,6 +113,44 @@ TEST(ShapeOutlines, HolesAreOutside)
     EXPECT_FALSE(point_in_shape_fill(at(30, 30), *outer));
     EXPECT_TRUE(point_in_shape_fill(at(50, 50), *outer));
     EXPECT_FALSE(point_in_shape_fill(at(150, 50), *outer));
+}
+
+TEST(ShapeOutlines, CoverOnceWhatTwoOfThemDid)
+{
+    const auto box = [](double left, double top, double right, double bottom) {
+        Owned<shape> made = polygon({at(left, top), at(right, top), at(right, bottom), at(left, bottom)});
+        shape_compute_bounds(*made);
+        shape_set_winding(*made, true);
+        return made;
+    };
+    const struct {
+        const char* where;
+        TNxRect other;
+        bool unites;
+    } cases[] = {
+        {"across the edge", {at(50, 10), at(80, 30)}, true},
+        {"within the ring", {at(5, 5), at(15, 15)}, true},
+        {"across the hole's edge", {at(30, 25), at(50, 35)}, true},
+        {"in the hole", {at(25, 25), at(35, 35)}, false},
+        {"beside it", {at(70, 0), at(90, 20)}, false},
+    };
+    for (const auto& one_case : cases) {
+        SCOPED_TRACE(one_case.where);
+        const Owned<shape> ring = box(0, 0, 60, 60);
+        list_append(&ring->children, box(20, 20, 40, 40).release());
+        shape_set_winding(*ring, true);
+        const TNxRect& area = one_case.other;
+        const Owned<shape> other =
+            box(area.left / 65536.0, area.top / 65536.0, area.right / 65536.0, area.bottom / 65536.0);
+        const Owned<shape> ring_before(shape_clone(*ring)), other_before(shape_clone(*other));
+        ASSERT_EQ(unite_overlapping_shapes(*ring, *other), one_case.unites);
+        shape_set_winding(*ring, true);
+        for (double y = 2.5; one_case.unites && y < 60; y += 5)
+            for (double x = 2.5; x < 90; x += 5)
+                EXPECT_EQ(point_in_shape_fill(at(x, y), *ring),
+                          point_in_shape_fill(at(x, y), *ring_before) || point_in_shape_fill(at(x, y), *other_before))
+                    << x << ", " << y;
+    }
 }
 
 TEST(ShapeRecords, TakeTheSizeThatScriptsTellOf)
