@@ -22,6 +22,7 @@
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/painting/wash_question.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/pen_tracker.h"
@@ -195,7 +196,7 @@ bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
 {
     if (event.picture->clone_document_stale) // cloners are refused without a source
         event.picture->BuildCloneDocument();
-    if (!check_stroke_preconditions(StrokeCaller::Pen))
+    if (!check_stroke_preconditions(StrokeCaller::Pen) || asked_about_wet_wash(event.PicturePoint()))
         return false;
     if (!ITileManager::instance().HasRoomForChanges()) {
         show_alert_message(no_room);

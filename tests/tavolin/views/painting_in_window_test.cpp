@@ -1,7 +1,11 @@
 #include "platform/screen/answers.h"
+#include "platform/windows/dialogs.h"
 #include "platform/windows/menu_bar.h"
 #include "platform/windows/messages.h"
+#include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/upcalls/brush_feedback.h"
@@ -131,6 +135,34 @@ TEST_F(PaintingInWindow, ShowsABrushThatChangesBelowARestingMouse)
     screen.Advance(1);
     screen.RunUntilIdle();
     EXPECT_TRUE(outline_is_shown());
+}
+
+TEST_F(PaintingInWindow, WetWashesDryBeforeTheyHideWhatIsPainted)
+{
+    const auto use = [&](PaintMethod method, uint32_t colour) {
+        BrushVariant brush = PlainBrush();
+        brush.pen_type = method;
+        Use(brush);
+        set_main_and_additional_colors(colour, 0xFFFFFF);
+    };
+    for (const bool dries : {true, false}) {
+        use(PaintMethod::GrainDigitalWetSubtractive, 0x2040A0);
+        Drag({150, 100}, {150, 500});
+        ASSERT_TRUE(has_wet_paint(*document));
+        use(PaintMethod::Opacity, 0x101010);
+        Drag({150, 150}, {150, 200}); // shows anyway
+        ASSERT_TRUE(has_wet_paint(*document));
+
+        use(PaintMethod::Opacity, 0xFFFFFF);
+        queue_answer(Question::Alert, {dries ? IDYES : IDNO, {}});
+        set_alerts_silenced(false);
+        Drag({150, 300}, {150, 400});
+        set_alerts_silenced(true);
+        EXPECT_FALSE(has_queued_answer(Question::Alert));
+        EXPECT_EQ(has_wet_paint(*document), !dries);
+        Drag({150, 300}, {150, 400}); // without another question
+        EXPECT_EQ(Shown(350, 150) == 0xFFFFFF, dries);
+    }
 }
 
 // A question that the press brings up takes the release.
