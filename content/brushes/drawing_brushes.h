@@ -75,7 +75,7 @@ inline const ShippedBrush pens[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainPenOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.35f; // more, and lines would be no darker where they cross
+         b.opacity = 0.5f; // more, and lines would be no darker where they cross
          b.opacity_animator = by_pressure;
          draw_finely(b, 0.3f);
          catch_grain(b, 0.5f);
@@ -135,7 +135,7 @@ inline const ShippedBrush chalks[] = {
      [](BrushVariant& b) {
          crumble(b, 0.8f, 3);
          b.pen_type = GrainPenOpacity;
-         b.opacity = 0.6f;
+         b.opacity = 0.35f; // more, and hardly any grain is left
          b.opacity_animator = by_pressure;
          b.advance = 0.06f;
          b.resat = 0.55f;
@@ -167,7 +167,7 @@ inline const ShippedBrush markers[] = {
      [](BrushVariant& b) {
          b.pen_type = GrainMarkerOpacity;
          b.profile = DabProfile::Trapezoid;
-         b.opacity = 0.74f; // more, and what it crosses turns black
+         b.opacity = 0.84f; // more, and what it crosses turns black; less, and black is grey
          soak_in(b, 0.35f);
          b.advance = 0.08f;
      }},

@@ -298,7 +298,7 @@ inline const ShippedBrush airbrushes[] = {
     {"Detail Airbrush", 7,
      [](BrushVariant& b) {
          b.profile = DabProfile::Cubic;
-         b.opacity = 0.1f;
+         b.opacity = 0.15f;
          b.opacity_animator = by_pressure;
          b.advance = 0.12f;
          swell(b, 0.4f);
@@ -309,9 +309,9 @@ inline const ShippedBrush airbrushes[] = {
          b.dab_type = DabType::Airbrush;
          b.profile = DabProfile::Cubic;
          b.opacity = 0.75f;
-         b.flow = 80;
+         b.flow = 190;
          b.flow_animator = by_pressure;
-         drop_all_sizes(b, 2.4f);
+         drop_all_sizes(b, 1.7f); // as mist from a can
          keep_spraying(b);
      }},
     {"Bristle Spray", 30,
