@@ -110,7 +110,7 @@ void add_stroke(DauberyGlobalContext& context)
     context.paint_target_node = &stroke.edit_channel;
     context.stroke_undo_on = &stroke.undo_prepared;
     context.batch_painting = &stroke.replaying_list;
-    context.stroke_layer = []() -> picture_record* { return stroke_state().paint_picture; };
+    context.stroke_layer = []() -> picture_record* { return stroke_state().PictureForEngine(); };
     context.stroke_document = []() -> picture_record* { return stroke_state().stroke_document; };
     context.current_document = []() -> picture_record* { return current_document(); };
     context.selected_channel = []() -> channel_item* {

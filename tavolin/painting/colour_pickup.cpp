@@ -60,7 +60,7 @@ public:
           index_(index),
           stroke_(stroke_state()),
           brush_(engine_state().brush_state),
-          is_target_(&source == stroke_.paint_picture),
+          is_target_(&source == stroke_.PictureForEngine()),
           sees_clear_(is_target_ && index == kPixelDatabase && (smears_layer() || meets_clear_pixels())),
           origin_{paint_target_origin_v(&source), paint_target_origin_h(&source)},
           reach_(source, stroke_.stroke_document, origin_)

@@ -9,6 +9,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -163,6 +164,9 @@ bool prepare_paint_target()
     stroke.paint_picture = target;
     stroke.stroke_document = document;
     stroke.edit_channel = document->current_channel_item;
+    const bool has_no_pixels = channel && channel->kind == ChannelKind::LayerMask && target == document;
+    stroke.mask_frame =
+        has_no_pixels ? frame_of_painted_mask(static_cast<const layer_mask_channel&>(*channel->channel)) : nullptr;
 
     const bool on_layer = target != document;
     EngineState& engine = engine_state();

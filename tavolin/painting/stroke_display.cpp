@@ -36,14 +36,21 @@ void render_wet_layer(picture* target, DirtyRect& area)
         render_liquid_ink(static_cast<liquid_ink_layer&>(*target), area);
 }
 
-// The layer whose water the stroke adds to: not that of a mask.
-water_color_layer* layer_under_wet_brush()
+// A layer whose pixels the stroke changes: not those of a mask or channel, which leave it as it is.
+bool paints_layer_itself()
 {
     const StrokeState& stroke = stroke_state();
-    const BrushVariant& brush = current_variant();
     const bool paints_mask = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
-    return !paints_mask && (brush.wet || is_water_color_variant(brush)) ? as_water_color(stroke.paint_picture)
-                                                                        : nullptr;
+    return !paints_mask && stroke.paint_picture != stroke.stroke_document;
+}
+
+// The layer whose water the stroke adds to.
+water_color_layer* layer_under_wet_brush()
+{
+    const BrushVariant& brush = current_variant();
+    return paints_layer_itself() && (brush.wet || is_water_color_variant(brush))
+               ? as_water_color(stroke_state().paint_picture)
+               : nullptr;
 }
 
 // Takes up what is there, or clones from where it paints.
@@ -66,7 +73,7 @@ void prepare_next_dab(picture* target, const Rect& painted)
 {
     if (water_color_layer* const flowing = layer_under_wet_brush())
         wet_water_color(*flowing, painted);
-    if (!looks_at_canvas(current_variant()) || target == stroke_state().stroke_document)
+    if (!looks_at_canvas(current_variant()) || !paints_layer_itself())
         return;
     DirtyRect area;
     area.Add(painted);
@@ -80,7 +87,7 @@ void flush_pending()
     picture* const target = stroke.paint_picture;
     canvas* const document = stroke.stroke_document;
     const bool on_layer = target != document;
-    if (on_layer) {
+    if (paints_layer_itself()) {
         render_wet_layer(target, stroke.pending_rect);
         grow_layer_bounds(*target, stroke.pending_rect.rect);
     }

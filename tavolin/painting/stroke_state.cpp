@@ -2,6 +2,16 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/rects.h"
+
+namespace
+{
+
+struct picture_frame : picture {
+    ~picture_frame() override = default;
+};
+
+} // namespace
 
 void DirtyRect::Add(const Rect& part)
 {
@@ -26,7 +36,7 @@ void reset_stroke_capture(const picture* released)
     if (released && released != stroke.paint_picture && released != stroke.stroke_document)
         return;
     stroke.active = false;
-    stroke.paint_picture = nullptr;
+    stroke.paint_picture = stroke.mask_frame = nullptr;
     stroke.stroke_document = nullptr;
     stroke.edit_channel = nullptr;
 }
@@ -37,11 +47,24 @@ void reset_stroke_channel(const channel_item* released)
         stroke_state().edit_channel = nullptr;
 }
 
+picture* frame_of_painted_mask(const layer_mask_channel& mask)
+{
+    static picture* const frame = new picture_frame;
+    const Rect area = mask_channel_get_bounds(mask);
+    frame->origin_h = area.left;
+    frame->origin_v = area.top;
+    frame->width = to_short(rect_width(area));
+    frame->height = to_short(rect_height(area));
+    return frame;
+}
+
 static Point paint_target_origin(const picture* target)
 {
     const StrokeState& stroke = stroke_state();
     if (!target)
         target = stroke.paint_picture;
+    if (stroke.mask_frame && target == stroke.paint_picture)
+        target = stroke.mask_frame;
     if (!target)
         return {};
     if (stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask && target->layer_mask) {

@@ -5,6 +5,7 @@
 
 struct canvas;
 struct channel_item;
+struct layer_mask_channel;
 struct picture;
 
 // A rectangle that grows with what is put into it.
@@ -21,8 +22,10 @@ struct StrokeState {
     bool active = false; // between an accepted stroke_begin_at and stroke_finish
 
     picture* paint_picture = nullptr; // a layer, the owner of a channel or the document itself
+    picture* mask_frame = nullptr;    // stands for it where only a mask has pixels (below)
     canvas* stroke_document = nullptr;
     channel_item* edit_channel = nullptr; // a channel or mask takes the stroke when its kind is 2 to 4
+    picture* PictureForEngine() const { return mask_frame ? mask_frame : paint_picture; }
     bool undo_prepared = false;
     int16_t shared_undo_name = 0; // not 0: the first stroke makes a step of this name, the others add to it
 
@@ -57,6 +60,10 @@ StrokeState& stroke_state();
 // Where the paint target's databases lie in the document: of the mask while it is painted, else of the picture.
 int16_t paint_target_origin_h(const picture* target);
 int16_t paint_target_origin_v(const picture* target);
+
+// Shapes and texts have no pixels. While their mask is painted, a frame of its size and place stands for them: the mask
+// may begin outside of the document and reach beyond it.
+picture* frame_of_painted_mask(const layer_mask_channel& mask);
 
 // A layer reaches as far as it was painted. In its own pixels.
 void grow_layer_bounds(picture& target, Rect painted);

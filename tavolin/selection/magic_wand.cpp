@@ -12,7 +12,6 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/paint_target.h"
-#include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -52,7 +51,7 @@ picture* wand_target(canvas* document)
 
 Rect area_of(const picture& target)
 {
-    return moved_rect(target.Whole(), paint_target_origin_h(&target), paint_target_origin_v(&target));
+    return moved_rect(target.Whole(), target.origin_h, target.origin_v);
 }
 
 // Reads rows of the target as they are needed, in places of the document, and remembers what was found.
@@ -61,7 +60,7 @@ class WandRegion
 public:
     WandRegion(const canvas& document, const picture& target, const Rect& limit, const WandColours& colours)
         : m_target(target),
-          m_origin{int16_t(paint_target_origin_v(&target)), int16_t(paint_target_origin_h(&target))},
+          m_origin{target.origin_v, target.origin_h},
           m_colours(colours),
           m_area(common_rect(common_rect(area_of(target), limit), document.Whole())),
           m_rows(size_t(std::max(rect_height(m_area), 0)))
@@ -191,8 +190,7 @@ private:
 
 uint32_t colour_at(const picture& target, Point point)
 {
-    const uint32_t pixel = picture_get_wet_pixel(&target, point.h - paint_target_origin_h(&target),
-                                                 point.v - paint_target_origin_v(&target));
+    const uint32_t pixel = picture_get_wet_pixel(&target, point.h - target.origin_h, point.v - target.origin_v);
     return target.is_canvas ? pixel : pixel_over_white(pixel);
 }
 
@@ -208,7 +206,7 @@ constexpr NumberScriptCommand limit_record = {"magic_wand_limit", 351, ScriptNee
 
 void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
 {
-    const int16_t left = paint_target_origin_h(used.target), top = paint_target_origin_v(used.target);
+    const int16_t left = used.target->origin_h, top = used.target->origin_v;
     for (const Point place : used.others)
         record_script_numbers(place_record, {place.h - left, place.v - top});
     if (const auto& limit = used.limit)
@@ -219,8 +217,8 @@ void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
     record_script_short(int16_t(used.options.smooth_edges + 2 * contiguous));
     record_script_short(int16_t(mode));
     record_script_header({down_opcode, 0, 16});
-    record_script_long(used.seed.h - paint_target_origin_h(used.target)); // pixels of the target
-    record_script_long(used.seed.v - paint_target_origin_v(used.target));
+    record_script_long(used.seed.h - left); // pixels of the target
+    record_script_long(used.seed.v - top);
 }
 
 constexpr auto last_mode = int16_t(SelectionMode::Intersect);
@@ -335,7 +333,7 @@ bool down_command(const ScriptCall& call)
     if (h >= target->width || v >= target->height)
         return true;
     const auto place_of = [target](int32_t h, int32_t v) {
-        return Point{to_short(v + paint_target_origin_v(target)), to_short(h + paint_target_origin_h(target))};
+        return Point{to_short(v + target->origin_v), to_short(h + target->origin_h)};
     };
     magic_wand_begin(document, place_of(h, v));
     for (const Point other : press.others)

@@ -95,8 +95,7 @@ void undo_stack_entry::FitLayer()
 {
     if (target == document)
         return;
-    const bool has_its_bounds_back = pixels && !(pixels->tiles_only && pixels->IsMask());
-    if (has_its_bounds_back)
+    if (pixels) // which gave the bounds back; a mask leaves them alone
         sync_layer_mask_geometry(target, document->bounds, false);
     else if (auto* changed_layer = dynamic_cast<layer*>(target))
         layer_content_bounds(changed_layer, false);

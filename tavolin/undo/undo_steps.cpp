@@ -188,7 +188,8 @@ bool prepare_undo_layer(canvas* document, picture* target, bool mask_target, int
     if (!target)
         return false;
     const bool has_step = push_pixel_step(document, target, mask_target, name_id, mask) != nullptr;
-    if (auto* const painted = dynamic_cast<layer*>(target); painted && painted->auto_method) {
+    auto* const painted = mask_target ? nullptr : dynamic_cast<layer*>(target);
+    if (painted && painted->auto_method) {
         if (has_step)
             undo_entry_remember(painted->auto_method);
         painted->auto_method = false;

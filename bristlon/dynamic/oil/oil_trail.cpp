@@ -87,7 +87,10 @@ public:
 
     void Read(int row)
     {
-        pixels_->pb_get(row, left_, count_, colors.data());
+        if (pixels_)
+            pixels_->pb_get(row, left_, count_, colors.data());
+        else // only the mask of something that has none
+            std::ranges::fill(colors, 0);
         if (mask_)
             mask_->pb_get_mask(row, left_, count_, colors.data(), mask_byte, false);
         if (depths_)
