@@ -722,6 +722,8 @@ TEST_F(WetLayers, RestFromTheMomentWhenTheirMaskIsPainted)
     flow_idle_water_color();
     EXPECT_EQ(Words(*WaterColor(), WaterColor()->Water()), before);
     undo_last(false);
+    undo_last(false); // the mask goes, too
+    WaterColor()->last_paint_ticks = 0;
     flow_idle_water_color();
     EXPECT_NE(Words(*WaterColor(), WaterColor()->Water()), before);
 }
