@@ -20,15 +20,12 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/automatic_names.h"
-#include "tavolin/io/document_opening.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_dropping.h"
-#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
@@ -121,36 +118,6 @@ void name_as_painting(canvas& document)
     document.SetFileName(name.substr(0, end) + suffix + extension);
     document.from_file = false; // the photograph stays what it is
 }
-
-constexpr uint16_t painting_control = 255;
-
-bool painting_command(const ScriptCall& call)
-{
-    int16_t unused = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("use_open_image", painting_command);
-        register_script_control(painting_control, painting_command, false);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ExpectEnd())
-            return false;
-        session_put_control_short(*call.session, painting_control, 0);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_short(*call.session, unused) && script_print_line("use_open_image");
-    case ScriptMode::PlayBack:
-        if (!session_get_short(*call.session, unused))
-            return false;
-        use_open_image();
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
-}
-
-const ScriptCommands commands = {painting_command};
 
 } // namespace
 
@@ -269,30 +236,5 @@ void make_painting_from_photo(canvas& document)
     rebuild_window_menu();
     tell_document_changed(document);
     pause.reset();
-    record_control_short(painting_control, 0);
-}
-
-void select_source_image()
-{
-    const TNxStringUTF8 path = choose_document_file(StringTable::Instance().Lookup(L"General", L"Select Source Image"));
-    if (path.Length() == 0)
-        return;
-    canvas* const document = current_document();
-    if (!document) {
-        if (open_document_by_path(path.GetWide()))
-            use_open_image();
-        return;
-    }
-    document_opening request;
-    request.path = path;
-    request.library_item = true;
-    request.add_recent = false;
-    if (const owned_cruiser<canvas> source{open_document_dialog(request)})
-        add_source_image_layer(*document, *source);
-}
-
-void use_open_image()
-{
-    if (canvas* const document = current_document(); document && !refuse_any_lock(*document))
-        make_painting_from_photo(*document);
+    record_painting_from_photo();
 }

@@ -14,6 +14,7 @@ bool has_source_image(canvas& document);
 
 // The document becomes an empty painting of itself, with a name of its own. One undo step.
 void make_painting_from_photo(canvas& document);
+void record_painting_from_photo();
 
 // A source image serves its own document: that of a document that became current takes over from another one's.
 void follow_source_image(canvas& document);

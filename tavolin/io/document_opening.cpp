@@ -173,8 +173,8 @@ canvas* open_document_dialog(const document_opening& request)
     const TNxStringUTF8 path = request.path.Length() ? request.path : choose_document_file(request.title);
     if (path.Length() == 0)
         return nullptr;
-    if (canvas* open =
-            request.revert || request.library_item || request.reading.place ? nullptr : find_open_document(path)) {
+    const bool gets_window = !request.revert && !request.reading.place;
+    if (canvas* open = gets_window && !request.library_item ? find_open_document(path) : nullptr) {
         set_current_picture(open);
         return nullptr;
     }
@@ -192,7 +192,7 @@ canvas* open_document_dialog(const document_opening& request)
         show_reverted_document(*document);
     if (!request.library_item && request.add_recent)
         add_recent_document(path, document->name, document->GetWindowBoundsText());
-    if (feature_enabled("SDIApplication") && !request.revert && !close_other_documents(document)) {
+    if (feature_enabled("SDIApplication") && gets_window && !close_other_documents(document)) {
         release_cruiser(document);
         return nullptr;
     }

@@ -8,6 +8,7 @@
 
 class kept_rows;
 struct canvas;
+struct cruiser;
 struct layer;
 
 // One writer for each type of file. It writes to the stream that it is given, which the caller opens beside the old
@@ -16,7 +17,7 @@ struct document_write_options {
     bool keep_alpha = false;
     bool with_resources = true; // what only this program reads: settings, notes, guides
     bool with_preview = true;
-    bool with_lights = false; // of the relief, where all else is left out
+    bool with_lights = false;    // of the relief, where all else is left out
     bool ask = false;            // the writer may show its own options first
     TNxStringUTF8 own_name = {}; // that the file will have, without its folder
     kept_rows* kept = nullptr;   // native documents: what stays as it was in a file before comes from there
@@ -37,3 +38,6 @@ int16_t write_pict_document(std::ostream& stream, canvas& document, const docume
 // A native document within another file: the document's own pixels and relief, and some plain image layers, side by
 // side. They need not stand in the document.
 bool write_pictures_alone(std::ostream& stream, canvas& document, std::span<layer* const> layers);
+
+// The same with the document's settings, and one object of any kind with all that belongs to it.
+bool write_object_alone(std::ostream& stream, canvas& document, cruiser& object);

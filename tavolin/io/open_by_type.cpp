@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <fstream>
+#include <sstream>
 
 namespace
 {
@@ -44,6 +45,10 @@ canvas* read_document(const open_request& request, file_type_id type)
         if (request.reading.report)
             show_alert_message(message_type_not_supported);
         return nullptr;
+    }
+    if (request.contents) {
+        std::istringstream stream(*request.contents);
+        return reader->read(stream, request.path, request.reading);
     }
     std::ifstream stream(request.path.GetUTF8(), std::ios::binary);
     if (!stream || request.path.IsDirectory()) {

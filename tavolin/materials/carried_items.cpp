@@ -1,10 +1,10 @@
 #include "tavolin/materials/carried_items.h"
 
 #include "nxcore/strings/characters.h"
+#include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 
-#include <cstdio>
 #include <map>
 
 namespace
@@ -15,34 +15,12 @@ BodyScriptCommand body_command_of(const LibraryItemCommand& command)
     return {command.keyword, command.opcode, 2};
 }
 
-// What the program keeps for itself, to bring it back after a script.
-bool is_kept_state(const ScriptSession& session)
-{
-    return session.kind == ScriptStorageKind::Memory && !session.live;
-}
-
-uint32_t mark_of(const ItemBody& body)
-{
-    uint32_t mark = 2166136261u;
-    for (const uint8_t byte : body)
-        mark = (mark ^ byte) * 16777619u;
-    return mark;
-}
-
 std::string key_of(const std::string& keyword, const std::vector<std::string>& names)
 {
     std::string key = keyword;
     for (const std::string& name : names)
         key += '/' + name;
     return key;
-}
-
-// False: the script has it.
-bool begin_carrying(ScriptSession& session, const std::string& key, const ItemBody& body)
-{
-    const uint32_t mark = mark_of(body);
-    const auto [item, is_new] = session.storage->carried_items.emplace(key, mark);
-    return std::exchange(item->second, mark) != mark || is_new;
 }
 
 // By the command that chooses, and the names that scripts tell.
@@ -62,12 +40,11 @@ void carry_script_body(const BodyScriptCommand& command, const std::vector<std::
     std::optional<ItemBody> body;
     bool is_read = false; // only where it is needed
     record_with([&](ScriptSession& session) {
-        const bool is_painters = session.content == ScriptContent::Script && !session.save_without_name;
-        if (!is_painters || is_kept_state(session))
+        if (!brings_what_it_uses(session))
             return;
         if (!std::exchange(is_read, true))
             body = read();
-        if (body && begin_carrying(session, key_of(command.keyword, names), *body))
+        if (body && lacks_bytes(session, key_of(command.keyword, names), mark_of_bytes(*body)))
             session_put_body(session, command, {names, *body});
     });
 }
@@ -81,9 +58,7 @@ void carry_library_item(const LibraryItemCommand& command, const LibraryItemName
 std::string name_of_unlisted_item(const std::string& like, const ItemBody& body)
 {
     constexpr size_t room = 22; // of 31 letters
-    char digits[9];
-    std::snprintf(digits, sizeof digits, "%08X", mark_of(body));
-    return std::string(cut_to_bytes(like, room)) + ' ' + digits;
+    return name_of_bytes(std::string(cut_to_bytes(like, room)), body);
 }
 
 void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemCommand& choosing,
@@ -93,7 +68,7 @@ void record_unlisted_item(const LibraryItemCommand& carrying, const LibraryItemC
         if (is_kept_state(session) || body.size() > size_t(ScriptBody::largest))
             return;
         const BodyScriptCommand command = body_command_of(carrying);
-        if (begin_carrying(session, key_of(command.keyword, {names.library, names.item}), body))
+        if (lacks_bytes(session, key_of(command.keyword, {names.library, names.item}), mark_of_bytes(body)))
             session_put_body(session, command, {{names.library, names.item}, body});
         session_put_library_item(session, choosing, names);
     });

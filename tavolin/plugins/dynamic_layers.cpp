@@ -12,6 +12,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/plugin_layer.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/brought_layers.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_databases.h"
@@ -166,9 +167,7 @@ int resize_own_layer(picture_record* object, int top, int left, int bottom, int 
     }
     auto& resized = static_cast<cruiser_plugin&>(*object);
     const canvas_margins margins = {top, left, bottom, right};
-    std::optional<ScriptRecordingPause> pause;
-    if (!document || document != current_document() || document->current_layer != &resized)
-        pause.emplace(); // scripts tell the size of the current layer only
+    std::optional<ScriptRecordingPause> pause(std::in_place);
     const uint32_t flags = std::exchange(resized.plugin_flags, resized.plugin_flags & ~plugin_layer_flag::fixed_size);
     const bool done =
         document
@@ -176,6 +175,9 @@ int resize_own_layer(picture_record* object, int top, int left, int bottom, int 
             : set_layer_area(
                   resized, area_with_margins(moved_rect(resized.Whole(), resized.origin_h, resized.origin_v), margins));
     resized.plugin_flags = flags;
+    pause.reset();
+    if (done && document && document == current_document() && document->current_layer == &resized)
+        record_changed_layer(resized); // scripts know the current layer only
     if (is_asked)
         record->area = resized.Whole();
     return done ? 0 : int(plugin_parameter_error);
@@ -206,15 +208,17 @@ bool make_plugin_layer(const Plugin& plugin)
     if (!ask_plugin(plugin, "Plugin Floater New", *document, *made))
         return false;
     if (!original) {
-        const Rect area = made->bounds;
-        add_new_object(document, made.release(), uint16_t(create_name), false, [&area] { record_clear_layer(area); });
+        cruiser_plugin& object = *made;
+        add_new_object(document, made.release(), uint16_t(create_name), false,
+                       [&object] { record_brought_layer(object); });
         return true;
     }
+    cruiser_plugin& object = *made;
     DocumentChange change(*document);
     if (!prepare_undo_layers(create_name, document) || !replace_with_image(*document, *original, std::move(made)))
         return false;
     change.Finish();
-    record_step_of_plugin_layer();
+    record_changed_layer(object);
     return true;
 }
 
@@ -238,7 +242,7 @@ bool change_plugin_layer(canvas& document, cruiser_plugin& object)
     put_in_place_of(document, object, *copy.release());
     change.IsDrawn();
     change.Finish();
-    record_step_of_plugin_layer();
+    record_changed_layer(*changed);
     return true;
 }
 
@@ -250,11 +254,12 @@ void revert_to_original()
     if (!original)
         return;
     DocumentChange change(*document);
-    original->name = object->name;
+    cruiser& made = *original;
+    made.name = object->name;
     if (!prepare_undo_layers(change_name, document) || !replace_with_image(*document, *object, std::move(original)))
         return;
     change.Finish();
-    record_step_of_plugin_layer();
+    record_changed_layer(made);
 }
 
 void update_plugin_layer(canvas& document, cruiser_plugin& object)

@@ -39,6 +39,7 @@ public:
         library->Delete(entry);
     }
     StoredScript Stored() const override { return {{library, nullptr}, entry, serial}; }
+    int64_t Room() const override { return library->Room(); }
 
     bool Flush(); // what gathered for the last page
 
@@ -107,6 +108,8 @@ bool LibraryScript::Write(std::span<const uint8_t> bytes)
         if (pages.empty() || pages.back().bytes.size() == ScriptLibrary::page_room) {
             if (!Flush())
                 return false;
+            if (!pages.empty())
+                pages.back().bytes = {}; // a day's recording is long
             pages.emplace_back();
         }
         std::vector<uint8_t>& page = pages.back().bytes;

@@ -118,6 +118,7 @@ std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool
     record_start_time();
     record_selected_rectangle();
     record_picture_name();
+    session->storage->begins_with_all_in_hand = with_opening_state;
     if (with_opening_state)
         record_all_in_hand();
     session->live = !recordings().left;

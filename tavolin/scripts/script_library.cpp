@@ -16,6 +16,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 namespace
@@ -489,6 +490,12 @@ int ScriptLibrary::FreeSlot()
             return int(slot);
     }
     return 0;
+}
+
+int64_t ScriptLibrary::Room() const
+{
+    struct statvfs disk = {};
+    return fstatvfs(file, &disk) == 0 ? int64_t(disk.f_bavail) * int64_t(disk.f_frsize) : INT64_MAX;
 }
 
 std::unique_ptr<ScriptStorage> ScriptLibrary::WriteNew(const std::string& name)

@@ -50,6 +50,7 @@ public:
 
     std::unique_ptr<ScriptStorage> WriteNew(const std::string& name); // null: no room
     std::unique_ptr<ScriptStorage> Read(int index);
+    int64_t Room() const; // bytes that the disk has left
 
     // Puts other bytes in the place of a script. The old ones stay until the new ones are written; false: still there.
     bool Rewrite(int index, std::span<const uint8_t> script);

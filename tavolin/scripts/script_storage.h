@@ -26,7 +26,10 @@ public:
     virtual bool Finish() = 0; // false: the end could not be written
     virtual void Discard() = 0;
 
-    std::map<std::string, uint32_t> carried_items; // of libraries: the script has them in it, with this checksum
+    std::map<std::string, uint32_t> carried_items;     // the script has them in it, with this checksum
+    int64_t carried_size = 0;                          // of pictures among them
+    bool begins_with_all_in_hand = false;              // of the painter's, also what he had copied
+    virtual int64_t Room() const { return INT64_MAX; } // for more
 
     virtual StoredScript Stored() const { return {}; } // the script that it is for others
     int32_t Id() const { return Stored().id; }

@@ -60,6 +60,8 @@ bool copy_merged_command(const ScriptCall& call)
 
 bool paste_into_new_picture_command(const ScriptCall& call)
 {
+    if (call.mode == ScriptMode::PlayBack && call.node->copy_is_missing)
+        return true; // what was done to the new one is left out
     const bool done = run_bare_script_command(call, new_picture_record, paste_into_new_picture_command,
                                               perform<paste_into_new_picture>);
     if (call.mode == ScriptMode::Register)
@@ -215,7 +217,9 @@ void clipboard_contents::Clear()
 
 void clipboard_contents::Take(cruiser* copied, canvas* source)
 {
+    static uint32_t newest = 0;
     Clear();
+    serial = ++newest;
     item = copied;
     source_document = source;
     if (!source)

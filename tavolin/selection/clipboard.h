@@ -24,6 +24,7 @@ public:
     void Take(cruiser* copied, canvas* source); // which may be null
 
     cruiser* item = nullptr; // owned; in the coordinates of its document
+    uint32_t serial = 0;     // no two copies have the same
 
     canvas* source_document = nullptr; // null also once that is closed
     std::shared_ptr<CMDocument> color_settings;

@@ -19,6 +19,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/copies_in_scripts.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/lifting.h"
 #include "tavolin/selection/system_clipboard.h"
@@ -197,7 +198,7 @@ bool copy_selection()
     }
     if (!fill_clipboard(*document))
         return false;
-    record_script_opcode(copy_opcode);
+    record_copy(copy_opcode);
     return true;
 }
 
@@ -213,7 +214,7 @@ bool copy_merged()
     if (!copy)
         return false;
     finish_clipboard_write(*document, copy, copied);
-    record_script_opcode(copy_merged_opcode);
+    record_copy(copy_merged_opcode);
     return true;
 }
 
@@ -233,6 +234,6 @@ bool cut_selection()
     }
     update_last_effect_items();
     if (done)
-        record_script_opcode(cut_opcode);
+        record_copy(cut_opcode);
     return done;
 }

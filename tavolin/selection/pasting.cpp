@@ -24,6 +24,7 @@
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/copies_in_scripts.h"
 #include "tavolin/text/text_commands.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/undo/document_change.h"
@@ -127,6 +128,14 @@ bool paste_to(canvas& document, cruiser* pasted, Point corner)
     return true;
 }
 
+bool paste_copy(canvas& document, Point corner)
+{
+    cruiser* const copy = copy_layer_to_new_layer(get_clipboard_contents().item);
+    if (copy)
+        carry_copy(&document);
+    return paste_to(document, copy, corner);
+}
+
 // --- Into a new one
 
 std::wstring new_picture_name()
@@ -225,8 +234,7 @@ bool paste_at(int16_t left, int16_t top)
 {
     canvas* const document = current_document();
     cruiser* const item = get_clipboard_contents().item;
-    return document && item &&
-           paste_to(*document, copy_layer_to_new_layer(item), limited_corner(left, top, get_layer_bounds(*item)));
+    return document && item && paste_copy(*document, limited_corner(left, top, get_layer_bounds(*item)));
 }
 
 bool paste_clipboard()
@@ -239,8 +247,7 @@ bool paste_clipboard()
         return true;
     }
     cruiser* const item = get_clipboard_contents().item;
-    return item &&
-           paste_to(*document, copy_layer_to_new_layer(item), centred_corner(*document, get_layer_bounds(*item)));
+    return item && paste_copy(*document, centred_corner(*document, get_layer_bounds(*item)));
 }
 
 void paste_nothing(Point corner, int height, int width)
@@ -277,6 +284,7 @@ bool paste_into_new_picture()
         return false;
     }
     tell_document_changed(*document);
+    carry_copy(nullptr);
     record_script_opcode(new_picture_opcode);
     return true;
 }

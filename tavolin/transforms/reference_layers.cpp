@@ -31,6 +31,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/transforms/image_pyramid.h"
@@ -454,6 +455,7 @@ void place_file_by_path(const TNxStringUTF8& path, const placement& where)
     request.reading.place = true;
     request.reading.report = false;
     request.add_recent = false;
+    request.contents = brought_file(path.GetUTF8());
     if (canvas* const source = open_document_dialog(request)) {
         place_image_reference(source, where, path);
         return;

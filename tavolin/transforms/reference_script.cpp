@@ -1,6 +1,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/transforms/layer_transform.h"
@@ -367,6 +368,7 @@ void record_place(const TNxStringUTF8& path, const placement& where)
 {
     const PlaceRecord record = {where.retain_mask, where.pyramid, where.transform,
                                 path.GetUTF8(),    where.height,  where.width};
+    carry_file(record.path);
     record_with([&](ScriptSession& session) { put_place(session, record); });
 }
 

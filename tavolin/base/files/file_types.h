@@ -3,6 +3,8 @@
 #include "nxcore/strings/wide_string.h"
 
 #include <cstdint>
+#include <memory>
+#include <string>
 
 struct canvas;
 
@@ -40,6 +42,7 @@ struct open_request {
     TNxStringUTF8 path;
     bool revert = false;
     document_read_options reading{};
+    std::shared_ptr<const std::string> contents{}; // in the place of the file's, which may be missing
 };
 canvas* open_document_by_type(const open_request& request, file_type_id* type = nullptr);
 

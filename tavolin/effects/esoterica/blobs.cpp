@@ -17,6 +17,7 @@
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/scripts/settings_commands.h"
 #include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/copies_in_scripts.h"
 
 #include "riplib/picture_database.h"
 
@@ -285,8 +286,11 @@ void run_blobs(Settings settings)
     if (!picture_in_blobs(settings.filling))
         settings.filling = kCurrentColour;
     last_settings() = settings;
-    if (run_effect({record.opcode, progress_title}, drop_blobs(settings)))
-        record_settings(record, settings_of(settings));
+    if (!run_effect({record.opcode, progress_title}, drop_blobs(settings)))
+        return;
+    if (settings.filling == kClipboard)
+        carry_copy(current_document());
+    record_settings(record, settings_of(settings));
 }
 
 bool blobs_script(const ScriptCall& call)

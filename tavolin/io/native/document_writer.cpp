@@ -43,19 +43,25 @@ struct planned_record {
     content part = layer_itself;
 };
 
+void plan_members(const ListLink& members, int level, std::vector<planned_record>& plan);
+
+void plan_object(cruiser& object, int level, std::vector<planned_record>& plan)
+{
+    object.depth = int16_t(level);
+    plan.push_back({&object, level});
+    if (object.layer_mask)
+        plan.push_back({&object, level, planned_record::selection_mask});
+    if (auto* image = dynamic_cast<layer*>(&object); image && is_reference_layer(*image))
+        plan.push_back({source_of_reference(*image), level});
+    // What is nested deeper than walks reach comes back beside its group.
+    if (auto* group = dynamic_cast<cruiser_group*>(&object))
+        plan_members(group->members, std::min(level + 1, cruiser_iterator::max_level + 1), plan);
+}
+
 void plan_members(const ListLink& members, int level, std::vector<planned_record>& plan)
 {
-    for (cruiser& object : list_members<cruiser>(members)) {
-        object.depth = int16_t(level);
-        plan.push_back({&object, level});
-        if (object.layer_mask)
-            plan.push_back({&object, level, planned_record::selection_mask});
-        if (auto* image = dynamic_cast<layer*>(&object); image && is_reference_layer(*image))
-            plan.push_back({source_of_reference(*image), level});
-        // What is nested deeper than walks reach comes back beside its group.
-        if (auto* group = dynamic_cast<cruiser_group*>(&object))
-            plan_members(group->members, std::min(level + 1, cruiser_iterator::max_level + 1), plan);
-    }
+    for (cruiser& object : list_members<cruiser>(members))
+        plan_object(object, level, plan);
 }
 
 // The part of a picture's databases that a record holds.
@@ -369,4 +375,11 @@ bool write_pictures_alone(std::ostream& stream, canvas& document, std::span<laye
     options.with_resources = false;
     options.with_lights = true;
     return document_writer(stream, document, options, std::move(plan)).Write();
+}
+
+bool write_object_alone(std::ostream& stream, canvas& document, cruiser& object)
+{
+    std::vector<planned_record> plan;
+    plan_object(object, 1, plan);
+    return document_writer(stream, document, {.with_preview = false}, std::move(plan)).Write();
 }

@@ -181,6 +181,30 @@ TEST_F(Plugins, StepsOfTheirLayersAreCountedInRecordings)
     EXPECT_TRUE(list_is_empty(&document->members));
 }
 
+TEST_F(Plugins, RecordingsBringWhatTheyMade)
+{
+    session_init();
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    record_start_random();
+    EXPECT_TRUE(change_plugin_layer(*document, *MadeLayer()));
+    const uint32_t colour = ColourOf(*static_cast<layer*>(document->current_layer));
+    const Rect bounds = document->current_layer->bounds;
+    recorded->live = false;
+    session_finish(*recorded);
+    while (!document->history.undo.empty())
+        undo_last(false);
+
+    end_plugins(); // nobody has to have them
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    const auto* const played = dynamic_cast<cruiser_plugin*>(document->current_layer);
+    ASSERT_TRUE(played);
+    EXPECT_EQ(ColourOf(*played), colour);
+    EXPECT_EQ(played->bounds, bounds);
+    EXPECT_EQ(played->plugin, "Sample");
+    EXPECT_EQ(document->history.undo.size(), 2u);
+}
+
 TEST_F(Plugins, AreOfferedWhereTheyHaveSomethingToChange)
 {
     constexpr int16_t menu_id = 901;

@@ -15,6 +15,7 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -511,6 +512,8 @@ TEST_F(PlayedBesideOthers, RecordingsPaintOnNoOtherPictureInPlaceOfOneThatCouldN
 
 TEST_F(PlayedBesideOthers, RecordingsPasteNothingElseThanWhatTheyCopied)
 {
+    recorded->save_without_name = true;
+    recorded->storage->carried_size = INT32_MAX; // no room for the copy itself
     set_current_picture(study);
     select_all();
     ASSERT_TRUE(copy_selection());

@@ -1,0 +1,215 @@
+#include "tavolin/cloning/source_image.h"
+
+#include "nxcore/strings/wide_string.h"
+#include "tavolin/base/texts/string_table.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/layers/layer_locks.h"
+#include "tavolin/scripts/carried_files.h"
+#include "tavolin/scripts/missing_parts.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/command_scope.h"
+#include "tavolin/upcalls/interface_state.h"
+
+// Choosing a source image, by the painter or a script.
+
+namespace
+{
+
+// What works on a picture that is missing is left out.
+template <class Work>
+bool play_on_picture(const Work& work)
+{
+    if (leave_out_for_missing_picture())
+        return true;
+    const AgreedCommand scope;
+    if (scope)
+        work();
+    return bool(scope);
+}
+
+constexpr uint16_t painting_control = 255;
+
+bool painting_command(const ScriptCall& call)
+{
+    int16_t unused = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("use_open_image", painting_command);
+        register_script_control(painting_control, painting_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_control_short(*call.session, painting_control, 0);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, unused) && script_print_line("use_open_image");
+    case ScriptMode::PlayBack:
+        return session_get_short(*call.session, unused) && play_on_picture(use_open_image);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+// --- source_image "PATH" opened N: of the current picture; or opened, to become a painting of itself
+
+constexpr uint16_t source_control = 252;
+
+struct SourceRecord {
+    int16_t opened = 0;
+    std::string path = {};
+};
+
+void put_source(ScriptSession& session, const SourceRecord& record)
+{
+    session_put_header(session, {control_short_opcode, source_control, 10 + pstring_size(record.path)});
+    session_put_short(session, record.opened);
+    session_put_text(session, record.path);
+}
+
+void record_source(const SourceRecord& record)
+{
+    carry_file(record.path);
+    record_with([&](ScriptSession& session) { put_source(session, record); });
+}
+
+document_opening opening_of(const std::string& path)
+{
+    document_opening request;
+    request.path = path;
+    request.contents = brought_file(path);
+    request.add_recent = false;
+    return request;
+}
+
+owned_cruiser<canvas> read_source_image(const std::string& path, bool report)
+{
+    document_opening request = opening_of(path);
+    request.reading.place = true;
+    request.reading.report = report;
+    return owned_cruiser<canvas>(open_document_dialog(request));
+}
+
+bool take_source_image(canvas& document, canvas& source, const std::string& path)
+{
+    {
+        const ScriptRecordingPause one_record;
+        if (!add_source_image_layer(document, source))
+            return false;
+    }
+    record_source({.path = path});
+    return true;
+}
+
+// An empty one stands in for a file that is missing, since what follows counts steps.
+void play_source_image(const std::string& path)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return;
+    owned_cruiser<canvas> source = read_source_image(path, false);
+    if (!source) {
+        note_missing_layer(path);
+        source.reset(new_document(document->height, document->width, {}, document->paper_color & 0xFFFFFF, true));
+    }
+    if (source)
+        take_source_image(*document, *source, path);
+}
+
+bool paint_from_file(const document_opening& request, const std::string& path)
+{
+    {
+        const ScriptRecordingPause one_record;
+        if (!open_and_show_document(request))
+            return false;
+        use_open_image();
+    }
+    record_source({1, path});
+    record_picture_name();
+    return true;
+}
+
+void play_painting_from_file(const std::string& path, ScriptPlaybackNode& node)
+{
+    document_opening request = opening_of(path);
+    request.library_item = true; // the painter may have it open, and keeps it
+    request.reading.report = false;
+    const bool is_open = paint_from_file(request, path);
+    node.works_in_front = false;
+    node.missing_picture = is_open ? std::nullopt : std::optional(path);
+    if (is_open)
+        node.document = current_document();
+}
+
+bool source_command(const ScriptCall& call)
+{
+    SourceRecord record;
+    const auto read = [&] {
+        return session_get_short(*call.session, record.opened) && session_get_text(*call.session, record.path);
+    };
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("source_image", source_command);
+        register_script_control(source_control, source_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(record.path) || !call.text->ReadShort("opened", record.opened, 0, 1) ||
+            !call.text->ExpectEnd())
+            return false;
+        put_source(*call.session, record);
+        return true;
+    case ScriptMode::PrintText:
+        return read() && script_print_line("source_image " + script_quoted(record.path) + " opened " +
+                                           std::to_string(record.opened));
+    case ScriptMode::PlayBack:
+        if (!read() || record.path.empty())
+            return false;
+        if (!record.opened)
+            return play_on_picture([&] { play_source_image(record.path); });
+        if (call.node->mode == PlaybackMode::MovieFrames) // which would be left
+            return false;
+        play_painting_from_file(record.path, *call.node);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {painting_command, source_command};
+
+} // namespace
+
+void record_painting_from_photo()
+{
+    record_control_short(painting_control, 0);
+}
+
+void select_source_image()
+{
+    const TNxStringUTF8 path = choose_document_file(StringTable::Instance().Lookup(L"General", L"Select Source Image"));
+    if (path.Length() == 0)
+        return;
+    canvas* const document = current_document();
+    if (!document) {
+        document_opening request;
+        request.path = path;
+        paint_from_file(request, path.GetUTF8());
+        return;
+    }
+    if (const owned_cruiser<canvas> source = read_source_image(path.GetUTF8(), true))
+        take_source_image(*document, *source, path.GetUTF8());
+}
+
+void use_open_image()
+{
+    if (canvas* const document = current_document(); document && !refuse_any_lock(*document))
+        make_painting_from_photo(*document);
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "tavolin/document/owned_cruiser.h"
+
+#include <string>
+
+struct canvas;
+
+// A layer, group, shape or text that stands alone, with all that belongs to it, as the bytes of a native document. What
+// documents tell besides comes from an empty one.
+
+owned_cruiser<canvas> settings_for_packing(); // null: no memory
+std::string pack_object(canvas& settings, cruiser& object);
+
+struct UnpackedObject {
+    owned_cruiser<canvas> settings;
+    owned_cruiser<cruiser> object; // null: the bytes are damaged
+};
+UnpackedObject unpack_object(const std::string& packed);

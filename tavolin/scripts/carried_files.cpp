@@ -1,0 +1,221 @@
+#include "tavolin/scripts/carried_files.h"
+
+#include "nxcore/strings/characters.h"
+#include "tavolin/scripts/hex_data.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/scripts/script_text.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
+#include <map>
+#include <optional>
+
+namespace
+{
+
+constexpr uint16_t file_control = 254;
+constexpr int32_t part_size = 1 << 20, largest_file = 1 << 28;
+constexpr int64_t most_in_kept_sessions = 1 << 27; // they are made every day, whether anybody wants them or not
+
+// --- The record: a part of a file
+
+struct FilePart {
+    std::string name;
+    int32_t at = 0, size = 0; // of the part, and of the whole
+    std::vector<uint8_t> bytes;
+
+    int32_t Room() const { return int32_t(bytes.size() + bytes.size() % 2); }
+    ScriptRecordHeader Header() const { return {control_short_opcode, file_control, 16 + pstring_size(name) + Room()}; }
+};
+
+void put_part(ScriptSession& session, FilePart part)
+{
+    session_put_header(session, part.Header());
+    session_put_text(session, part.name);
+    session_put_long(session, part.at);
+    session_put_long(session, part.size);
+    part.bytes.resize(size_t(part.Room()));
+    session_put_bytes(session, part.bytes.data(), part.Room(), ScriptValueType::Bytes);
+}
+
+bool get_part(const ScriptCall& call, FilePart& part)
+{
+    ScriptSession& session = *call.session;
+    if (!session_get_text(session, part.name) || !session_get_long(session, part.at) ||
+        !session_get_long(session, part.size))
+        return false;
+    const int32_t stored = call.header.length - 16 - pstring_size(part.name);
+    if (part.at < 0 || part.size > largest_file || part.size <= part.at || stored <= 0)
+        return false;
+    part.bytes.resize(size_t(stored));
+    const bool read = session_get_bytes(session, part.bytes.data(), stored, ScriptValueType::Bytes);
+    part.bytes.resize(size_t(std::min(stored, part.size - part.at)));
+    return read;
+}
+
+bool parse_part(const ScriptCall& call)
+{
+    ScriptTextCursor& text = *call.text;
+    FilePart part;
+    int32_t count = 0;
+    if (!text.ReadName(part.name) || !text.ReadLong("whole", part.size, 1, largest_file) ||
+        !text.ReadLong("at", part.at, 0, largest_file) || !text.ReadLong("size", count, 1, part_size) ||
+        !text.ExpectEnd() || !script_read_hex_data(text, size_t(count), part.bytes))
+        return false;
+    put_part(*call.session, std::move(part));
+    return true;
+}
+
+bool print_part(const FilePart& part)
+{
+    script_print_line("carried_file " + script_quoted(part.name) + " whole " + std::to_string(part.size) + " at " +
+                      std::to_string(part.at) + " size " + std::to_string(part.bytes.size()));
+    script_print_hex_data(part.bytes);
+    return true;
+}
+
+// --- What the scripts that play have brought
+
+struct BroughtFile {
+    int32_t size = 0;
+    std::shared_ptr<std::string> bytes;
+};
+
+std::map<std::string, BroughtFile>& brought_files()
+{
+    static std::map<std::string, BroughtFile> all;
+    return all;
+}
+
+const PlaybackWatcher watcher([](PlaybackMode) { brought_files().clear(); }, [](bool) { brought_files().clear(); });
+
+void take_part(const FilePart& part)
+{
+    BroughtFile& file = brought_files()[part.name];
+    if (part.at == 0)
+        file = {part.size, std::make_shared<std::string>()};
+    if (file.bytes && file.size == part.size && file.bytes->size() == size_t(part.at))
+        file.bytes->append(part.bytes.begin(), part.bytes.end());
+}
+
+bool file_command(const ScriptCall& call)
+{
+    FilePart part;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("carried_file", file_command);
+        register_script_control(file_control, file_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        return parse_part(call);
+    case ScriptMode::PrintText:
+        return get_part(call, part) && print_part(part);
+    case ScriptMode::PlayBack:
+        if (get_part(call, part))
+            take_part(part);
+        return true; // without a damaged one it goes on
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {file_command};
+
+std::optional<std::string> bytes_of_file(const std::string& path)
+{
+    if (const std::shared_ptr<const std::string> brought = brought_file(path))
+        return *brought;
+    std::ifstream file(path, std::ios::binary | std::ios::ate);
+    const int64_t size = file ? int64_t(file.tellg()) : 0;
+    if (size <= 0 || size > largest_file)
+        return {};
+    std::string bytes(size_t(size), '\0');
+    file.seekg(0);
+    return file.read(bytes.data(), size) ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+std::span<const uint8_t> as_bytes(const std::string& text)
+{
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+} // namespace
+
+bool has_room_for(ScriptSession& session, int64_t size)
+{
+    const ScriptStorage& storage = *session.storage;
+    return size <= largest_file && size < storage.Room() / 2 &&
+           (!session.save_without_name || storage.carried_size + size <= most_in_kept_sessions);
+}
+
+bool brings_what_it_uses(const ScriptSession& session)
+{
+    return session.content == ScriptContent::Script && !session.save_without_name && !is_kept_state(session);
+}
+
+bool is_kept_state(const ScriptSession& session)
+{
+    return session.kind == ScriptStorageKind::Memory && !session.live;
+}
+
+uint32_t mark_of_bytes(std::span<const uint8_t> bytes)
+{
+    uint32_t mark = 2166136261u;
+    for (const uint8_t byte : bytes)
+        mark = (mark ^ byte) * 16777619u;
+    return mark;
+}
+
+bool lacks_bytes(ScriptSession& session, const std::string& key, uint32_t mark)
+{
+    const auto [item, is_new] = session.storage->carried_items.emplace(key, mark);
+    return std::exchange(item->second, mark) != mark || is_new;
+}
+
+bool carry_bytes(ScriptSession& session, const std::string& name, std::span<const uint8_t> bytes)
+{
+    const auto size = int64_t(bytes.size());
+    if (size == 0 || !has_room_for(session, size))
+        return false;
+    if (!lacks_bytes(session, "carried_file/" + name, mark_of_bytes(bytes)))
+        return true;
+    session.storage->carried_size += size;
+    for (size_t at = 0; at < bytes.size(); at += part_size) {
+        const std::span<const uint8_t> part = bytes.subspan(at, std::min(bytes.size() - at, size_t(part_size)));
+        put_part(session, {name, int32_t(at), int32_t(size), {part.begin(), part.end()}});
+    }
+    return true;
+}
+
+void carry_file(const std::string& path)
+{
+    std::optional<std::string> bytes;
+    bool is_read = false; // only where it is needed
+    record_with([&](ScriptSession& session) {
+        if (!brings_what_it_uses(session))
+            return;
+        if (!std::exchange(is_read, true))
+            bytes = bytes_of_file(path);
+        if (bytes)
+            carry_bytes(session, path, as_bytes(*bytes));
+    });
+}
+
+std::string name_of_bytes(const std::string& kind, std::span<const uint8_t> bytes)
+{
+    char digits[9];
+    std::snprintf(digits, sizeof digits, "%08X", mark_of_bytes(bytes));
+    return kind + ' ' + digits;
+}
+
+std::shared_ptr<const std::string> brought_file(const std::string& name)
+{
+    const auto found = brought_files().find(std::string(cut_to_bytes(name, 255))); // as records tell it
+    const bool is_whole = found != brought_files().end() && found->second.bytes &&
+                          found->second.bytes->size() == size_t(found->second.size);
+    return is_whole ? found->second.bytes : nullptr;
+}

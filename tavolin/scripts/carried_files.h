@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+
+struct ScriptSession;
+
+// A picture that a script works with may be missing where it plays, or be another one. So recordings bring it: ahead of
+// the first record that names it, and again once another one has its name.
+
+// A picture file. Only the painter's own recordings bring files; those that the program keeps are played where it lies.
+void carry_file(const std::string& path);
+
+// What no file holds. False: the script has no room for it.
+bool has_room_for(ScriptSession& session, int64_t size); // in bytes; those that the program keeps take less
+bool carry_bytes(ScriptSession& session, const std::string& name, std::span<const uint8_t> bytes);
+
+// A name that is always the same for the same bytes.
+std::string name_of_bytes(const std::string& kind, std::span<const uint8_t> bytes);
+
+// Whole, and of the script that plays; null: it has not brought it.
+std::shared_ptr<const std::string> brought_file(const std::string& name);
+
+// --- For whatever scripts bring
+
+bool brings_what_it_uses(const ScriptSession& session); // the painter's own recording
+bool is_kept_state(const ScriptSession& session);       // the program's, to bring it back after a script
+uint32_t mark_of_bytes(std::span<const uint8_t> bytes);
+bool lacks_bytes(ScriptSession& session, const std::string& key, uint32_t mark); // and has them from now on

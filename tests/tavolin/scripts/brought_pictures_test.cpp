@@ -1,0 +1,243 @@
+#include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/cloning/source_image.h"
+#include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/documents.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/selection.h"
+#include "tavolin/effects/tonal/negative.h"
+#include "tavolin/io/document_writers.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/selection/clipboard.h"
+#include "tavolin/selection/selection_shapes.h"
+#include "tavolin/transforms/layer_transform.h"
+#include "tavolin/transforms/reference_layers.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tests/tavolin/app/scratch_folder.h"
+#include "tests/tavolin/scripts/script_texts.h"
+#include "tests/tavolin/views/document_window_fixture.h"
+
+#include "riplib/picture_database.h"
+
+namespace
+{
+
+// What a recording used is gone, or another picture, by the time that it is played.
+struct BroughtPictures : DocumentOnScreen {
+    BroughtPictures()
+    {
+        session_init();
+        get_clipboard_contents().Clear();
+    }
+    ~BroughtPictures() override { get_clipboard_contents().Clear(); }
+
+    void Record()
+    {
+        recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        recorded->live = true;
+        recorded->storage->begins_with_all_in_hand = true;
+        record_start_random();
+        record_picture_name();
+    }
+
+    void TakeEverythingBack()
+    {
+        steps = document->history.undo.size();
+        recorded->live = false;
+        session_finish(*recorded);
+        while (!document->history.undo.empty())
+            undo_last(false);
+    }
+
+    void Play() { play_script_now(session_reopen(*recorded), PlaybackMode::Script); }
+
+    std::string PictureFile(const std::string& name, uint32_t colour) const
+    {
+        const owned_cruiser<canvas> picture(new_document(40, 60, L"", colour, false));
+        std::ofstream file(folder.path / name, std::ios::binary);
+        EXPECT_EQ(write_png_document(file, *picture, {}), 0);
+        return folder.path / name;
+    }
+
+    std::vector<uint32_t> Look() const
+    {
+        reset_impasto_row_cache();
+        std::vector<uint32_t> look(size_t(document->width) * size_t(document->height));
+        for (int v = 0; v < document->height; ++v)
+            composite_row(document, v, 0, document->width, &look[size_t(v) * size_t(document->width)]);
+        return look;
+    }
+
+    void Copy(uint32_t colour, const Rect& area)
+    {
+        fill_picture_rect(current_document(), area, colour, true, false);
+        make_rectangle_selection(current_document(), area, SelectionMode::Replace);
+        ASSERT_TRUE(copy_selection());
+        undo_last(false);
+        fill_picture_rect(current_document(), area, 0xFFFFFF, true, false);
+    }
+
+    ScratchFolder folder;
+    AlertSilence silence;
+    std::unique_ptr<ScriptSession> recorded;
+    size_t steps = 0;
+};
+
+TEST_F(BroughtPictures, PhotographsAreThoseThatWerePlaced)
+{
+    const std::string path = PictureFile("harbour.png", 0x4060C0);
+    const placement where = {transform_at({0, 0}, {100 * 65536, 50 * 65536})};
+    Record();
+    place_file_by_path(path, where);
+    place_file_by_path(path, where);
+    const std::vector<uint32_t> painted = Look();
+    TakeEverythingBack();
+    ASSERT_NE(Look(), painted);
+
+    for (const bool another : {false, true}) {
+        another ? void(PictureFile("harbour.png", 0xFF0000)) : void(std::filesystem::remove(path));
+        Play();
+        EXPECT_EQ(Look(), painted) << another;
+        EXPECT_EQ(document->history.undo.size(), steps);
+        while (!document->history.undo.empty())
+            undo_last(false);
+    }
+    const std::string text = text_of(*session_reopen(*recorded));
+    const size_t brought = text.find("carried_file");
+    EXPECT_EQ(brought, text.rfind("carried_file")) << "once";
+    const std::string record = text.substr(brought, text.find("place", brought) - brought);
+    EXPECT_EQ(text_of(*script_of(record)), record);
+    std::filesystem::remove(path);
+}
+
+TEST_F(BroughtPictures, SourceImagesAreThoseThatWereChosen)
+{
+    const std::string path = PictureFile("harbour.png", 0x4060C0);
+    Record();
+    play_text("source_image \"" + path + "\" opened 0\n");
+    ASSERT_TRUE(has_source_image(*document));
+    TakeEverythingBack();
+    ASSERT_FALSE(has_source_image(*document));
+    EXPECT_EQ(steps, 1u);
+
+    std::filesystem::remove(path);
+    Play();
+    EXPECT_EQ(document->history.undo.size(), steps);
+    const layer* const source = source_image(*document);
+    ASSERT_TRUE(source);
+    uint32_t pixel = 0;
+    source->pixels->pb_get(document->height / 2 - source->origin_v, document->width / 2 - source->origin_h, 1, &pixel);
+    EXPECT_EQ(pixel, 0x4060C0u);
+}
+
+// With no picture open, a photograph is opened and becomes a painting of itself. The painter's own stay as they are.
+TEST_F(BroughtPictures, PhotographsThatWereOpenedToBePainted)
+{
+    const std::string path = PictureFile("harbour.png", 0x4060C0);
+    Record();
+    play_text("source_image \"" + path + "\" opened 1\n");
+    canvas* const painting = current_document();
+    ASSERT_NE(painting, document);
+    run_negative();
+    recorded->live = false;
+    session_finish(*recorded);
+    ASSERT_TRUE(close_document(painting, false));
+
+    std::filesystem::remove(path);
+    Play();
+    ASSERT_NE(current_document(), document);
+    EXPECT_EQ(current_document()->width, 60);
+    EXPECT_TRUE(has_source_image(*current_document()));
+    EXPECT_EQ(current_document()->history.undo.size(), 2u);
+    EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(BroughtPictures, WhatWasCopiedBeforeIsPasted)
+{
+    Copy(0x208040, {10, 20, 60, 90});
+    Record();
+    ASSERT_TRUE(paste_at(100, 100));
+    ASSERT_TRUE(paste_at(200, 100));
+    const std::vector<uint32_t> painted = Look();
+    TakeEverythingBack();
+
+    Copy(0xFF0000, {0, 0, 30, 30});
+    const std::string text = text_of(*session_reopen(*recorded));
+    EXPECT_EQ(text.find("copied_before"), text.rfind("copied_before")) << "once";
+    Play();
+    EXPECT_EQ(Look(), painted);
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
+// Its databases begin elsewhere than those of the program's own layers, and strokes count from there.
+TEST_F(BroughtPictures, StrokesStayWhereTheyWereOnWhatOtherProgramsCopied)
+{
+    layer* const copied = new_layer_for_rect(nullptr, {0, 0, 100, 200}, 0xFF000000);
+    fill_picture_rect(copied, copied->bounds, 0xF0E0D0, true, false);
+    copied->masking_on = copied->extendable = true;
+    copied->opacity = 0xFFFF;
+    get_clipboard_contents().Take(copied, nullptr);
+    Record();
+    ASSERT_TRUE(paste_at(200, 100));
+    new_tool(ToolKind::Brush);
+    Drag({230, 120}, {350, 180});
+    const std::vector<uint32_t> painted = Look();
+    TakeEverythingBack();
+    get_clipboard_contents().Clear();
+    Play();
+    EXPECT_EQ(Look(), painted);
+    EXPECT_EQ(document->history.undo.size(), steps);
+    EXPECT_EQ(steps, 2u);
+}
+
+// Without the state that it began in, a recording is played with whatever is in hand.
+TEST_F(BroughtPictures, OtherRecordingsPasteWhatIsCopiedNow)
+{
+    Copy(0x208040, {10, 20, 60, 90});
+    Record();
+    recorded->storage->begins_with_all_in_hand = false;
+    ASSERT_TRUE(paste_at(100, 100));
+    TakeEverythingBack();
+    Copy(0xFF0000, {10, 20, 60, 90});
+    Play();
+    const auto* const pasted = dynamic_cast<layer*>(document->current_layer);
+    ASSERT_TRUE(pasted);
+    uint32_t pixel = 0;
+    pasted->pixels->pb_get(110 - pasted->origin_v, 110 - pasted->origin_h, 1, &pixel);
+    EXPECT_EQ(pixel, 0xFF0000u);
+}
+
+TEST_F(BroughtPictures, CopiesOfAPictureThatIsClosedByThen)
+{
+    canvas* const other = new_document(100, 100, L"Other", 0xFFFFFF, false);
+    ASSERT_TRUE(open_document_window(other));
+    set_current_picture(document);
+    Record();
+    set_current_picture(other);
+    Copy(0x208040, {10, 20, 60, 90});
+    set_current_picture(document);
+    ASSERT_TRUE(paste_at(100, 100));
+    const std::vector<uint32_t> painted = Look();
+    TakeEverythingBack();
+
+    set_current_picture(other);
+    fill_picture_rect(other, {10, 20, 60, 90}, 0xFF0000, true, false);
+    set_current_picture(document);
+    Play();
+    EXPECT_EQ(Look()[size_t(110 * document->width + 110)], 0xFF0000u) << "it is still there";
+    undo_last(false);
+
+    set_current_picture(other);
+    mark_document_modified(other, false);
+    ASSERT_TRUE(close_front_document());
+    set_current_picture(document);
+    Play();
+    EXPECT_EQ(Look(), painted);
+}
+
+} // namespace
