@@ -52,10 +52,13 @@ std::string to_narrow(const std::wstring& text)
 std::string picture_of(canvas& document)
 {
     std::string pixels;
+    pixels.reserve(size_t(document.width) * size_t(document.height) * 4);
     std::vector<uint32_t> row(size_t(document.width));
     reset_impasto_row_cache();
     for (int v = 0; v < document.height; ++v) {
         composite_row(&document, v, 0, document.width, row.data());
+        for (uint32_t& pixel : row)
+            pixel &= 0xFFFFFF; // the rest is the selection's, also after its end
         pixels.append(reinterpret_cast<const char*>(row.data()), row.size() * 4);
     }
     return pixels;

@@ -47,7 +47,10 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <malloc.h>
+#include <map>
 #include <sys/wait.h>
+#include <tuple>
 #include <unistd.h>
 
 namespace
@@ -202,12 +205,76 @@ public:
     bool GetState() const override { return true; }
 };
 
+// Undo leaves alone which layers are chosen.
+std::string without_choice(std::string stack)
+{
+    for (const std::string_view mark : {"*", " current"})
+        for (size_t place = 0; (place = stack.find(mark, place)) != stack.npos;)
+            stack.erase(place, mark.size());
+    return stack;
+}
+
 // One thing that a painter may do.
 struct Deed {
     std::string name;
     std::function<void(MemoryScreen&)> perform;
     std::function<bool()> is_possible = [] { return true; };
+    int item = 0; // of the menu that it opens
 };
+
+void press_right_button(MemoryScreen& screen, POINT place)
+{
+    screen.MoveMouse(place.x, place.y);
+    screen.PressButton(VK_RBUTTON);
+    screen.ReleaseButton(VK_RBUTTON);
+}
+
+bool is_over_palette(POINT place)
+{
+    return WindowFromPoint(place) != WindowFromPoint(left);
+}
+
+std::string place_name(POINT place)
+{
+    return std::to_string(place.x) + " " + std::to_string(place.y);
+}
+
+// Menus that a tool has in the picture; what stands in palettes, and the menus there.
+void add_menus_and_palettes(std::vector<Deed>& deeds)
+{
+    constexpr int most_items = 12, most_rows_items = 20;
+    for (int kind = 1; kind <= last_tool_kind; ++kind)
+        for (int item = 1; item <= most_items; ++item)
+            deeds.push_back({"menu of tool " + std::to_string(kind) + ", item " + std::to_string(item),
+                             [kind](MemoryScreen& screen) {
+                                 new_tool(ToolKind(kind));
+                                 press_right_button(screen, {420, 380});
+                             },
+                             [kind] { return has_tool(ToolKind(kind)); }, item});
+    for (const int y : {518, 558, 598})
+        for (int item = 1; item <= most_rows_items; ++item)
+            deeds.push_back({"menu in palette " + place_name({1150, y}) + ", item " + std::to_string(item),
+                             [y](MemoryScreen& screen) {
+                                 press_right_button(screen, {1150, y});
+                             },
+                             [y] {
+                                 return is_over_palette({1150, y});
+                             },
+                             item});
+    const auto add_press = [&deeds](POINT place) {
+        deeds.push_back({"press in palette " + place_name(place),
+                         [place](MemoryScreen& screen) { screen.Click(place.x, place.y); },
+                         [place] { return is_over_palette(place); }});
+    };
+    for (int x = 575; x < 1280; x += 25)
+        for (const int y : {40, 56})
+            add_press({x, y});
+    for (int y = 75; y < 125; y += 15)
+        add_press({1033, y});
+    for (const int y : {440, 480, 518, 558, 598, 780})
+        for (int x = 1055; x < 1280; x += 24)
+            add_press({x, y});
+}
 
 std::vector<Deed> all_deeds()
 {
@@ -247,6 +314,7 @@ std::vector<Deed> all_deeds()
                              screen.TypeKey('0' + digit, std::wstring(1, L"!@#"[digit - 1]));
                              screen.ReleaseKey(VK_SHIFT);
                          }});
+    add_menus_and_palettes(deeds);
     return deeds;
 }
 
@@ -260,14 +328,14 @@ public:
     }
 
 private:
-    enum Phase { Welcomes, Prepares, Arranges, Prepared, Does, Done, Played };
+    enum Phase { Welcomes, Prepares, Arranges, Prepared, Paints, Does, Done, Played };
 
     // By the parts that begin with a mark, or by the others; without any, everything is.
     bool IsWanted(const std::string& name, bool is_scene) const
     {
         const auto applies = [=](const std::string& part) { return part.starts_with('@') == is_scene; };
         return std::ranges::none_of(parts, applies) || std::ranges::any_of(parts, [&](const std::string& part) {
-                   return applies(part) && name.find(part.substr(is_scene)) != name.npos;
+                   return applies(part) && (is_scene ? name == part.substr(1) : name.find(part) != name.npos);
                });
     }
 
@@ -294,11 +362,19 @@ private:
         screen.Advance(16);
         if (++turns <= 20)
             return screen.MoveMouse(3 + turns % 5, 300);
+        if (deed && phase != Played && deed->item && !std::exchange(has_chosen, true)) {
+            for (int i = 0; i < deed->item; ++i)
+                screen.TypeKey(VK_DOWN);
+            turns = 0;
+            return screen.TypeKey(VK_RETURN, L"\r");
+        }
         if (deed && phase != Played && changes_values && !std::exchange(has_changed, true)) {
             turns = 0;
             return ChangeValues();
         }
         const bool gives_up = phase == Welcomes || ++answers % 5 > 2; // some cannot be accepted as they are
+        if (answers % 5 == 2)                                         // ... others wait for a name
+            screen.TypeText(L"New");
         screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
         if (answers > 100) {
             std::printf("%s | %s | !! goes on and on\n", scenes[scene].name, deed ? deed->name.c_str() : "");
@@ -356,25 +432,41 @@ private:
             if (!IsWanted(wanted.name, false) || !wanted.is_possible())
                 continue;
             if (running == most_processes)
-                wait(nullptr), --running;
+                AwaitOne();
             ++running;
-            if (fork() == 0) {
-                alarm(60);
+            const pid_t child = fork();
+            if (child)
+                tried[child] = &wanted;
+            if (child == 0) {
+                alarm(longest_seconds);
                 deed = &wanted;
                 between_events([this] { Do(); });
-                phase = Does;
                 return;
             }
         }
-        while (wait(nullptr) > 0)
-            --running;
+        while (running)
+            AwaitOne();
         ++scene;
         phase = Prepares;
+    }
+
+    // What ended without a word of its own is told here.
+    void AwaitOne()
+    {
+        int status = 0;
+        const pid_t ended = wait(&status);
+        --running;
+        if (WIFSIGNALED(status))
+            std::printf("%s | %s | !! ended by signal %d\n", scenes[scene].name, tried[ended]->name.c_str(),
+                        WTERMSIG(status));
     }
 
     void Do()
     {
         document = current_document();
+        picture_before = picture_of(*document);
+        stack_before = stack_of(*document);
+        counters_before = {document->shape_counter, document->channel_name_counter};
         steps_before = document->history.undo.size();
         recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         recorded->live = true;
@@ -383,13 +475,21 @@ private:
         record_start_random();
         record_stroke_options();
         record_current_tool();
+        write_held_records();
+        begin = recorded->storage->Tell();
         if (document->frame_of) { // each has its own frames
             const std::string own = file + ".frames" + std::to_string(getpid());
             std::filesystem::copy_file("each_command.frames", own);
             document->frame_of->frames = FrameStack::Open(own);
             std::filesystem::remove(own);
         }
-        deed->perform(screen);
+        if (deed->name.ends_with("|Fade")) { // changes the newest step
+            phase = Paints;
+            paint(screen);
+        } else {
+            phase = Does;
+            deed->perform(screen);
+        }
     }
 
     std::string NewSteps() const
@@ -404,7 +504,12 @@ private:
 
     void Follow()
     {
-        if (phase == Does) {
+        if (phase == Paints) {
+            phase = Does;
+            between_events([this] { deed->perform(screen); });
+        } else if (phase == Does) {
+            if (changes_values && !has_changed)
+                std::_Exit(0); // as without other values
             phase = Done;
             between_events([] { new_tool(ToolKind::Brush); }); // with it ends what has just begun
         } else if (phase == Done) {
@@ -419,6 +524,7 @@ private:
     void PlayAgain()
     {
         write_held_records();
+        const bool has_records = recorded->storage->Tell() != begin;
         recorded->live = false;
         session_finish(*recorded);
         if (current_document() != document) {
@@ -429,29 +535,67 @@ private:
         made = NewSteps();
         picture = picture_of(*document);
         stack = stack_of(*document);
+        if (!has_records && made.empty() && picture == picture_before && stack == stack_before) {
+            std::printf("%s | %s |\n", scenes[scene].name, deed->name.c_str());
+            std::fflush(nullptr);
+            std::_Exit(0);
+        }
+        TakeBack();
+        told = Differences(picture_before, made.empty() ? stack_of(*document) : stack_before, "after Undo");
+        if (!made.empty()) {
+            while (!document->history.redo.empty())
+                redo_last();
+            told += Differences(picture, stack, "after Redo");
+            TakeBack();
+        }
+        std::tie(document->shape_counter, document->channel_name_counter) = counters_before;
+        playback_start(session_reopen(*recorded), PlaybackMode::Script);
+    }
+
+    void TakeBack()
+    {
         while (document->history.undo.size() > steps_before)
             undo_last(false);
-        playback_start(session_reopen(*recorded), PlaybackMode::Script);
+    }
+
+    std::string Differences(const std::string& wanted_picture, const std::string& wanted_stack, const char* when) const
+    {
+        std::string differences;
+        if (picture_of(*document) != wanted_picture)
+            differences += std::string(" !! another picture ") + when;
+        if (const std::string now = stack_of(*document); without_choice(now) != without_choice(wanted_stack)) {
+            differences += std::string(" !! another stack ") + when;
+            std::ofstream(FileOfDeed(), std::ios::app) << deed->name << '\n'
+                                                       << wanted_stack << '\n'
+                                                       << when << '\n'
+                                                       << now << '\n';
+        }
+        return differences;
+    }
+
+    std::string FileOfDeed() const
+    {
+        return file + "." + scenes[scene].name + "." + std::to_string(deed - deeds.data());
     }
 
     void Compare()
     {
         const std::string played = NewSteps(), played_stack = stack_of(*document);
-        if (played_stack != stack || picture_of(*document) != picture) {
-            const std::string told = file + "." + scenes[scene].name + "." + std::to_string(deed - deeds.data());
-            script_export_text(*session_reopen(*recorded), 0, {told.begin(), told.end()});
-            std::ofstream(told, std::ios::app) << deed->name << '\n'
+        if (played_stack != stack || picture_of(*document) != picture || !told.empty()) {
+            const std::string text = FileOfDeed() + ".txt";
+            script_export_text(*session_reopen(*recorded), 0, {text.begin(), text.end()});
+            std::ofstream(text, std::ios::app) << deed->name << '\n'
                                                << stack << "\nplayed as\n"
                                                << played_stack << '\n';
         }
-        std::printf("%s | %s | %s%s%s%s%s\n", scenes[scene].name, deed->name.c_str(), made.c_str(),
+        std::printf("%s | %s | %s%s%s%s%s%s\n", scenes[scene].name, deed->name.c_str(), made.c_str(),
                     played == made ? "" : " !! played as ", played == made ? "" : played.c_str(),
                     picture_of(*document) == picture ? "" : " !! another picture",
-                    played_stack == stack ? "" : " !! another stack");
+                    played_stack == stack ? "" : " !! another stack", told.c_str());
         std::fflush(nullptr);
     }
 
-    static constexpr int most_processes = 3;
+    static constexpr int most_processes = 1, longest_seconds = 120;
     const std::string file;
     const std::vector<std::string> parts;
     MemoryScreen screen = MemoryScreen(1280, 800);
@@ -459,12 +603,15 @@ private:
     const Deed* deed = nullptr;
     canvas* document = nullptr;
     std::unique_ptr<ScriptSession> recorded;
-    std::string made, picture, stack;
+    std::map<pid_t, const Deed*> tried;
+    std::string made, picture, stack, picture_before, stack_before, told;
+    std::pair<int16_t, int16_t> counters_before;
     size_t scene = 0, steps_before = 0;
+    ScriptPosition begin = {};
     Phase phase = Welcomes;
     int turns = 0, answers = 0, starting = 0, running = 0;
     const bool changes_values = std::getenv("EACH_CHANGES_VALUES");
-    bool has_changed = false;
+    bool has_changed = false, has_chosen = false;
 };
 
 } // namespace
@@ -473,6 +620,9 @@ int main(int count, char** arguments)
 {
     if (count < 2)
         return 2;
+    constexpr int larger_than_pictures = 1 << 26;
+    mallopt(M_MMAP_THRESHOLD, larger_than_pictures); // new pages are dear in thousands of processes
+    mallopt(M_TRIM_THRESHOLD, larger_than_pictures);
     EachCommand each(arguments[1], {arguments + 2, arguments + count});
     char name[] = "tavolin";
     char* program[] = {name, nullptr};
