@@ -279,7 +279,7 @@ void add_menus_and_palettes(std::vector<Deed>& deeds)
 std::vector<Deed> all_deeds()
 {
     static constexpr const char* elsewhere[] = {"MenuFile|", "MenuHelp|", "MenuWindow|", "Undo",
-                                                "Redo",      "Quit",      "Exit"};
+                                                "Redo",      "Quit",      "Exit",        "Play_Movie"};
     std::vector<Deed> deeds;
     for (const CommandRows& rows : command_rows())
         for (const CommandTableRow& row : rows)
@@ -348,12 +348,10 @@ private:
         screen.TypeText(L"7");
         screen.TypeKey(VK_TAB, L"\t");
         screen.TypeText(L"7");
-        constexpr int buttons = 60;
-        const int width = place.right - place.left, height = place.bottom - place.top - buttons;
-        for (int i = 1; i < 6; ++i) {
-            const int y = place.top + height * i / 6;
-            screen.Drag({place.left + width * 4 / 10, y}, {place.left + width * (4 + i % 3) / 10, y}, 4);
-        }
+        constexpr int buttons = 60, row = 18;
+        const int width = place.right - place.left;
+        for (int y = place.top + 3 * row; y < place.bottom - buttons; y += row)
+            screen.Drag({place.left + width * 7 / 10, y}, {place.left + width * (5 + y % 4) / 8, y}, 4);
     }
 
     // Dialogs are accepted, as they come or with other values.
@@ -372,11 +370,13 @@ private:
             turns = 0;
             return ChangeValues();
         }
-        const bool gives_up = phase == Welcomes || ++answers % 5 > 2; // some cannot be accepted as they are
-        if (answers % 5 == 2)                                         // ... others wait for a name
-            screen.TypeText(L"New");
+        if (std::exchange(asking, GetForegroundWindow()) != asking)
+            tries = 0;
+        const bool gives_up = phase == Welcomes || ++tries % 5 > 2; // some cannot be accepted as they are
+        if (answers > 4)            // ... others wait for a name, and say so again and again
+            screen.TypeText(L"77"); // no button has it
         screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
-        if (answers > 100) {
+        if (++answers > 100) {
             std::printf("%s | %s | !! goes on and on\n", scenes[scene].name, deed ? deed->name.c_str() : "");
             std::fflush(stdout);
             std::_Exit(0);
@@ -459,6 +459,7 @@ private:
         if (WIFSIGNALED(status))
             std::printf("%s | %s | !! ended by signal %d\n", scenes[scene].name, tried[ended]->name.c_str(),
                         WTERMSIG(status));
+        std::fflush(nullptr);
     }
 
     void Do()
@@ -485,7 +486,8 @@ private:
         }
         if (deed->name.ends_with("|Fade")) { // changes the newest step
             phase = Paints;
-            paint(screen);
+            new_tool(ToolKind::Brush);
+            screen.Drag(left, right, 8);
         } else {
             phase = Does;
             deed->perform(screen);
@@ -609,7 +611,8 @@ private:
     size_t scene = 0, steps_before = 0;
     ScriptPosition begin = {};
     Phase phase = Welcomes;
-    int turns = 0, answers = 0, starting = 0, running = 0;
+    HWND asking = nullptr;
+    int turns = 0, answers = 0, tries = 0, starting = 0, running = 0;
     const bool changes_values = std::getenv("EACH_CHANGES_VALUES");
     bool has_changed = false, has_chosen = false;
 };
