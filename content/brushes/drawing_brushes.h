@@ -15,7 +15,7 @@ inline const ShippedBrush pencils[] = {
          b.opacity = 0.3f;
          b.opacity_animator = by_pressure;
          draw_finely(b, 0.2f);
-         catch_grain(b, 0.85f);
+         catch_grain(b, 0.78f);
          swell(b, 0.6f);
      }},
     {"2B Pencil", 2.2f,
@@ -25,7 +25,7 @@ inline const ShippedBrush pencils[] = {
          b.opacity = 0.45f;
          b.opacity_animator = by_pressure;
          draw_finely(b, 0.2f);
-         catch_grain(b, 0.88f);
+         catch_grain(b, 0.8f);
          swell(b, 0.6f);
      }},
     {"Hard Pencil", 1.1f,
@@ -54,7 +54,7 @@ inline const ShippedBrush pencils[] = {
          b.opacity = 0.36f;
          b.opacity_animator = by_pressure;
          draw_finely(b, 0.2f);
-         catch_grain(b, 0.87f);
+         catch_grain(b, 0.8f);
          swell(b, 0.7f);
      }},
 };

@@ -130,7 +130,7 @@ inline const ShippedBrush cloners[] = {
          b.clone_sample = true;
          b.opacity = 0.8f;
          b.v_jitter = 0.18f;
-         b.resat = 0.5f; // less, and each hair drags its first color through what follows
+         b.resat = 0.7f; // less, and each hair drags its first color through what follows
          swell(b, 0.5f);
      }},
 };
