@@ -76,14 +76,17 @@ std::optional<EffectTarget> EffectTarget::Find()
     EffectTarget target(*document, *pixels, plane);
     target.m_area = common_rect(on_layer ? document->op_rect_layer : document->op_rect, target.Whole());
     target.m_merges = !found.rect_only;
-    target.m_keeps_transparency = plane == Plane::Layer && preserves_transparency();
     if (is_empty_rect(target.m_area))
         return {};
     return target;
 }
 
 EffectTarget::EffectTarget(canvas& document, picture& pixels, Plane plane)
-    : m_document(&document), m_pixels(&pixels), m_plane(plane), m_mask(document)
+    : m_document(&document),
+      m_pixels(&pixels),
+      m_plane(plane),
+      m_mask(document),
+      m_keeps_transparency(plane == Plane::Layer && preserves_transparency())
 {
 }
 

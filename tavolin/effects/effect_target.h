@@ -62,8 +62,8 @@ private:
     Plane m_plane;
     MaskValues m_mask;
     Rect m_area = {};
-    bool m_merges = false;             // parts of the area are not selected, or partly
-    bool m_keeps_transparency = false; // as the painter wants it for layers
+    bool m_merges = false;     // parts of the area are not selected, or partly
+    bool m_keeps_transparency; // as the painter wants it for layers
 };
 
 // The target as effects see it. Its progress goes to the dialog that is open.

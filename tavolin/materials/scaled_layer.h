@@ -3,10 +3,8 @@
 #include "tavolin/document/owned_cruiser.h"
 
 struct layer;
-struct picture;
 
 // Pictures of materials in another size.
-bool resample_picture(const picture& from, const picture& to); // to.width by to.height; false: no memory
 owned_cruiser<layer> scaled_layer(const layer& original, int height, int width);
 
 inline constexpr int largest_scaled_side = 8191;

@@ -23,6 +23,7 @@
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_databases.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/water_color_layer.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -112,6 +113,7 @@ public:
         const Point before = {object.height, object.width};
         const Point after = {to_short(scaled_side(before.v, m_factor)), to_short(scaled_side(before.h, m_factor))};
         const Rect bounds = object.bounds;
+        const bool clear_is_nothing = object.masking_on && !object.masking_inverted;
         layer_databases wanted = {
             after.v,
             after.h,
@@ -119,7 +121,8 @@ public:
             {},
             {}};
         wanted.fill_plane = [&](int plane, const picture_database& from, const picture_database& to) {
-            return Plane(plane, from, before, to, after);
+            return plane == 0 && clear_is_nothing ? Paint(from, before, to, after)
+                                                  : Plane(plane, from, before, to, after);
         };
         wanted.fill_channel = [&](const picture_database& from, const picture_database& to) {
             return Channel(from, before, to, after);
@@ -175,6 +178,20 @@ private:
         job.width = to.h;
         job.cubic = true;
         return job;
+    }
+
+    // The pixels of a layer.
+    static bool Paint(const picture_database& from, Point from_size, const picture_database& to, Point to_size)
+    {
+        resample_job job = JobBetween(from_size, to_size);
+        job.format = RowFormat::Paint;
+        return Resample(
+            job, [&](int v, uint32_t* row) { from->pb_get(v, 0, from_size.h, row); },
+            [&, clear = from->GetConstValue()](int v, const uint32_t* row) {
+                std::vector<uint32_t> pixels(row, row + to_size.h);
+                std::ranges::replace(pixels, clear_pixel, clear);
+                to->pb_put(v, 0, to_size.h, pixels.data());
+            });
     }
 
     // Two numbers in one, or none where it is dry.

@@ -27,7 +27,7 @@ ResampleResult copy_rows(const resample_job& job, const RowBand& band, const Row
 
 bool is_known(RowFormat format)
 {
-    return format == RowFormat::Colour || (format >= RowFormat::Integers && format <= RowFormat::PackedColour);
+    return format == RowFormat::Colour || (format >= RowFormat::Integers && format <= RowFormat::Paint);
 }
 
 // Null: there is none for the format.

@@ -22,6 +22,7 @@ enum class RowFormat {
     Floats = 3,
     Mask = 4,         // a value in the top byte; the others come out undefined
     PackedColour = 5, // three channels of 10 bits
+    Paint = 6,        // colours below their transparency, which count by how much paint there is; clear is 0xFF000000
 };
 
 enum class ResampleResult : int16_t { Done = 0, OutOfMemory = 1, Stopped = 2, Cancelled = -0x8000 };

@@ -209,6 +209,8 @@ ResampleResult shrink_rows(const resample_job& job, const RowBand& band, const R
         return shrink_packed<MaskFormat>(job, band, read, write);
     case RowFormat::PackedColour:
         return shrink_packed<PackedColourFormat>(job, band, read, write);
+    case RowFormat::Paint:
+        return shrink_packed<PaintFormat>(job, band, read, write);
     default:
         return shrink_packed<ColourFormat>(job, band, read, write);
     }

@@ -185,6 +185,8 @@ ResampleResult cubic_rows(const resample_job& job, const RowBand& band, const Ro
         return cubic_packed<MaskFormat>(job, band, read, write);
     case RowFormat::PackedColour:
         return cubic_packed<PackedColourFormat>(job, band, read, write);
+    case RowFormat::Paint:
+        return cubic_packed<PaintFormat>(job, band, read, write);
     default:
         return cubic_packed<ColourFormat>(job, band, read, write);
     }

@@ -147,6 +147,8 @@ ResampleResult linear_rows(const resample_job& job, const RowBand& band, const R
         return linear_packed<MaskFormat>(job, band, read, write);
     case RowFormat::PackedColour:
         return linear_packed<PackedColourFormat>(job, band, read, write);
+    case RowFormat::Paint:
+        return linear_packed<PaintFormat>(job, band, read, write);
     default:
         return linear_packed<ColourFormat>(job, band, read, write);
     }

@@ -41,6 +41,34 @@ using ColourFormat = PackedFormat<4, 8>;
 using MaskFormat = PackedFormat<1, 8>;
 using PackedColourFormat = PackedFormat<3, 10>;
 
+// Opacity, and colours that are weighed by it: clear pixels hold some colour, too, which nobody may see.
+struct PaintFormat {
+    using Value = int32_t;
+    static constexpr int count = 4;
+    static constexpr int finer = 4;              // than 8 bits
+    static constexpr int most = 2 * 255 * finer; // what swings beyond full does so in all channels
+
+    static void Unpack(const uint32_t* row, int width, Value* values)
+    {
+        for (int x = 0; x < width; ++x, values += count) {
+            const int opacity = 255 - int(row[x] >> 24);
+            for (int channel = 0; channel < 3; ++channel)
+                values[channel] = (int(row[x] >> 8 * channel & 255) * opacity * finer + 127) / 255;
+            values[3] = opacity * finer;
+        }
+    }
+
+    static void Pack(const Value* values, int width, uint32_t* row)
+    {
+        for (int x = 0; x < width; ++x, values += count) {
+            const int opacity = values[3];
+            row[x] = uint32_t(255 - std::min((opacity + finer / 2) / finer, 255)) << 24;
+            for (int channel = 0; channel < 3 && opacity >= finer / 2; ++channel)
+                row[x] |= uint32_t(std::min((values[channel] * 255 + opacity / 2) / opacity, 255)) << 8 * channel;
+        }
+    }
+};
+
 // One number to a pixel. Sums of many integers need more than 32 bits.
 template <class Stored, class Wide>
 struct NumberFormat {

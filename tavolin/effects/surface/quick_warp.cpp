@@ -7,7 +7,6 @@
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/small_picture.h"
 #include "tavolin/effects/without_selection.h"
-#include "tavolin/layers/layer_options.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -201,14 +200,12 @@ EffectWork warp_quickly(const QuickWarp& warp)
     return with_relief([&warp](EffectSurface& surface) {
         const Rect& area = surface.Area();
         const int width = rect_width(area), height = rect_height(area);
-        const uint32_t kept = preserves_transparency() ? 0xFF000000 : 0;
         const EffectCopy copy(surface, 0);
         const PixelSampler sampler(copy);
         return make_rows(surface, [&](const EffectRow& row) {
             for (int i = 0; i < width; ++i) {
                 const PlanePoint from = quick_warp_map(warp, {(i + 0.5) / width, (row.v - area.top + 0.5) / height});
-                const uint32_t found = sampler.Between(area.left + from.x * width, area.top + from.y * height);
-                row.pixels[size_t(i)] = (found & ~kept) | (copy.At(row.v, row.h + i) & kept);
+                row.pixels[size_t(i)] = sampler.Between(area.left + from.x * width, area.top + from.y * height);
             }
         });
     });

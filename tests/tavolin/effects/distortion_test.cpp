@@ -7,6 +7,7 @@
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/surface/quick_warp.h"
 #include "tavolin/effects/surface/warp_fields.h"
+#include "tavolin/layers/layer_options.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
@@ -93,6 +94,18 @@ TEST_F(Distortions, WarpTheWholePictureWhateverIsSelected)
     play_text("quick_warp type 0 power 2 angle_factor 2\n");
     EXPECT_EQ(beside->pixels->GetPixel(200 - beside->origin_v, 300 - beside->origin_h), red);
     EXPECT_TRUE(document->selection_active);
+}
+
+TEST_F(Distortions, QuickWarpBringsNoColourFromWhereALayerIsClear)
+{
+    layer* const object = add_layer({100, 200, 300, 400}, clear);
+    fill(*object, {100, 200, 200, 400}, red);
+    set_current_layer(document.get(), object);
+    set_preserve_transparency(true);
+    play_text("quick_warp type 3 power 0 angle_factor 5\n"); // turns the middle upside down
+    set_preserve_transparency(false);
+    for (int h = 200; h < 400; ++h)
+        ASSERT_EQ(object->pixels->GetPixel(190 - object->origin_v, h - object->origin_h), red) << h;
 }
 
 TEST_F(Distortions, QuickWarpTakesTheChannelThatIsEditedNotThePictureBelow)

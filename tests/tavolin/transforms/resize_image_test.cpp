@@ -4,6 +4,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/shapes/shape_creation.h"
@@ -62,6 +63,27 @@ TEST_F(ResizedImage, ScalesEverythingAndComesBack)
     redo_last();
     EXPECT_EQ(document->width, width / 2);
     EXPECT_EQ(object->bounds, (Rect{10, 50, 30, 80}));
+}
+
+// Clear pixels are black, which nobody may see.
+TEST_F(ResizedImage, HasNoDarkRimsAroundPaint)
+{
+    object->masking_on = true;
+    for (const double factor : {0.37, 0.9, 1.7}) {
+        fill_picture_rect(object, object->Whole(), clear_pixel, true, false);
+        const Rect painted = {21, 101, 58, 160};
+        fill_picture_rect(object, moved_rect(painted, -object->origin_h, -object->origin_v), 0x40E0C020, true, false);
+        ASSERT_TRUE(resize_document(*document, factor));
+        for (int v = 0; v < document->height; ++v)
+            for (int h = 0; h < document->width; ++h) {
+                const uint32_t pixel = LayerPixel(v, h);
+                for (const int channel : {0, 8, 16})
+                    ASSERT_TRUE(pixel >> 24 > 200 ||
+                                std::abs(int(pixel >> channel & 255) - (0xE0C020 >> channel & 255)) < 5)
+                        << factor << " " << std::hex << pixel;
+            }
+        undo_last(false);
+    }
 }
 
 // Else the next stroke goes onto the canvas.
