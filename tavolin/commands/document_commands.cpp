@@ -11,6 +11,7 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/io/recent_documents.h"
+#include "tavolin/io/save_format.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_request.h"
@@ -57,7 +58,8 @@ void document_was_saved(canvas& document)
     mark_document_modified(&document, false);
     if (unsaved)
         note_document_changed(document);
-    add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
+    if (save_format_of(document).format != file_type_id::eps) // which cannot be opened again
+        add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
     update_last_effect_items();
 }
 

@@ -115,7 +115,7 @@ bool save_format_keeps_all(canvas& document)
 bool type_keeps_all(canvas& document, file_type_id type)
 {
     const auto* writer = std::ranges::find(writers, type, &document_writer_row::type);
-    if (writer == std::end(writers))
+    if (writer == std::end(writers) || type == file_type_id::eps) // which cannot be opened again
         return false;
     if (!writer->keeps_layers)
         return list_is_empty(&document.members) && document.guides.IsEmpty();

@@ -174,8 +174,12 @@ void choose_drawing_mode(Point place)
 constexpr DocumentButton beside_picture[] = {
     {.icons = {"TracingPaper", "TracingPaper"},
      .help_ids = {1, 1},
-     .click = [] { toggle_tracing_paper(!tracing_paper_on()); },
-     .state = [](canvas&) { return int(tracing_paper_on()); },
+     .click =
+         [] {
+             if (tracing_paper_available())
+                 toggle_tracing_paper(!tracing_paper_on());
+         },
+     .state = [](canvas& document) { return int(tracing_paper_on() && tracing_paper_available(&document)); },
      .menu = choose_tracing_opacity},
     {.icons = {"Grid", "Grid"},
      .help_ids = {2, 2},

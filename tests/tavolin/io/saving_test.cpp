@@ -280,6 +280,17 @@ TEST_F(Saving, WithoutLayersLeavesThemAsUnsavedAsBefore)
     }
 }
 
+TEST_F(Saving, AsEpsIsNoWayBackToThePicture)
+{
+    const std::wstring path = (folder.path / "poster.eps").wstring();
+    document->SetFilePath(path);
+    save_format_of(*document).SetType(file_type_id::eps);
+    mark_document_modified(document.get(), true);
+    document_was_saved(*document);
+    EXPECT_TRUE(document->modified);
+    EXPECT_EQ(std::ranges::count(recent_documents(), path, &recent_document::path), 0);
+}
+
 TEST(FileTypes, FollowFromTheEndOfTheName)
 {
     const std::pair<const wchar_t*, file_type_id> names[] = {

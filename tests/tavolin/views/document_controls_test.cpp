@@ -7,6 +7,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/views/document_buttons.h"
 #include "tavolin/views/window_placing.h"
 
 struct DocumentControls : DocumentOnScreen {
@@ -36,6 +37,15 @@ TEST_F(DocumentControls, APressThatStaysOpensTheMenuOfAButton)
     EXPECT_FLOAT_EQ(get_tracing_paper_opacity(), 0.7f);
     screen.ReleaseButton(VK_LBUTTON);
     screen.RunUntilIdle();
+}
+
+TEST_F(DocumentControls, TracingPaperLooksOnOnlyOverAPictureThatHasASource)
+{
+    const DocumentButton& tracing_paper = buttons_beside_picture().front();
+    tracing_paper_on() = true; // of another picture
+    EXPECT_EQ(tracing_paper.state(*document), 0);
+    tracing_paper.click();
+    EXPECT_TRUE(std::exchange(tracing_paper_on(), false));
 }
 
 TEST_F(DocumentControls, TellWhatTheyAreForWhileThePointerRests)
