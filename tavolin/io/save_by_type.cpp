@@ -5,7 +5,6 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/photo_painting.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/vector_output.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -17,7 +16,6 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/native/unfinished_files.h"
 #include "tavolin/io/output_file.h"
-#include "tavolin/io/psd/methods.h"
 #include "tavolin/io/save_format.h"
 
 #include <algorithm>
@@ -73,20 +71,11 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
     return writer.keeps_layers || document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
-// Layers whose pixels are all that they have: no letters, outlines, water, sources of transforms, relief, and no
-// methods of this program's own.
+// Layers whose pixels are all that they have: no letters, outlines, water or sources of transforms.
 bool has_plain_layers_only(canvas& document)
 {
-    bool plain = !database_ref_is_valid(document.depth_plane);
-    for_each_layer_in(document, [&](cruiser& object) {
-        plain = plain && object.type == CruiserType::Image;
-        if (plain) {
-            const auto& pixels = static_cast<const layer&>(object);
-            plain = !is_reference_layer(pixels) && !database_ref_is_valid(pixels.depth_plane) &&
-                    psd_keeps_method(pixels.composite_method) &&
-                    (pixels.composite_method != dye_method || pixels.opacity == 0xFFFF);
-        }
-    });
+    bool plain = true;
+    for_each_layer_in(document, [&](const cruiser& object) { plain = plain && is_plain_image(object); });
     return plain;
 }
 
@@ -119,7 +108,8 @@ bool type_keeps_all(canvas& document, file_type_id type)
         return false;
     if (!writer->keeps_layers)
         return list_is_empty(&document.members) && document.guides.IsEmpty();
-    return writer->type == file_type_id::riff || has_plain_layers_only(document);
+    return writer->type == file_type_id::riff ||
+           (has_plain_layers_only(document) && !save_format_of(document).lacks_paint);
 }
 
 int16_t save_document_by_type(canvas* document, const save_request& request)
@@ -170,6 +160,8 @@ int16_t save_document_by_type(canvas* document, const save_request& request)
     }
     if (writer->type == file_type_id::riff)
         remove_unfinished_files(path.GetUTF8());
+    if (may_ask && writer->type == file_type_id::photoshop && save_format_of(*document).lacks_paint)
+        tell_file_problem(L"Saved as it looks", path);
     document->follow_last_format = false;
     save_format_of(*document).file = KnownFile(path.GetUTF8());
     return 0;

@@ -30,6 +30,8 @@ struct DocumentSaveFormat {
     std::optional<eps_export_options> eps;
     bool keep_alpha = true;
 
+    bool lacks_paint = false; // its PSD file has the look of the layers alone
+
     KnownFile file; // that the document was last read from or written to
 };
 

@@ -21,7 +21,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
     std::istringstream file = as_file(bytes, size);
     try {
         psd_input input(file);
-        const psd_contents contents = read_psd_contents(input);
+        psd_contents contents = read_psd_contents(input);
+        take_own_psd_layers(input, contents);
         if (contents.relief.size > 0) {
             input.Seek(contents.relief.position);
             input.Skip(contents.relief.size);

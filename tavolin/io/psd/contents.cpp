@@ -311,6 +311,9 @@ private:
         } else if (key == 'lsct' && end - file_.position() >= 4) {
             const auto type = file_.Get<uint32_t>();
             layer_.section = type <= 3 ? psd_section(type) : psd_section::none;
+        } else if (key == psd_blending_key && end - file_.position() >= 4) {
+            const auto method = file_.Get<int16_t>();
+            layer_.blending = {method, file_.Get<uint16_t>()};
         }
         file_.Seek(end);
     }
@@ -322,7 +325,7 @@ private:
 };
 
 // Behind the layers and the mask of all stand further blocks.
-void find_relief(psd_input& file, psd_contents& contents, int64_t layers_end)
+void find_kept_blocks(psd_input& file, psd_contents& contents, int64_t layers_end)
 {
     constexpr int64_t head_size = 12;
     const auto has = [&](int64_t size) { return contents.image - file.position() >= size; };
@@ -334,12 +337,42 @@ void find_relief(psd_input& file, psd_contents& contents, int64_t layers_end)
         file.Skip(size);
         if (file.Get<uint32_t>() != block_signature)
             return;
-        const bool is_relief = file.Get<uint32_t>() == psd_relief_key;
+        const auto key = file.Get<uint32_t>();
         size = file.Get<uint32_t>();
-        if (is_relief && has(size))
-            contents.relief = {file.position(), size};
+        if (has(size) && (key == psd_relief_key || key == psd_own_layers_key))
+            (key == psd_relief_key ? contents.relief : contents.own_layers) = {file.position(), size};
         size = (size + 3) / 4 * 4;
     }
+}
+
+// They stand behind the records, one after the other.
+int64_t place_channels(std::span<psd_layer> layers, int64_t place)
+{
+    for (psd_layer& layer : layers)
+        for (psd_channel& channel : layer.channels) {
+            channel.position = place;
+            place += channel.size;
+        }
+    return place;
+}
+
+// First of the pixels, then of the records in front of them.
+uint32_t checksum_of(psd_input& file, int64_t records, int64_t pixels, int64_t end)
+{
+    constexpr int64_t at_once = 0x10000;
+    const int64_t before = file.position();
+    uint32_t checksum = 0;
+    std::vector<uint8_t> bytes;
+    for (const auto& [first, last] : {std::pair(pixels, end), std::pair(records, pixels)}) {
+        file.Seek(first);
+        while (file.position() < last) {
+            bytes.resize(size_t(std::min(at_once, last - file.position())));
+            file.Read(bytes);
+            add_to_checksum(checksum, bytes);
+        }
+    }
+    file.Seek(before);
+    return checksum;
 }
 
 void read_layers(psd_input& file, psd_contents& contents)
@@ -351,14 +384,9 @@ void read_layers(psd_input& file, psd_contents& contents)
     const auto count = file.Get<int16_t>();
     for (int i = 0; i < std::abs(int(count)); i++)
         contents.layers.push_back(layer_record(file, contents).Read());
-    int64_t place = contents.layer_pixels = file.position();
-    for (psd_layer& layer : contents.layers)
-        for (psd_channel& channel : layer.channels) {
-            channel.position = place;
-            place += channel.size;
-        }
-    contents.layers_end = place;
-    find_relief(file, contents, contents.layer_records + length);
+    contents.layer_pixels = file.position();
+    contents.layers_end = place_channels(contents.layers, contents.layer_pixels);
+    find_kept_blocks(file, contents, contents.layer_records + length);
     contents.is_see_through = count < 0 || (count > 0 && !contents.layers.front().IsBackground());
 }
 
@@ -415,19 +443,32 @@ psd_contents read_psd_contents(psd_input& file)
 
 uint32_t checksum_of_layers(psd_input& file, const psd_contents& contents)
 {
-    constexpr int64_t at_once = 0x10000;
-    const int64_t before = file.position();
-    uint32_t checksum = 0;
-    std::vector<uint8_t> bytes;
-    for (const auto& [first, end] : {std::pair(contents.layer_pixels, contents.layers_end),
-                                     std::pair(contents.layer_records, contents.layer_pixels)}) {
-        file.Seek(first);
-        while (file.position() < end) {
-            bytes.resize(size_t(std::min(at_once, end - file.position())));
-            file.Read(bytes);
-            add_to_checksum(checksum, bytes);
-        }
+    return checksum_of(file, contents.layer_records, contents.layer_pixels, contents.layers_end);
+}
+
+void take_own_psd_layers(psd_input& file, psd_contents& contents)
+try {
+    const psd_block& block = contents.own_layers;
+    if (block.size == 0 || contents.colours != psd_colours::rgb)
+        return;
+    file.Seek(block.position);
+    if (file.Get<uint32_t>() != checksum_of_layers(file, contents))
+        return;
+    std::vector<uint16_t> numbers(file.Get<uint16_t>());
+    for (uint16_t& number : numbers) {
+        number = file.Get<uint16_t>();
+        if (number >= contents.layers.size() || contents.layers[number].section != psd_section::none)
+            return;
     }
-    file.Seek(before);
-    return checksum;
+    const int64_t records = file.position();
+    std::vector<psd_layer> layers;
+    for (int count = file.Get<int16_t>(); count > 0; count--)
+        layers.push_back(layer_record(file, contents).Read());
+    const int64_t pixels = file.position(), end = place_channels(layers, pixels);
+    file.Seek(end);
+    if (file.Get<uint32_t>() != checksum_of(file, records, pixels, end) || layers.size() != numbers.size())
+        return;
+    for (size_t i = 0; i < layers.size(); i++)
+        contents.layers[numbers[i]] = std::move(layers[i]);
+} catch (const psd_problem&) { // then there are those that others see
 }

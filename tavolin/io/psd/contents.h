@@ -43,12 +43,22 @@ struct psd_mask {
 
 enum class psd_section : uint32_t { none = 0, open_group = 1, closed_group = 2, group_start = 3 };
 
+// Files know fewer methods than this program, and 256 opacities. In a layer's record stands what it has here; that
+// counts while it says the same as the rest of the record.
+inline constexpr uint32_t psd_blending_key = 'TvBl';
+
+struct psd_blending {
+    int16_t method = 0;
+    uint16_t opacity = 0;
+};
+
 // Groups start with a record of their own and end with another, which has their name.
 struct psd_layer {
     psd_area area;
     std::vector<psd_channel> channels;
     uint32_t method = 0; // four characters
     uint8_t opacity = 255;
+    std::optional<psd_blending> blending;
     bool hidden = false;
     psd_section section = psd_section::none;
     std::optional<psd_mask> mask;
@@ -75,10 +85,11 @@ struct psd_path {
     std::vector<uint8_t> records;
 };
 
-// What this program keeps beside the layers; see kept_relief.h.
-inline constexpr uint32_t psd_relief_key = 'TvRl';
+// What this program keeps behind the layers (kept_block.h): their relief, and those that other programs see as paint
+// that looks the same.
+inline constexpr uint32_t psd_relief_key = 'TvRl', psd_own_layers_key = 'TvLr';
 
-struct psd_relief_block {
+struct psd_block {
     int64_t position = 0;
     int64_t size = 0; // 0: there is none
 };
@@ -102,7 +113,7 @@ struct psd_contents {
     bool is_see_through = false;   // as a whole: its first extra channel tells where
     bool has_unknown_layers = false;
     int64_t layer_records = 0, layer_pixels = 0, layers_end = 0; // where they begin and end
-    psd_relief_block relief;
+    psd_block relief, own_layers;
 
     int64_t image = 0; // where all layers stand merged into one
 
@@ -113,6 +124,9 @@ struct psd_contents {
 
 // Checks every length and offset against the file.
 psd_contents read_psd_contents(psd_input& file);
+
+// Lets the layers that this program has kept take the places of what other programs see of them.
+void take_own_psd_layers(psd_input& file, psd_contents& contents);
 
 // Of all layers, byte by byte: first their pixels, then their records.
 uint32_t checksum_of_layers(psd_input& file, const psd_contents& contents);

@@ -67,6 +67,7 @@ public:
     canvas* Read()
     {
         CheckColours();
+        take_own_psd_layers(file_, contents_);
         std::vector<psd_rows> merged = rows_of_merged_image(file_, contents_);
         frisket_list paths;
         ReadPaths(paths);
@@ -241,13 +242,23 @@ private:
         list_append(&holders_.back()->members, made);
         made->name = record.name;
         made->masking_on = true;
-        made->opacity = uint16_t(record.opacity * 257);
-        if (const std::optional<int16_t> method = method_of_psd_key(record.method))
-            made->composite_method = *method;
+        TakeBlending(record, *made);
         SetHidden(*made, record.hidden);
         DrawLayer(record, *made);
         ReadMask(record, *made);
         return made;
+    }
+
+    static void TakeBlending(const psd_layer& record, layer& target)
+    {
+        target.opacity = uint16_t(record.opacity * 257);
+        if (const std::optional<int16_t> method = method_of_psd_key(record.method))
+            target.composite_method = *method;
+        if (!record.blending || psd_key_of_method(record.blending->method) != record.method ||
+            record.blending->opacity / 257 != record.opacity)
+            return;
+        target.opacity = record.blending->opacity;
+        target.composite_method = record.blending->method;
     }
 
     // The part of a layer's area that the picture has room for.
@@ -349,7 +360,7 @@ private:
     psd_input file_;
     const TNxStringUTF8& path_;
     const document_read_options& options_;
-    const psd_contents contents_;
+    psd_contents contents_;
     owned_cruiser<canvas> document_;
     CMYKConverter inks_;
     std::unique_ptr<psd_pixels> pixels_;

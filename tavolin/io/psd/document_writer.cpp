@@ -14,6 +14,7 @@
 #include "tavolin/io/psd/layer_writer.h"
 #include "tavolin/io/psd/names.h"
 #include "tavolin/io/psd/paths.h"
+#include "tavolin/io/save_format.h"
 
 #include <algorithm>
 #include <array>
@@ -222,18 +223,20 @@ int16_t write_psd_document(std::ostream& stream, canvas& document, const documen
         return 1;
     }
     const std::vector<const mask_channel*> channels = channels_of(document, options.keep_alpha);
-    const int64_t layer_rows = plan->HasLayers() ? count_psd_rows(*plan) : 0;
+    const bool has_layers = needs_psd_layers(document, *plan);
+    const int64_t layer_rows = has_layers ? count_psd_rows(*plan) : 0;
     document_progress progress(title_saving, layer_rows + document.height * int64_t(1 + channels.size()));
 
     write_bytes(stream, make_head(document, channels));
-    bool written = true;
-    if (plan->HasLayers())
+    psd_layers written = psd_layers::whole;
+    if (has_layers)
         written = write_psd_layers(stream, document, *plan, [&] { progress.Advance(); });
     else
         write_bytes(stream, std::array<uint8_t, 4>{}); // no layers
-    if (written)
+    if (written != psd_layers::failed)
         write_merged_image(stream, document, channels, progress);
-    if (written && stream)
+    save_format_of(document).lacks_paint = written == psd_layers::look_alone;
+    if (written != psd_layers::failed && stream)
         return 0;
     message_box_by_key("Str#|1_20");
     return 1;

@@ -1,6 +1,7 @@
 #include "tavolin/io/psd/kept_relief.h"
 
 #include "riplib/picture_database.h"
+#include "riplib/tile_manager.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
@@ -15,6 +16,7 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/psd/channel_data.h"
+#include "tavolin/io/psd/kept_block.h"
 #include "tavolin/io/psd/layer_plan.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/shown_item.h"
@@ -38,32 +40,40 @@ bool is_plain_paint(const layer& object, const Rect& area)
            std::ranges::all_of(list_members<const cruiser>(object.members), &cruiser::IsHidden);
 }
 
-// What was painted, with the method and the opacity that it has here. Where other programs lack its method, their layer
-// is a look without a mask: there it brings its own.
-layer* paint_of(canvas& document, const psd_lit_layer& lit, std::vector<owned_cruiser<layer>>& made)
+// What was painted, with the method, the opacity and the mask that it has here.
+layer* paint_of(canvas& document, const psd_record& own, std::vector<owned_cruiser<layer>>& made)
 {
-    const psd_record& record = *lit.record;
-    const bool is_look = record.item->type == CruiserType::Image && record.item != record.pixels;
-    auto& object = static_cast<layer&>(const_cast<cruiser&>(is_look ? *record.item : *record.pixels));
-    if (!is_look && is_plain_paint(object, record.area))
+    auto& object = static_cast<layer&>(const_cast<picture&>(*own.pixels));
+    if (is_plain_paint(object, own.area) && object.layer_mask == own.mask)
         return &object;
+    if (!ITileManager::instance().HasRoomForChanges())
+        return nullptr;
     const ShownItem shown(object, object.IsHidden());
     layer* const paint = made.emplace_back(layer_with_floaters(document, object, OwnMask::LeftOut)).get();
     if (!paint)
         return nullptr;
-    paint->bounds = record.area;
-    const bool needs_mask = is_look && object.layer_mask;
-    return !needs_mask || copy_layer_mask(&object, paint, document.bounds) ? paint : nullptr;
+    paint->bounds = own.area;
+    const cruiser& masked = object.layer_mask ? object : *own.item;
+    return !own.mask || copy_layer_mask(&masked, paint, document.bounds) ? paint : nullptr;
 }
 
-// Tiles of one value take next to nothing.
-int64_t most_bytes(const picture_database& database)
-{
-    int64_t bytes = 0;
-    if (database_ref_is_valid(database))
-        for (int i = 0; i < database->GetXTiles() * database->GetYTiles(); i++)
-            bytes += database->GetTileControl(i)->IsConstant() ? 0 : tile_bytes;
-    return bytes;
+struct lit_paint {
+    std::vector<layer*> layers;
+    std::vector<owned_cruiser<layer>> made; // those that stand nowhere else
+};
+
+// None when memory runs out.
+std::optional<lit_paint> paint_of_all(canvas& document, std::span<const psd_lit_layer> layers)
+try {
+    lit_paint paint;
+    for (const psd_lit_layer& lit : layers) {
+        paint.layers.push_back(paint_of(document, *lit.own, paint.made));
+        if (!paint.layers.back())
+            return {};
+    }
+    return paint;
+} catch (const std::bad_alloc&) {
+    return {};
 }
 
 // --- Back again
@@ -77,7 +87,7 @@ struct stored_relief {
 std::optional<stored_relief> read_relief(psd_input& file, const psd_contents& contents,
                                          std::span<picture* const> pictures)
 {
-    const psd_relief_block& block = contents.relief;
+    const psd_block& block = contents.relief;
     if (block.size == 0 || contents.colours != psd_colours::rgb)
         return {};
     file.Seek(block.position);
@@ -96,27 +106,27 @@ std::optional<stored_relief> read_relief(psd_input& file, const psd_contents& co
     return stored;
 }
 
-// Both were made for the same area of documents of the same size.
-bool fit_together(const picture& a, const picture& b)
+bool has_all_layers(const canvas& document, const stored_relief& stored)
 {
-    return a.type == b.type && a.height == b.height && a.width == b.width && a.origin_v == b.origin_v &&
-           a.origin_h == b.origin_h;
-}
-
-bool has_all_layers(canvas& document, const stored_relief& stored)
-{
-    if (!stored.written || !fit_together(document, *stored.written))
+    if (!stored.written || stored.written->height != document.height || stored.written->width != document.width)
         return false;
-    auto owner = stored.pictures.begin();
-    for (const cruiser& object : list_members<const cruiser>(stored.written->members))
-        if (owner == stored.pictures.end() || object.type != CruiserType::Image ||
-            !fit_together(**owner++, static_cast<const layer&>(object)))
+    size_t count = 0;
+    for (const cruiser& object : list_members<const cruiser>(stored.written->members)) {
+        if (object.type != CruiserType::Image)
             return false;
-    return owner == stored.pictures.end();
+        count++;
+    }
+    return count == stored.pictures.size();
 }
 
 void take_paint(layer& owner, layer& written)
 {
+    std::swap(static_cast<picture_place&>(owner), static_cast<picture_place&>(written));
+    std::swap(owner.height, written.height);
+    std::swap(owner.width, written.width);
+    std::swap(owner.extendable, written.extendable);
+    std::swap(owner.content_h, written.content_h);
+    std::swap(owner.content_v, written.content_v);
     exchange_databases(owner.pixels, written.pixels);
     exchange_databases(owner.depth_plane, written.depth_plane);
     owner.depth_method = written.depth_method;
@@ -124,13 +134,8 @@ void take_paint(layer& owner, layer& written)
     owner.opacity = written.opacity;
     owner.masking_on = written.masking_on;
     owner.masking_inverted = written.masking_inverted;
-    layer_mask_channel *const mask = owner.layer_mask, *const written_mask = written.layer_mask;
-    if (!mask)
+    if (written.layer_mask)
         std::swap(owner.layer_mask, written.layer_mask);
-    else if (written_mask && mask->mask_area == written_mask->mask_area) {
-        exchange_databases(mask->database, written_mask->database);
-        mask->mask_enabled = written_mask->mask_enabled;
-    }
 }
 
 // Without its selection, which is not of the file.
@@ -148,44 +153,30 @@ void take_colours(canvas& document, const canvas& written)
 bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const psd_lit_layer> layers, uint32_t checksum,
                       int64_t most)
 {
-    std::vector<owned_cruiser<layer>> made;
-    std::vector<layer*> paint;
-    int64_t bytes = most_bytes(document.pixels) + most_bytes(document.depth_plane);
-    big_endian_writer head;
-    head.Add(checksum);
-    head.Add(uint16_t(document.impasto_display ? relief_is_shown : 0));
-    head.Add(uint16_t(layers.size()));
-    for (const psd_lit_layer& lit : layers) {
-        head.Add(lit.number);
-        layer* const object = paint_of(document, lit, made);
-        if (!object)
-            return false;
-        paint.push_back(object);
-        bytes += most_bytes(object->pixels) + most_bytes(object->depth_plane);
-    }
-    constexpr int64_t room_for_lengths = 0x100000;
-    if (bytes + bytes / 64 + room_for_lengths > most)
+    const std::optional<lit_paint> paint = paint_of_all(document, layers);
+    if (!paint)
+        return false;
+    int64_t bytes = most_bytes_of(document);
+    for (const layer* const object : paint->layers)
+        bytes += most_bytes_of(*object);
+    if (bytes > most)
         return false;
 
-    const int64_t start = stream.tellp();
-    const auto write_block_head = [&](int64_t size) {
-        big_endian_writer block;
-        block.Add(uint32_t('8BIM'));
-        block.Add(psd_relief_key);
-        block.Add(uint32_t(size));
-        write_bytes(stream, block.bytes());
-    };
-    write_block_head(0);
-    const int64_t content = stream.tellp();
+    psd_kept_block block(stream, psd_relief_key);
+    big_endian_writer head;
+    head.Add(uint16_t(document.impasto_display ? relief_is_shown : 0));
+    head.Add(uint16_t(layers.size()));
+    for (const psd_lit_layer& lit : layers)
+        head.Add(lit.number);
     write_bytes(stream, head.bytes());
     const ProgressSilence no_second_dialog;
-    write_pictures_alone(stream, document, paint);
-    write_bytes(stream, std::vector<uint8_t>(size_t(-(int64_t(stream.tellp()) - content) & 3)));
-    const int64_t end = stream.tellp();
-    stream.seekp(start);
-    write_block_head(end - content);
-    stream.seekp(end);
-    return true;
+    bool is_complete = false;
+    try {
+        is_complete = write_pictures_alone(stream, document, paint->layers);
+    } catch (const std::bad_alloc&) { // the file is good without
+    }
+    block.Finish(checksum, is_complete);
+    return is_complete;
 }
 
 void take_psd_relief(psd_input& file, const psd_contents& contents, canvas& document,

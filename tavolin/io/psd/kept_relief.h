@@ -10,14 +10,14 @@ struct canvas;
 struct picture;
 struct psd_record;
 
-// PSD files know no relief: its light is painted into their layers. In a block that other programs pass over stands
-// what these layers are without it. It counts as long as the layers are those that it was written with.
+// PSD files know no relief: its light is painted into their layers. In a block of our own (kept_block.h) stands what
+// these layers are without it.
 
-// The layers that light has changed, each with the number of its record. `checksum` is that of all layers, `most` what
-// the block may take; false: it needs more, or memory ran out, and nothing was written.
+// The layers that light has changed, each with the number of its record, as this program has it. `checksum` is that of
+// all layers, `most` what the block may take; false: it needs more, or memory ran out, and there is no such block.
 struct psd_lit_layer {
     uint16_t number;
-    const psd_record* record;
+    const psd_record* own;
 };
 bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const psd_lit_layer> layers, uint32_t checksum,
                       int64_t most);

@@ -40,7 +40,14 @@ public:
                 AddItem(item);
     }
 
-    std::optional<psd_layer_plan> Take() { return complete_ ? std::optional(std::move(plan_)) : std::nullopt; }
+    std::optional<psd_layer_plan> Take()
+    {
+        if (!complete_)
+            return {};
+        for (const psd_record& record : plan_.records)
+            plan_.own.push_back(OwnOf(record));
+        return std::move(plan_);
+    }
 
 private:
     psd_record& Add(psd_record::kind what, const cruiser& item)
@@ -99,13 +106,30 @@ private:
         psd_record& record = Add(psd_record::kind::layer, item);
         record.pixels = &pixels;
         record.mask = item.layer_mask;
-        record.area = fitted_.Of(pixels);
+        record.area = AreaOf(pixels);
+        return record;
+    }
+
+    Rect AreaOf(const picture& pixels) const
+    {
+        Rect area = fitted_.Of(pixels);
         for (const cruiser& floater : list_members<cruiser>(pixels.members))
             if (!floater.IsHidden())
-                record.area = united_areas(record.area, fitted_.Of(floater));
-        if (is_empty_rect(record.area))
-            record.area = {};
-        return record;
+                area = united_areas(area, fitted_.Of(floater));
+        return is_empty_rect(area) ? Rect() : area;
+    }
+
+    // Paint that was made of a layer gives way to the layer.
+    psd_record OwnOf(const psd_record& record) const
+    {
+        psd_record own = record;
+        own.is_own = true;
+        if (record.what != psd_record::kind::layer || record.item->type != CruiserType::Image)
+            return own;
+        own.pixels = static_cast<const layer*>(record.item);
+        own.mask = record.item->layer_mask;
+        own.area = AreaOf(*own.pixels);
+        return own;
     }
 
     psd_record& AddRendered(const cruiser& item, picture* made)

@@ -22,13 +22,13 @@ struct psd_record {
     const layer_mask_channel* mask = nullptr;
     Rect area = {};
     const cruiser* item = nullptr; // of the document, whose look this is or is a part of
+    bool is_own = false;           // with the method of this program, which others may lack
 };
 
 struct psd_layer_plan {
     std::vector<psd_record> records;              // from the bottom up
+    std::vector<psd_record> own;                  // the same as this program has them
     std::vector<owned_cruiser<picture>> rendered; // what shapes and texts look like
-
-    bool HasLayers() const { return records.size() > 1; }
 };
 
 // None when memory runs out.

@@ -14,6 +14,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/psd/channel_data.h"
+#include "tavolin/io/psd/kept_block.h"
 #include "tavolin/io/psd/kept_relief.h"
 #include "tavolin/io/psd/layer_plan.h"
 #include "tavolin/io/psd/methods.h"
@@ -48,6 +49,13 @@ void add_area(big_endian_writer& out, const Rect& area)
 {
     for (const int16_t side : {area.top, area.left, area.bottom, area.right})
         out.Add(int32_t(side));
+}
+
+// Other programs get paint that looks as dye does on white. Where there is none yet, the layer can stay what it is.
+bool has_look_of_dye(const psd_record& record)
+{
+    return record.what == kind::layer && !record.is_own && !is_empty_rect(record.area) &&
+           static_cast<const layer&>(*record.pixels).composite_method == dye_method;
 }
 
 // Layers without transparency show nothing of their mask.
@@ -123,6 +131,19 @@ void add_section(big_endian_writer& out, const psd_record& record)
     out.Add(uint32_t('pass'));
 }
 
+// Only where the rest of the record says less.
+void add_blending(big_endian_writer& out, const psd_record& record)
+{
+    const auto& from = static_cast<const layer&>(*record.pixels);
+    const bool is_told =
+        method_of_psd_key(psd_key_of_method(from.composite_method)) == from.composite_method && from.opacity % 257 == 0;
+    if (is_told || has_look_of_dye(record))
+        return;
+    add_block_head(out, psd_blending_key, 4);
+    out.Add(from.composite_method);
+    out.Add(from.opacity);
+}
+
 std::vector<uint8_t> further_parts(const psd_record& record)
 {
     const bool is_group = record.what == kind::group_start || record.what == kind::group_end;
@@ -147,6 +168,8 @@ std::vector<uint8_t> further_parts(const psd_record& record)
     out.AddZeros(8);
     add_block_head(out, 'fxrp', 16);
     out.AddZeros(16);
+    if (record.what == kind::layer)
+        add_blending(out, record);
     return out.bytes();
 }
 
@@ -162,8 +185,7 @@ uint32_t method_key(const psd_record& record, bool lies_on_paint)
     if (record.what != kind::layer)
         return 'norm';
     const auto& from = static_cast<const layer&>(*record.pixels);
-    if (from.composite_method == dye_method &&
-        (lies_on_paint || from.type == CruiserType::WaterColor || has_wet_paint(from)))
+    if (has_look_of_dye(record) && (lies_on_paint || from.type == CruiserType::WaterColor || has_wet_paint(from)))
         return 'mul ';
     return psd_key_of_method(from.composite_method);
 }
@@ -173,8 +195,7 @@ uint8_t opacity_of(const psd_record& record)
 {
     if (record.what != kind::layer)
         return 255;
-    const auto& from = static_cast<const layer&>(*record.pixels);
-    return from.composite_method == dye_method ? 255 : uint8_t(from.opacity / 257);
+    return has_look_of_dye(record) ? 255 : uint8_t(static_cast<const layer&>(*record.pixels).opacity / 257);
 }
 
 uint8_t flags_of(const psd_record& record)
@@ -231,7 +252,7 @@ public:
     {
     }
 
-    // From the lowest record to the uppermost.
+    // From the lowest record to the uppermost. Own layers come without light.
     written_channels Write(const psd_record& record)
     {
         lies_on_paint_ = false;
@@ -293,10 +314,12 @@ private:
 
     // Paint that covers what is below also hides the light on it, and has to bring its own: that of all relief up to
     // there, as the whole picture shows it. Other methods leave it, and add only the relief of the layer.
-    enum class Relief { OfLayer, OfStack };
+    enum class Relief { None, OfLayer, OfStack };
 
     Relief ReliefOf(const psd_record& record)
     {
+        if (record.is_own)
+            return Relief::None;
         if (record.what != kind::layer || record.hidden || !shows_relief(document_))
             return Relief::OfLayer;
         const int method = static_cast<const layer&>(*record.pixels).composite_method;
@@ -343,7 +366,7 @@ private:
             std::ranges::replace_if(
                 pixels_, [](uint32_t pixel) { return pixel >> 24 == 0xFF; }, 0xFFFFFFFF);
         }
-        if (is_dye)
+        if (has_look_of_dye(record))
             take_look_on_paper(pixels_.data(), int(pixels_.size()), static_cast<const layer&>(from).opacity);
     }
 
@@ -358,8 +381,7 @@ private:
     void AddMask(const psd_record& record, psd_channel_data& channel)
     {
         const layer_mask_channel& mask = *record.mask;
-        const bool weakens_dye =
-            mask_counts(record) && static_cast<const layer&>(*record.pixels).composite_method == dye_method;
+        const bool weakens_dye = mask_counts(record) && has_look_of_dye(record);
         const Rect bounds = mask_channel_get_bounds(mask);
         values_.resize(size_t(std::max(rect_width(bounds), 0)));
         for (int row = 0; row < rect_height(bounds); row++) {
@@ -405,53 +427,115 @@ private:
     uint32_t checksum_ = 0;
 };
 
-// What light has changed, beside the layers. Files without it are as good as ever for other programs.
-void write_relief(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
-                  std::span<const written_channels> written, uint32_t checksum, int64_t most)
+// Dye, and layers with methods that files lack: what other programs get is made of them.
+bool is_translated(const psd_layer_plan& plan, size_t i)
 {
-    if (std::ranges::none_of(written, &written_channels::is_lit))
-        return;
-    std::vector<psd_lit_layer> lit;
-    for (size_t i = 0; i < plan.records.size(); i++)
-        if (written[i].is_lit && plan.records[i].what == kind::layer && !is_empty_rect(plan.records[i].area))
-            lit.push_back({uint16_t(i), &plan.records[i]});
-    write_psd_relief(stream, document, lit, checksum, most);
+    return has_look_of_dye(plan.records[i]) || plan.own[i].pixels != plan.records[i].pixels;
+}
+
+struct written_layers {
+    std::vector<written_channels> channels;
+    uint32_t checksum = 0;
+};
+
+// First their records, which are written again when the lengths of the pixels behind them are known.
+written_layers write_layers(std::ostream& stream, canvas& document, std::span<const psd_record> layers,
+                            const std::function<void()>& advance)
+{
+    written_layers written;
+    for (const psd_record& record : layers)
+        written.channels.push_back({.sizes = std::vector<int64_t>(channels_of(record).size())});
+    const auto make_records = [&] {
+        big_endian_writer records;
+        records.Add(int16_t(layers.size()));
+        for (size_t i = 0; i < layers.size(); i++)
+            add_record(records, layers[i], written.channels[i]);
+        return records.bytes();
+    };
+    const int64_t start = stream.tellp();
+    write_bytes(stream, std::vector<uint8_t>(make_records().size()));
+    channel_writer channels(stream, document, advance);
+    for (size_t i = 0; i < layers.size() && stream; i++) {
+        free_memory_to_desired_level();
+        written.channels[i] = channels.Write(layers[i]);
+    }
+    const int64_t end = stream.tellp();
+    const std::vector<uint8_t> records = make_records();
+    stream.seekp(start);
+    write_bytes(stream, records);
+    stream.seekp(end);
+    written.checksum = channels.checksum();
+    add_to_checksum(written.checksum, records);
+    return written;
+}
+
+// The numbers of their records, then the layers; `checksum` is that of those that other programs see, `most` what the
+// block may take. False: it needs more, or memory ran out.
+bool write_own_layers(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
+                      std::span<const uint16_t> numbers, uint32_t checksum, int64_t most,
+                      const std::function<void()>& advance)
+{
+    if (numbers.empty())
+        return true;
+    int64_t bytes = 0;
+    std::vector<psd_record> layers;
+    big_endian_writer head;
+    head.Add(uint16_t(numbers.size()));
+    for (const uint16_t number : numbers) {
+        head.Add(number);
+        layers.push_back(plan.own[number]);
+        const Rect& area = layers.back().area;
+        bytes += most_bytes_of(*layers.back().pixels);
+        if (document.uncompressed)
+            bytes += int64_t(rect_height(area)) * rect_width(area) * 5;
+    }
+    if (bytes > most)
+        return false;
+    psd_kept_block block(stream, psd_own_layers_key);
+    write_bytes(stream, head.bytes());
+    bool is_complete = false;
+    try {
+        big_endian_writer end;
+        end.Add(write_layers(stream, document, layers, advance).checksum);
+        write_bytes(stream, end.bytes());
+        is_complete = true;
+    } catch (const std::bad_alloc&) { // the file is good without
+    }
+    block.Finish(checksum, is_complete);
+    return is_complete;
 }
 
 } // namespace
 
-bool write_psd_layers(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
-                      const std::function<void()>& advance)
+bool needs_psd_layers(const canvas& document, const psd_layer_plan& plan)
+{
+    return plan.records.size() > 1 || has_relief(document);
+}
+
+psd_layers write_psd_layers(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
+                            const std::function<void()>& advance)
 {
     constexpr int64_t lengths = 8, most = INT32_MAX;
-    std::vector<written_channels> written;
-    for (const psd_record& record : plan.records)
-        written.push_back({.sizes = std::vector<int64_t>(channels_of(record).size())});
-    const auto make_records = [&] {
-        big_endian_writer records;
-        records.Add(int16_t(plan.records.size()));
-        for (size_t i = 0; i < plan.records.size(); i++)
-            add_record(records, plan.records[i], written[i]);
-        return records.bytes();
-    };
-
-    // What tells lengths is written again when the pixels have been packed.
     const int64_t start = stream.tellp();
-    write_bytes(stream, std::vector<uint8_t>(lengths + make_records().size()));
-    channel_writer channels(stream, document, advance);
-    for (size_t i = 0; i < plan.records.size() && stream; i++) {
-        free_memory_to_desired_level();
-        written[i] = channels.Write(plan.records[i]);
-    }
-    const std::vector<uint8_t> records = make_records();
+    write_bytes(stream, std::array<uint8_t, lengths>{});
+    const written_layers written = write_layers(stream, document, plan.records, advance);
     write_bytes(stream, std::vector<uint8_t>(size_t(stream.tellp() & 1)));
     const int64_t layers_end = stream.tellp();
     write_bytes(stream, std::array<uint8_t, 4>{}); // no mask for all layers
     if (!stream || layers_end - start > most - lengths || plan.records.size() > INT16_MAX)
-        return false;
-    uint32_t checksum = channels.checksum();
-    add_to_checksum(checksum, records);
-    write_relief(stream, document, plan, written, checksum, most - (layers_end - start));
+        return psd_layers::failed;
+
+    std::vector<uint16_t> translated;
+    std::vector<psd_lit_layer> lit;
+    for (size_t i = 1; i < plan.records.size(); i++)
+        if (written.channels[i].is_lit && !is_empty_rect(plan.own[i].area))
+            lit.push_back({uint16_t(i), &plan.own[i]});
+        else if (is_translated(plan, i))
+            translated.push_back(uint16_t(i));
+    const auto room = [&] { return most - (int64_t(stream.tellp()) - start); };
+    bool is_whole = write_own_layers(stream, document, plan, translated, written.checksum, room(), advance);
+    if (std::ranges::any_of(written.channels, &written_channels::is_lit))
+        is_whole &= write_psd_relief(stream, document, lit, written.checksum, room());
 
     const int64_t end = stream.tellp();
     big_endian_writer head;
@@ -459,15 +543,14 @@ bool write_psd_layers(std::ostream& stream, canvas& document, const psd_layer_pl
     head.Add(uint32_t(layers_end - start - lengths));
     stream.seekp(start);
     write_bytes(stream, head.bytes());
-    write_bytes(stream, records);
     stream.seekp(end);
-    return bool(stream);
+    return !stream ? psd_layers::failed : is_whole ? psd_layers::whole : psd_layers::look_alone;
 }
 
 int64_t count_psd_rows(const psd_layer_plan& plan)
 {
     int64_t rows = 0;
-    for (const psd_record& record : plan.records)
-        rows += rect_height(record.area);
+    for (size_t i = 0; i < plan.records.size(); i++)
+        rows += rect_height(plan.records[i].area) + (is_translated(plan, i) ? rect_height(plan.own[i].area) : 0);
     return rows;
 }

@@ -9,10 +9,12 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/psd/contents.h"
 #include "tavolin/io/psd/paths.h"
+#include "tavolin/io/save_format.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/shapes/path_conversion.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/failing_memory.h"
 
 #include <random>
 #include <sstream>
@@ -185,12 +187,40 @@ TEST_F(PsdDocuments, DarkenWithDyeOnWhiteAndMultiplyItOnColours)
         layer* const made = add_layer(area, 0x00808080);
         made->composite_method = 1;
     }
+    std::vector<uint32_t> methods;
+    for (const psd_layer& layer : contents_of(Save()).layers)
+        methods.push_back(layer.method);
+    EXPECT_EQ(methods, (std::vector<uint32_t>{'norm', 'dark', 'mul ', 'dark'}));
+}
+
+// Here, what other programs lack is kept beside what they see.
+TEST_F(PsdDocuments, KeepMethodsAndOpacitiesThatFilesLack)
+{
+    constexpr struct {
+        int16_t method;
+        uint16_t opacity;
+        bool is_masked;
+    } cases[] = {{0, 0x8000, false}, {1, 0x9234, true}, {9, 0x7001, false}, {11, 0x8000, true}, {25, 0xC000, true}};
+    for (const auto& [method, opacity, is_masked] : cases) {
+        layer* const made = add_layer({int16_t(20 + 3 * method), 30, 250, int16_t(400 - method)}, 0x40A07030);
+        made->composite_method = method;
+        made->opacity = opacity;
+        ASSERT_TRUE(!is_masked || create_layer_mask_channel(made, {60, 0, 200, 300}, document->bounds, 77));
+    }
+    layer* const blank = add_layer({0, 0, 100, 100}, 0xFF000000);
+    blank->composite_method = 1;
+
     const Owned<canvas> read = Open(Save());
     ASSERT_TRUE(read);
-    std::vector<int> methods;
-    for (cruiser* const item : Members(*read))
-        methods.push_back(dynamic_cast<layer&>(*item).composite_method);
-    EXPECT_EQ(methods, (std::vector{17, 11, 17}));
+    EXPECT_TRUE(Look(*read) == Look(*document));
+    const std::vector<cruiser*> members = Members(*read);
+    for (size_t i = 0; i < std::size(cases); i++) {
+        const auto& same = dynamic_cast<const layer&>(*members.at(i));
+        EXPECT_EQ(same.composite_method, cases[i].method);
+        EXPECT_EQ(same.opacity, cases[i].opacity);
+        EXPECT_EQ(bool(same.layer_mask), cases[i].is_masked);
+    }
+    EXPECT_EQ(dynamic_cast<const layer&>(*members.back()).composite_method, 1);
 }
 
 TEST_F(PsdDocuments, StaySeeThrough)
@@ -427,6 +457,48 @@ TEST_F(PsdRelief, ComesBackWithItsPaint)
     EXPECT_EQ(CountDifferences(Look(*read), Look(*document), 1), 0u);
 }
 
+TEST_F(PsdRelief, ComesBackWithoutLayers)
+{
+    for (cruiser* const item : Members(*document)) {
+        list_remove(item);
+        release_cruiser(item);
+    }
+    const Owned<canvas> read = Open(Save());
+    ASSERT_TRUE(read);
+    EXPECT_TRUE(Look(*read) == Look(*document));
+    EXPECT_TRUE(database_ref_is_valid(read->depth_plane));
+    EXPECT_TRUE(list_is_empty(&read->members));
+}
+
+TEST_F(PsdRelief, IsLeftOutWhereMemoryIsShortForItAlone)
+{
+    document.reset(new_document(12, 40, "", white, false));
+    set_current_document(document.get());
+    Raise(*document, {2, 2, 10, 30});
+    add_layer({1, 1, 8, 35})->composite_method = 1;
+    std::string file = Save(); // which also finds the profiles for it
+    int count = 0;
+    const auto save = [&] {
+        file.clear();
+        std::ostringstream stream;
+        try {
+            if (write_psd_document(stream, *document, {}) == 0)
+                file = stream.str();
+        } catch (const std::bad_alloc&) { // which the command tells
+        }
+    };
+    try_without_memory(save, [&] {
+        if (file.empty())
+            return;
+        const Owned<canvas> read = Open(file);
+        ASSERT_TRUE(read);
+        const bool is_left_out = save_format_of(*document).lacks_paint;
+        EXPECT_EQ(database_ref_is_valid(read->depth_plane), !is_left_out);
+        count += is_left_out;
+    });
+    EXPECT_GT(count, 0);
+}
+
 // Other programs get the look of such a layer as normal paint, which would cover more of the relief below it.
 TEST_F(PsdRelief, ComesBackWhereItReplacesOthersUnderAMethodThatFilesLack)
 {
@@ -461,7 +533,7 @@ TEST_F(PsdRelief, StaysInThePaintWhereOthersChangedALayer)
 TEST_F(PsdRelief, CostsNoLayersWhenItsBlockIsDamaged)
 {
     const std::string file = Save();
-    const psd_relief_block block = contents_of(file).relief;
+    const psd_block block = contents_of(file).relief;
     ASSERT_GT(block.size, 100);
     for (int round = 0; round < 60; round++) {
         std::string damaged = file;
