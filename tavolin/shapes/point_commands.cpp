@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
@@ -113,6 +114,13 @@ bool is_closed_shape(const cruiser& object)
 bool fits_inside(const shape& inner, const shape& outer)
 {
     return inner.extent.GetWidth() < outer.extent.GetWidth() && inner.extent.GetHeight() < outer.extent.GetHeight();
+}
+
+// The menu asks for the right shapes alone.
+void tell_of_locked_shapes(canvas& document)
+{
+    std::ranges::any_of(selected_layer_rows(document),
+                        [&](const cruiser* row) { return refuse_locked_layer(document, row); });
 }
 
 // --- Scripts
@@ -309,8 +317,10 @@ bool can_make_compound_path(canvas& document)
 
 void make_compound_path(canvas& document)
 {
-    if (!can_make_compound_path(document))
+    if (!can_make_compound_path(document)) {
+        tell_of_locked_shapes(document);
         return;
+    }
     const std::vector<cruiser*> rows = selected_layer_rows(document);
     auto *hole = static_cast<shape*>(rows[0]), *outer = static_cast<shape*>(rows[1]);
     if (!fits_inside(*hole, *outer))
@@ -335,8 +345,10 @@ bool can_release_compound_path(canvas& document)
 
 void release_compound_path(canvas& document)
 {
-    if (!can_release_compound_path(document))
+    if (!can_release_compound_path(document)) {
+        tell_of_locked_shapes(document);
         return;
+    }
     auto& outer = static_cast<shape&>(*selected_layer_rows(document)[0]);
     {
         ShapeEdit edit(document, release_record.opcode);

@@ -18,6 +18,23 @@
 
 #include <algorithm>
 
+namespace
+{
+
+// Shapes reach as far as their holes, and groups as far as their members, which came or went.
+void fit_holders(canvas& document)
+{
+    for_each_layer_in(document, [](cruiser& item) {
+        if (item.type == CruiserType::Shape)
+            get_layer_bounds(item);
+    });
+    for (cruiser& item : list_members<cruiser>(document.members))
+        if (item.type == CruiserType::Group)
+            get_layer_bounds(item);
+}
+
+} // namespace
+
 undo_stack_entry::undo_stack_entry(canvas* owner, picture* changed_picture, UndoKind step_kind, int16_t name)
     : kind(step_kind), document(owner), target(changed_picture), created_ticks(TickCount())
 {
@@ -71,8 +88,13 @@ void undo_stack_entry::SwapChanges()
         for (const auto& change : changes)
             show_within_memory([&] { change->Swap(false, changed); });
     }
-    if (std::ranges::any_of(changes, [](const auto& change) { return change->ChangesStack(); }))
-        show_within_memory(layers_changed);
+    if (std::ranges::none_of(changes, [](const auto& change) { return change->ChangesStack(); }))
+        return;
+    show_within_memory([this] {
+        if (document)
+            fit_holders(*document);
+        layers_changed();
+    });
 }
 
 void undo_stack_entry::Undo()

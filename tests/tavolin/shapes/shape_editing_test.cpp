@@ -197,6 +197,27 @@ TEST_F(ShapeEditing, TheSmallerShapeBecomesAHole)
     EXPECT_EQ(Shapes(), (std::vector<shape*>{&small, &large}));
 }
 
+TEST_F(ShapeEditing, CompoundsReachAsFarAfterRedo)
+{
+    shape& wide = Polygon({at(0, 0), at(60, 0), at(60, 60), at(0, 60)});
+    shape& hole = Polygon({at(40, 40), at(90, 40), at(90, 90), at(40, 90)});
+    for (shape* const drawn : {&wide, &hole}) {
+        drawn->flags |= shape_flag::stroked;
+        drawn->stroke_width = 6 * one;
+        refresh_shape(*drawn);
+    }
+    select_layer(document.get(), &wide);
+    select_layer(document.get(), &hole, true);
+    make_compound_path(*document);
+    EXPECT_EQ(wide.extent.right, 93 * one);
+    release_compound_path(*document);
+    EXPECT_EQ(hole.extent.right, 93 * one);
+    undo_last(false);
+    redo_last();
+    EXPECT_EQ(wide.extent.right, 63 * one);
+    EXPECT_EQ(hole.extent.right, 93 * one);
+}
+
 TEST_F(ShapeEditing, AveragedPointsMeet)
 {
     shape& triangle = Polygon({at(0, 0), at(3, 0), at(3, 3)});
