@@ -459,6 +459,7 @@ void OutlineDrag::End()
         ShapeEdit edit(m_document, m_undo_name);
         for (OutlineState& before : m_before)
             edit.Changed(before.Layer(), std::move(before));
+        AddToStep();
         if (EndsSelection())
             end_selection(m_document);
     }

@@ -35,6 +35,7 @@ protected:
     virtual void Change(TNxPoint to) = 0;
     virtual void Record() const = 0;
     virtual bool EndsSelection() const { return false; } // within the step
+    virtual void AddToStep() {}                          // what else Undo has to bring back
 
     canvas& m_document;
     const TNxPoint m_start;

@@ -12,6 +12,7 @@
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/reshaped_masks.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/layer_transform.h"
@@ -27,11 +28,29 @@ namespace
 constexpr BareScriptCommand duplicate_record = {"duplicate_shapes", 202, ScriptNeeds::Picture};
 constexpr double degree = std::numbers::pi / 180;
 
+bool only_moves(const layer_transform& transform)
+{
+    const auto [h_scale, v_scale, angle, slant] = transform_to_parameters(transform);
+    return h_scale == 0x10000 && v_scale == 0x10000 && angle == 0 && slant == 0;
+}
+
+void map_shape(shape& object, const layer_transform& transform)
+{
+    const auto change = [&](TNxPoint point) { return transform_map_point(transform, point); };
+    if (only_moves(transform)) {
+        change_shape_points(object, change);
+        return;
+    }
+    ReshapedMasks masks(*current_document(), {&object});
+    change_shape_points(object, change);
+    masks.Follow(change);
+    masks.Keep();
+}
+
 void map_shapes(cruiser& object, const layer_transform& transform)
 {
     if (object.type == CruiserType::Shape) {
-        change_shape_points(static_cast<shape&>(object),
-                            [&](TNxPoint point) { return transform_map_point(transform, point); });
+        map_shape(static_cast<shape&>(object), transform);
     } else if (object.type == CruiserType::Group) {
         auto& group = static_cast<cruiser_group&>(object);
         for (cruiser& member : list_members<cruiser>(group.members))

@@ -15,6 +15,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/reshaped_masks.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/upcalls/layer_marks.h"
@@ -108,7 +109,8 @@ protected:
     TransformDrag(canvas& document, TNxPoint start, uint16_t undo_name)
         : OutlineDrag(document, start, undo_name),
           m_shapes(unlocked_selected_shapes(document)),
-          m_box(extent_of(m_shapes))
+          m_box(extent_of(m_shapes)),
+          m_masks(document, m_shapes)
     {
         for (shape* const object : m_shapes)
             Keep(*object);
@@ -125,11 +127,16 @@ protected:
             m_map = map;
         for (shape* const object : m_shapes)
             change_shape_points(*object, m_map);
+        m_masks.Follow(m_map);
     }
+    void AddToStep() override { m_masks.Keep(); }
 
     const std::vector<shape*> m_shapes;
     const TNxRect m_box;
     ShapeMap m_map; // the last one
+
+private:
+    ReshapedMasks m_masks;
 };
 
 class ScaleDrag : public TransformDrag
@@ -237,10 +244,14 @@ void map_selected_shapes(const NumberScriptCommand& record, const ShapeMap& map)
 {
     canvas& document = *current_document();
     ShapeEdit edit(document, record.opcode);
-    for (shape* const object : unlocked_selected_shapes(document)) {
+    const std::vector<shape*> shapes = unlocked_selected_shapes(document);
+    ReshapedMasks masks(document, shapes);
+    for (shape* const object : shapes) {
         edit.Change(*object);
         change_shape_points(*object, map);
     }
+    masks.Follow(map);
+    masks.Keep();
 }
 
 bool script_adjust_shape_handles(const ScriptCall& call)

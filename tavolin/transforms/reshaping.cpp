@@ -92,25 +92,9 @@ bool reshape_values(const transform_quad& quad, uint8_t outside, const ReadValue
 // Of a mask beside the content only what moves along with it is known.
 bool reshape_layer_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, layer& to)
 {
-    const Rect covered = mask_channel_get_bounds(mask);
-    const transform_quad pulled = has_parallel_sides(quad) ? quad_of_rect(quad, covered) : quad;
-    const Rect area = within_picture_size(quad_bounds(pulled));
     free_layer_mask(&to);
-    if (!create_layer_mask_channel(&to, area, document.bounds, mask.outside_value))
-        return false;
-    layer_mask_channel& made = *to.layer_mask;
-    made.stored_flag = mask.stored_flag;
-    made.mask_enabled = mask.mask_enabled;
-    const Rect place = mask_channel_get_bounds(made);
-    return reshape_values(
-        pulled, mask.outside_value,
-        [&mask](int v, int h, int count, uint8_t* values) {
-            read_layer_mask_block(mask, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + count)}, values);
-        },
-        place,
-        [&](int v, int h, int count, const uint8_t* values) {
-            made.database->pb_put_mask_packed(v - place.top, h - place.left, count, values);
-        });
+    return give_reshaped_mask(document, mask,
+                              has_parallel_sides(quad) ? quad_of_rect(quad, mask_channel_get_bounds(mask)) : quad, to);
 }
 
 // Channels lie over the databases of their picture. What is new in them is not selected.
@@ -300,6 +284,26 @@ transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect)
 void reshape_outlines(ListLink& friskets, const transform_quad& quad)
 {
     OutlineReshaping(quad, {}, {}).Apply(friskets);
+}
+
+bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
+{
+    const Rect area = within_picture_size(quad_bounds(quad));
+    if (!create_layer_mask_channel(&to, area, document.bounds, mask.outside_value))
+        return false;
+    layer_mask_channel& made = *to.layer_mask;
+    made.stored_flag = mask.stored_flag;
+    made.mask_enabled = mask.mask_enabled;
+    const Rect place = mask_channel_get_bounds(made);
+    return reshape_values(
+        quad, mask.outside_value,
+        [&mask](int v, int h, int count, uint8_t* values) {
+            read_layer_mask_block(mask, {int16_t(v), int16_t(h), int16_t(v + 1), int16_t(h + count)}, values);
+        },
+        area,
+        [&](int v, int h, int count, const uint8_t* values) {
+            made.database->pb_put_mask_packed(v - place.top, h - place.left, count, values);
+        });
 }
 
 // Moved by less than a pixel, so that quarter turns of any size meet the pixels.

@@ -8,6 +8,7 @@ struct ListLink;
 struct canvas;
 struct cruiser;
 struct layer;
+struct layer_mask_channel;
 
 // Giving pictures another shape with everything that belongs to them: relief, wet paint, masks, channels and outlines.
 
@@ -29,6 +30,11 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
                       const quad_resampling_options& options = {});
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,
                       const quad_resampling_options& options = {});
+
+// An item without a mask gets that of another one; what the quad starts from has the quad's shape then. False: no
+// memory.
+bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad,
+                        cruiser& to);
 
 // Outlines in pixels of a document.
 void reshape_outlines(ListLink& friskets, const transform_quad& quad);

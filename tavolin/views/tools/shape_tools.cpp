@@ -23,6 +23,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_stroke.h"
 #include "tavolin/text/text_drags.h"
+#include "tavolin/text/text_layers.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/drag_trail.h"
 
@@ -172,6 +173,8 @@ bool CShapeTool::TakesWholeShapes(const DocMouseEvent& event) const
 std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bool whole_shapes)
 {
     canvas& document = *event.picture;
+    if (current_text_is_empty(document))
+        clear_current_layer(&document, true);
     const TNxPoint place = document.WindowToPictureFixed(event.WindowPoint());
     const bool toggle = event.modifiers & shiftKey;
     if (!whole_shapes) {

@@ -1,5 +1,7 @@
 #include "platform/toolbox/events.h"
+#include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
@@ -301,6 +303,40 @@ TEST_F(ShapeEditing, HandlesScaleTurnAndSlant)
         undo_last(true);
         box.Release();
     }
+}
+
+TEST_F(ShapeEditing, MasksGoAlongWithWhatHandlesChange)
+{
+    shape& box = Polygon({at(10, 10), at(50, 10), at(50, 50), at(10, 50)});
+    box.selected = true;
+    ASSERT_TRUE(create_layer_mask_covering(&box, document->bounds, 255));
+    const auto is_hidden_at = [&](int16_t h) {
+        uint8_t value = 1;
+        read_layer_mask_block(*box.layer_mask, {20, h, 21, int16_t(h + 1)}, &value);
+        return value == 0;
+    };
+    const std::vector<uint8_t> hidden(20, 0); // the left half
+    const Rect place = mask_channel_get_bounds(*box.layer_mask);
+    for (int v = 10; v < 50; ++v)
+        box.layer_mask->database->pb_put_mask_packed(v - place.top, 10 - place.left, int(hidden.size()), hidden.data());
+    const auto ends_at = [&](int16_t h) { return is_hidden_at(int16_t(h - 3)) && !is_hidden_at(int16_t(h + 2)); };
+    ASSERT_TRUE(ends_at(30));
+    for (const bool keeps : {false, true}) {
+        const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(*document, at(50, 50), 6, 0);
+        drag->Move(at(130, 60));
+        drag->Move(at(90, 90));
+        EXPECT_TRUE(ends_at(50));
+        keeps ? drag->End() : drag->Cancel();
+    }
+    EXPECT_TRUE(ends_at(50));
+    undo_last(false);
+    EXPECT_TRUE(ends_at(30));
+    redo_last();
+    EXPECT_TRUE(ends_at(50));
+    undo_last(false);
+    session_init();
+    play_text("adjust_shape_handles x_apply 1 y_apply 1 x_factor 2 y_factor 2 anchor_x 10 anchor_y 10\n");
+    EXPECT_TRUE(ends_at(50));
 }
 
 TEST_F(ShapeEditing, AHandleOnTheOtherSideLeavesTheLastSize)

@@ -148,6 +148,10 @@ TEST_F(TextsOnScreen, EmptyOnesAreLeftWithoutATrace)
     choose_layer(document, static_cast<cruiser*>(document->members.next));
     EXPECT_EQ(list_count(&document->members), 1);
     EXPECT_EQ(document->current_layer, document->members.next);
+    new_tool(ToolKind::ShapeSelection);
+    add_text_layer(*document, {100 << 16, 50 << 16});
+    Drag({200, 200}, {250, 300});
+    EXPECT_EQ(list_count(&document->members), 1);
     undo_last(false); // the letter
     undo_last(false);
     EXPECT_EQ(list_count(&document->members), 0);

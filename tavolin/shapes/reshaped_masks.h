@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/toolbox/types.h"
+#include "tavolin/shapes/shape_outline.h"
+
+#include <vector>
+
+struct canvas;
+struct layer_mask_channel;
+
+// The masks of shapes that are scaled, turned or slanted: they go along, as those of layers do. Until they are kept,
+// the end of this object gives the shapes back what they had.
+class ReshapedMasks
+{
+public:
+    ReshapedMasks(canvas& document, const std::vector<shape*>& shapes);
+    ~ReshapedMasks();
+    ReshapedMasks(const ReshapedMasks&) = delete;
+    ReshapedMasks& operator=(const ReshapedMasks&) = delete;
+
+    void Follow(const ShapePointChange& change); // what was done to the points since the beginning
+    void Keep();                                 // within the newest undo step
+
+private:
+    struct Held {
+        shape* owner;
+        Rect bounds;
+        layer_mask_channel* original;
+    };
+
+    canvas& m_document;
+    std::vector<Held> m_held;
+};
