@@ -2,6 +2,7 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/binding/preference_values.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/document_change.h"
@@ -10,6 +11,7 @@
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/document_looks.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace
@@ -17,6 +19,8 @@ namespace
 
 constexpr int16_t drying_name = 65; // of the undo step
 
+constexpr char fringe_setting[] = "Wet-Fringe";
+constexpr int32_t usual_fringe = 0x570A; // 0.34, as the washes have it that come with the program
 Fixed fringe = 0;
 
 void apply_plane(const picture& owner, const picture_database& plane, Fixed rim, bool keeps_transparency, int row,
@@ -61,6 +65,18 @@ void set_wet_fringe(Fixed wanted)
     const bool changes = std::exchange(fringe, wanted) != wanted;
     if (changes && current_document())
         invalidate_picture_rect(current_document(), nullptr);
+}
+
+void load_wet_fringe()
+{
+    int32_t kept = usual_fringe;
+    DataBinding::read_preference(fringe_setting, kept);
+    set_wet_fringe(std::clamp(kept, 0, 0x10000));
+}
+
+void save_wet_fringe()
+{
+    DataBinding::write_preference(fringe_setting, int32_t(fringe));
 }
 
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels)

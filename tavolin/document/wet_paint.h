@@ -19,6 +19,10 @@ bool shows_wet_paint(const picture& owner);
 Fixed wet_fringe();
 void set_wet_fringe(Fixed wanted); // the picture follows
 
+// Files keep paint wet, but not its rim: saved pictures look the same at the next start.
+void load_wet_fringe();
+void save_wet_fringe();
+
 // Lays a picture's wet paint onto a run of its pixels; the position is that of its databases.
 void apply_wet_paint(const picture& owner, int row, int column, int count, uint32_t* pixels);
 

@@ -10,6 +10,7 @@
 #include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/surface/lighting_presets.h"
 #include "tavolin/materials/applied_textures.h"
 #include "tavolin/materials/current_pattern.h"
@@ -37,6 +38,7 @@ bool open_content_libraries()
     const bool settings = open_main_contents();
     load_undo_max_level();
     brush_tracking_load();
+    load_wet_fringe();
     load_grid_settings();
     open_last_material_library(MaterialKind::Patterns);
     open_last_material_library(MaterialKind::Nozzles);
@@ -69,6 +71,7 @@ bool workspace_palettes()
 void close_workspace_contents()
 {
     save_last_brush();
+    save_wet_fringe();
     save_grain_states();
     forget_grain_states();
     save_grid_settings();

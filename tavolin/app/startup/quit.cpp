@@ -21,6 +21,7 @@
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/framework/core/item_factory.h"
 #include "tavolin/framework/data/palette_visibility.h"
 #include "tavolin/io/movies/movie_navigation.h"
@@ -118,6 +119,7 @@ bool quit_was_agreed()
 static void save_state_of_work()
 {
     save_last_brush();
+    save_wet_fringe();
     save_usual_painting_settings();
     write_brush_tracker_lists();
     save_picker_colors();

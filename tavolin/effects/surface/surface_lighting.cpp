@@ -35,12 +35,12 @@ constexpr Fixed one = 0x10000;
 class SurfaceLightingDialog : public EffectDialog
 {
 public:
-    explicit SurfaceLightingDialog(canvas& document)
+    SurfaceLightingDialog(canvas& document, bool shown_before)
         : EffectDialog(dialog_id, nullptr, EffectTarget(document, document, document.Whole())),
           m_document(document),
           m_map(impasto_map_of(document)),
           m_before(m_map),
-          m_shown_before(document.impasto_display),
+          m_shown_before(shown_before),
           m_lights(*this, m_map,
                    {kBall, kBrightness, kConcentration, kExposure, kBallExposure, kLightColour, kShowLights},
                    [this] { m_document.UpdateView(); })
@@ -123,12 +123,12 @@ void surface_lighting_dialog()
     canvas* const document = current_document();
     if (!document)
         return;
-    const bool has_depth = database_ref_is_valid(document->depth_plane);
+    const bool has_depth = database_ref_is_valid(document->depth_plane), shown = document->impasto_display;
     if (!ensure_impasto_map(document))
         return;
-    if (!has_depth && !document->impasto_display)
-        toggle_impasto_display();
-    SurfaceLightingDialog dialog(*document);
+    if (!has_depth)
+        show_impasto(*document, true);
+    SurfaceLightingDialog dialog(*document, shown);
     if (!dialog.IsReady() || !dialog.Ask())
         return;
     record_impasto_lighting(*document->impasto_map);

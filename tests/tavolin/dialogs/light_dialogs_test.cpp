@@ -3,6 +3,7 @@
 
 #include "platform/renderer/impasto.h"
 #include "tavolin/effects/surface/lighting_dialog.h"
+#include "tavolin/effects/surface/surface_lighting.h"
 #include "tavolin/effects/surface/surface_texture.h"
 
 namespace
@@ -60,6 +61,14 @@ TEST_F(LightDialogs, AddALightToATextureAndTurnIt)
 
     Type(VK_ESCAPE);
     EXPECT_FALSE(ask_for_surface_texture(last));
+}
+
+TEST_F(LightDialogs, LeaveReliefHiddenWhenTheyAreCancelled)
+{
+    Type(VK_ESCAPE);
+    surface_lighting_dialog();
+    EXPECT_TRUE(document->impasto_map);
+    EXPECT_FALSE(document->impasto_display);
 }
 
 } // namespace
