@@ -185,6 +185,6 @@ bool unite_overlapping_shapes(shape& object, shape& other)
         list_remove(hole);
         list_append(&object.children, hole);
     }
-    refresh_shape(object);
+    object.extent.Union(other.extent);
     return true;
 }

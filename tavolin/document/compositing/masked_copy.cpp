@@ -56,6 +56,7 @@ const cruiser* current_masked_copy(canvas& document, cruiser& item)
     if (item.masked_copy && !item.masked_copy_stale)
         return item.masked_copy;
     drop_masked_copy(item);
+    sync_layer_mask_geometry(&item, document.bounds, false); // it may have moved since it was last seen
     cruiser** place = &item.masked_copy;
     for (layer* const part : parts_of(document, item)) {
         if (!part)

@@ -205,6 +205,9 @@ TEST_F(ShapeLayers, AreCoveredByTheirMasks)
                                           50 - mask.mask_area.left - mask.mask_origin.left, 50, hidden);
     EXPECT_EQ(PixelAt(20, 50), 0x2040C0u);
     EXPECT_EQ(PixelAt(70, 50), 0xFFFFFFu);
+    shape_offset(box, 60 << 16, 0);
+    EXPECT_EQ(PixelAt(70, 50), 0x2040C0u) << "the mask goes along before a window has shown it";
+    shape_offset(box, -60 * 65536, 0);
     ShownPixels shown(*document);
     shown.Show(0x10000);
     EXPECT_EQ(shown.At(20, 50) & 0xFFFFFF, 0x2040C0u);
