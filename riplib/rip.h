@@ -56,8 +56,8 @@ public:
     // For 2 to 5 frames, else null.
     ViewTracingProc get_view_tracing(int frames);
 
-    // --- Combining. The selection holds for the whole process: select before threads start, then for each
-    // row set the coordinates and call the procedure.
+    // --- Combining. Each thread has a selection of its own: select, then for each row set the coordinates and call the
+    // procedure.
 
     void float_combine_setup(uint16_t opacity, bool show_transparency, int method, bool use_transparency,
                              bool invert_transparency, bool mask_on, bool mask_inverted, bool transparent_destination);
@@ -71,11 +71,12 @@ public:
     // The picture column and row of the next run's first pixel.
     void SetCombineCoordinates(int x, int y);
 
-    static CombineProc float_combine_proc;
-    static uint16_t float_combine_opacity; // 0xffff: full
+    static constinit thread_local CombineProc float_combine_proc;
+    static constinit thread_local uint16_t float_combine_opacity; // 0xffff: full
 
 private:
-    static void (*set_combine_coords)(int x, int y);
+    using CoordinatesProc = void (*)(int x, int y);
+    static constinit thread_local CoordinatesProc set_combine_coords;
 };
 
 IRIP& RIP_instance();

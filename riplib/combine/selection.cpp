@@ -3,9 +3,9 @@
 #include "riplib/combine/forms.h"
 #include "riplib/rip.h"
 
-CombineProc IRIP::float_combine_proc = nullptr;
-uint16_t IRIP::float_combine_opacity = 0;
-void (*IRIP::set_combine_coords)(int x, int y) = nullptr;
+constinit thread_local CombineProc IRIP::float_combine_proc = nullptr;
+constinit thread_local uint16_t IRIP::float_combine_opacity = 0;
+constinit thread_local IRIP::CoordinatesProc IRIP::set_combine_coords = nullptr;
 
 DensityTables density_tables;
 thread_local DissolvePlace dissolve_place;

@@ -18,8 +18,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <map>
 #include <memory>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -61,7 +64,7 @@ tile_pixels with_wet_paint(const picture& owner, Point origin, const tile_pixels
     const int left = piece.sampled.left - piece.tile.left, count = rect_width(piece.sampled);
     for (int v = piece.sampled.top - piece.tile.top; v < piece.sampled.bottom - piece.tile.top; ++v) {
         uint32_t* row = &wet[v * tile_size + left];
-        std::copy_n(dry.Rows(v, 1) + left, count, row);
+        std::copy_n(dry.pixels + v * dry.stride + left, count, row);
         apply_wet_paint(owner, piece.tile.top + v - origin.v, piece.sampled.left - origin.h, count, row);
         if (previewed)
             preview_row(*previewed, piece.tile.top + v, piece.sampled.left, count, row);
@@ -108,15 +111,24 @@ tile_values read_kept(const canvas& document, const tile_piece& piece)
     return {values.data(), tile_size};
 }
 
+// What lies on a picture.
+struct DrawnItem {
+    cruiser* item;
+    Point dragged;
+    bool shows_mask; // in place of what it covers, while it is edited
+
+    bool IsDrawing() const { return item->type == CruiserType::Shape || item->type == CruiserType::Text; }
+};
+
 class ColorPass
 {
 public:
-    ColorPass(picture& shown, const view_band& band)
+    ColorPass(picture& shown, const view_band& band, const Rect& visible)
         : shown_(shown),
           document_(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
           band_(band),
           scan_(band.mapping->window_to_picture, band.zoom),
-          visible_(view_shown_part(*band.mapping, band.target.bounds, shown.Whole()))
+          visible_(visible)
     {
     }
 
@@ -126,8 +138,13 @@ public:
             FillBackground();
         if (is_empty_rect(visible_))
             return;
-        DrawCanvas();
-        DrawLayers();
+        const std::vector<DrawnItem> items = DrawnItems();
+        if (sampler_.MixesPixels()) {
+            DrawReduced(items);
+        } else {
+            DrawCanvas();
+            DrawItems(items);
+        }
         if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
             DrawChannelOverlays();
     }
@@ -149,7 +166,175 @@ private:
 
     void Composite(const view_piece& piece) const { composite_view_rect(piece, scan_, band_.target); }
 
-    void DrawCanvas()
+    void DrawItems(const std::vector<DrawnItem>& items) const
+    {
+        for (const DrawnItem& drawn : items)
+            DrawItem(drawn);
+    }
+
+    // --- Reduced views
+    //
+    // Layers that are reduced one by one show other colours than they have together: a pixel half covered by dark dye
+    // is not one that is covered by lighter dye. So they are mixed as they are, and the result is reduced.
+
+    // What is mixed at once, and the parts of the view that show it.
+    struct MixedArea {
+        Rect place;
+        std::vector<tile_piece> parts;
+
+        int64_t Pixels() const { return int64_t(rect_height(parts.front().clip)) * rect_width(parts.front().clip); }
+    };
+
+    void DrawReduced(const std::vector<DrawnItem>& items) const
+    {
+        std::vector<tile_piece> pieces = CanvasPieces(), kept;
+        FindMeans(items, pieces);
+        std::vector<MixedArea> tiles;
+        std::map<std::pair<int, int>, MixedArea> blocks; // with drawings, which one thread has to draw
+        constexpr int side = 6 * tile_size;
+        for (tile_piece& part : pieces) {
+            const bool is_kept =
+                part.means && sampler_.AreKept(*part.means, scan_.From(part.tile.left, part.tile.top), part.area,
+                                               moved_rect(part.clip, -part.tile.left, -part.tile.top));
+            if (is_kept) {
+                kept.push_back(std::move(part));
+            } else if (HasDrawings(items, part.tile)) {
+                const int row = part.tile.top / side, column = part.tile.left / side;
+                MixedArea& block = blocks[{row, column}];
+                block.place = moved_rect({0, 0, side, side}, column * side, row * side);
+                block.parts.push_back(std::move(part));
+            } else {
+                if (tiles.empty() || tiles.back().place != part.tile)
+                    tiles.push_back({part.tile, {}});
+                tiles.back().parts.push_back(std::move(part));
+            }
+        }
+        ShowReduced(kept, {{}, window_pixels(kept), true});
+        int64_t pixels = 0;
+        for (const MixedArea& tile : tiles)
+            pixels += tile.Pixels();
+        share_work(tiles.size(), pixels, [&](size_t i) { Mix(items, tiles[i]); });
+        for (const auto& [place, block] : blocks)
+            Mix(items, block);
+    }
+
+    static bool HasDrawings(const std::vector<DrawnItem>& items, const Rect& tile)
+    {
+        return std::ranges::any_of(items, [&tile](const DrawnItem& drawn) {
+            const Rect& bounds = drawn.item->bounds;
+            return drawn.IsDrawing() &&
+                   !is_empty_rect(common_rect(moved_rect(bounds, drawn.dragged.h, drawn.dragged.v), tile));
+        });
+    }
+
+    void Mix(const std::vector<DrawnItem>& items, const MixedArea& area) const
+    {
+        static const view_mapping same_size = [] {
+            view_mapping mapping;
+            set_view_mapping(mapping, {0, 0}, {0, 0}, 0x10000, {});
+            return mapping;
+        }();
+        thread_local std::vector<uint32_t> pixels;
+        pixels.resize(std::max(pixels.size(), size_t(rect_width(area.place)) * size_t(rect_height(area.place))));
+        view_band band;
+        band.target = {pixels.data(), area.place};
+        band.mapping = &same_size;
+        Rect needed = {};
+        for (const tile_piece& part : area.parts)
+            needed = united_areas(needed, common_rect(part.sampled, shown_.Whole()));
+        const ColorPass mixing(shown_, band, needed);
+        const int64_t mixed = int64_t(rect_height(needed)) * rect_width(needed);
+        const auto mix_on = [&](uint32_t ground) {
+            for (int v = needed.top; v < needed.bottom; ++v)
+                std::fill_n(band.target.At(needed.left, v), rect_width(needed), ground);
+            if (!shown_.IsHidden())
+                mixing.DrawCanvas();
+            mixing.DrawItems(items);
+        };
+        if (!shown_.IsHidden()) {
+            mix_on(view_background_color());
+            ShowReduced(area.parts, {band.target, mixed, !mixing.misses_tiles_});
+            return;
+        }
+        for (const uint32_t paper : checkerboard_colours) { // which keeps the size of its squares
+            mix_on(paper);
+            ShowReduced(area.parts, {band.target, mixed, false, paper});
+        }
+    }
+
+    // What parts of a reduced view are drawn from.
+    struct ReducedSource {
+        view_target mixed; // without pixels only the means that are kept
+        int64_t pixels_to_read;
+        bool is_kept;                    // its means may be
+        std::optional<uint32_t> paper{}; // shows only where the checkerboard has this colour
+    };
+
+    void ShowReduced(const std::vector<tile_piece>& pieces, const ReducedSource& from) const
+    {
+        share_work(pieces.size(), from.pixels_to_read, [&](size_t i) {
+            const tile_piece& part = pieces[i];
+            view_piece piece = piece_to_draw(part, from.paper ? ViewMode::CopyOnPaper : ViewMode::Copy);
+            piece.tint = from.paper.value_or(0);
+            if (from.mixed.pixels)
+                piece.pixels = {from.mixed.At(part.tile.left, part.tile.top), rect_width(from.mixed.bounds)};
+            piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
+            piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
+            piece.pixels.means = from.is_kept ? part.means.get() : nullptr;
+            Composite(piece);
+        });
+    }
+
+    // What is kept of tiles that show in their whole width, or a place for it.
+    void FindMeans(const std::vector<DrawnItem>& items, std::vector<tile_piece>& pieces) const
+    {
+        if (ShowsMoreThanLayers())
+            return;
+        const tile_piece* before = nullptr;
+        for (tile_piece& part : pieces) {
+            const int rows = std::min(tile_size, shown_.height - part.tile.top);
+            const int columns = std::min(tile_size, shown_.width - part.tile.left);
+            const auto form = sampler_.KeptForm(scan_, rows, columns);
+            if (before && before->tile == part.tile)
+                part.means = before->means;
+            else if (form && rect_width(part.clip) == columns)
+                if (const std::optional<TileShares> shares = SharesIn(items, part.tile))
+                    part.means = TileMeans::Of(*shares, *form);
+            before = &part;
+        }
+    }
+
+    bool ShowsMoreThanLayers() const
+    {
+        return shown_.IsHidden() || find_shown_mask(&shown_) || effect_preview_tables().active ||
+               shows_wet_paint(shown_) || (document_ && !movie_traced_pictures(*document_).empty());
+    }
+
+    // Nothing: the look of the tile hangs on more than that.
+    std::optional<TileShares> SharesIn(const std::vector<DrawnItem>& items, const Rect& tile) const
+    {
+        TileShares shares = {{.pixels = cells_below(shown_.pixels, {0, 0}, tile)}};
+        for (const DrawnItem& drawn : items) {
+            const Rect area = common_rect(PlaceOf(drawn), tile);
+            if (is_empty_rect(area))
+                continue;
+            if (drawn.IsDrawing() || shows_wet_paint(static_cast<const layer&>(*drawn.item)))
+                return {};
+            const auto& object = static_cast<const layer&>(*drawn.item);
+            TileShare share = {cells_below(object.pixels, OriginOf(drawn), tile), area, object.opacity,
+                               object.composite_method};
+            if (object.masking_on && !object.masking_inverted && is_clear_below(object.pixels, share.pixels))
+                continue;
+            if (object.layer_mask && object.layer_mask->mask_enabled)
+                return {};
+            share.modes = uint16_t(object.masking_on | object.masking_inverted << 1 | object.path_mode << 2 |
+                                   object.path_mode_alt << 3);
+            shares.push_back(share);
+        }
+        return shares;
+    }
+
+    void DrawCanvas() const
     {
         const mask_channel* mask = MaskShownAlone();
         const bool preview = ShowsPreview(nullptr);
@@ -170,27 +355,19 @@ private:
                 return;
             }
             const TilePixels tile(shown_.pixels, part);
-            if (!tile)
+            if (!tile) {
+                misses_tiles_ = true;
                 return;
+            }
             view_piece piece = piece_to_draw(part, preview && !wet ? ViewMode::CopyPreview : ViewMode::Copy);
             piece.pixels =
                 wet ? with_wet_paint(shown_, {}, tile.get(), part, preview ? document_ : nullptr) : tile.get();
             if (!traced.empty())
                 piece.pixels = with_traced_frames(piece.pixels, traced, part);
-            KeepWithinPicture(piece.pixels, part.tile);
             if (preview)
                 piece.kept = read_kept(*document_, part);
             Composite(piece);
         });
-    }
-
-    // A reduced view must not mix the edge of the picture with what lies beyond: nothing, or a layer's clear margin.
-    void KeepWithinPicture(tile_pixels& pixels, const Rect& tile) const
-    {
-        pixels.first_row = std::max(0, -tile.top);
-        pixels.first_column = std::max(0, -tile.left);
-        pixels.rows = std::min(tile_size, shown_.height - tile.top);
-        pixels.columns = std::min(tile_size, shown_.width - tile.left);
     }
 
     const mask_channel* MaskShownAlone() const
@@ -207,17 +384,19 @@ private:
         return current && channel == current->layer_mask ? current->layer_mask : nullptr;
     }
 
-    void DrawLayers()
+    std::vector<DrawnItem> DrawnItems() const
     {
         const bool edits_mask = picture_has_shown_mask(&shown_);
+        std::vector<DrawnItem> items;
         cruiser_iterator walk(shown_.members, false, true);
         while (cruiser* item = walk.next()) {
             const bool is_current = document_ && item == document_->current_layer;
             const bool drawn = edits_mask ? is_current : !shown_.composite_hidden;
             FitMask(*item);
             if (drawn && !item->IsHidden())
-                DrawItem(*item, walk.effective_selected ? layer_drag_offset() : Point{});
+                AddItem(items, *item, walk.effective_selected ? layer_drag_offset() : Point{});
         }
+        return items;
     }
 
     void FitMask(cruiser& item) const
@@ -227,17 +406,15 @@ private:
             sync_layer_mask_geometry(&item, shown_.bounds, false);
     }
 
-    void DrawItem(cruiser& item, Point dragged)
+    void AddItem(std::vector<DrawnItem>& items, cruiser& item, Point dragged) const
     {
-        if (item.type == CruiserType::Shape || item.type == CruiserType::Text) {
-            if (!document_ || !current_masked_copy(*document_, item))
-                return draw_shape_or_text(item, dragged, visible_, band_);
-            const bool shows_mask = ShowsMask(item);
-            for (cruiser* copy = item.masked_copy; copy; copy = shows_mask ? nullptr : copy->masked_copy)
-                DrawLayer(static_cast<layer&>(*copy), dragged, shows_mask);
+        const bool shows_mask = ShowsMask(item);
+        if (!document_ || !current_masked_copy(*document_, item)) {
+            items.push_back({&item, dragged, shows_mask});
             return;
         }
-        DrawLayer(static_cast<layer&>(item), dragged, ShowsMask(item));
+        for (cruiser* copy = item.masked_copy; copy; copy = shows_mask ? nullptr : copy->masked_copy)
+            items.push_back({copy, dragged, shows_mask});
     }
 
     // The mask itself in place of what it covers, while it is edited.
@@ -247,28 +424,40 @@ private:
                current_item_is_layer_mask(&item, document_);
     }
 
-    void DrawLayer(layer& object, Point dragged, bool shows_mask)
+    Rect PlaceOf(const DrawnItem& drawn) const
     {
-        const ViewSampler sampler(band_.zoom, averaged_zoomed_out_views(), false);
-        Rect extent = moved_rect(shows_mask ? shown_.bounds : DrawnBounds(object), dragged.h, dragged.v);
-        if (sampler.MixesPixels() && object.masking_on && !object.masking_inverted)
-            extent = widened_rect(extent, sampler.side()); // where it is mixed with what is clear
-        const Rect seen = common_rect(extent, visible_);
-        if (is_empty_rect(seen))
-            return;
-
-        layer_float_combine_setup(&object, false, shows_mask);
-        const Point origin = {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)};
-        if (shows_mask)
-            DrawLayerMask(object, pieces_of(seen, origin, band_));
-        else if (sampler.MixesPixels() && (origin.v % tile_size || origin.h % tile_size))
-            DrawLayerPixels<PixelsBelow>(object, dragged, origin, pieces_of(seen, {0, 0}, band_));
-        else
-            DrawLayerPixels<TilePixels>(object, dragged, origin, pieces_of(seen, origin, band_));
+        const Rect bounds = drawn.shows_mask ? shown_.bounds : DrawnBounds(*drawn.item);
+        return moved_rect(bounds, drawn.dragged.h, drawn.dragged.v);
     }
 
-    static Rect DrawnBounds(const layer& object)
+    static Point OriginOf(const DrawnItem& drawn)
     {
+        const auto& object = static_cast<const layer&>(*drawn.item);
+        return {int16_t(object.origin_v + drawn.dragged.v), int16_t(object.origin_h + drawn.dragged.h)};
+    }
+
+    void DrawItem(const DrawnItem& drawn) const
+    {
+        if (drawn.IsDrawing()) {
+            draw_shape_or_text(*drawn.item, drawn.dragged, visible_, band_);
+            return;
+        }
+        const Rect seen = common_rect(PlaceOf(drawn), visible_);
+        if (is_empty_rect(seen))
+            return;
+        const auto& object = static_cast<const layer&>(*drawn.item);
+        const std::vector<tile_piece> pieces = pieces_of(seen, OriginOf(drawn), band_);
+        if (drawn.shows_mask)
+            DrawLayerMask(object, pieces);
+        else
+            DrawLayerPixels(object, drawn.dragged, pieces);
+    }
+
+    static Rect DrawnBounds(const cruiser& item)
+    {
+        if (item.type == CruiserType::Shape || item.type == CruiserType::Text)
+            return item.bounds;
+        const auto& object = static_cast<const layer&>(item);
         if (!shows_wet_paint(object))
             return object.bounds;
         Rect wet = moved_rect(object.digital_wet->wet_rect, object.origin_h, object.origin_v);
@@ -281,6 +470,7 @@ private:
     {
         const ViewMode mode = ShowsPreview(nullptr) ? ViewMode::MaskCombinePreview : ViewMode::MaskCombine;
         draw_pieces(pieces, [&](const tile_piece& part) {
+            layer_float_combine_setup(&object, false, true);
             view_piece piece = piece_to_draw(part, mode);
             piece.values = read_mask(*object.layer_mask, object.layer_mask, part);
             if (mode == ViewMode::MaskCombinePreview)
@@ -289,22 +479,25 @@ private:
         });
     }
 
-    template <class Source>
-    void DrawLayerPixels(const layer& object, Point dragged, Point origin, const std::vector<tile_piece>& pieces) const
+    void DrawLayerPixels(const layer& object, Point dragged, const std::vector<tile_piece>& pieces) const
     {
         const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
         const bool wet = shows_wet_paint(object), preview = ShowsPreview(&object);
         const ViewMode mode = preview && !wet ? ViewMode::CombinePreview : ViewMode::Combine;
         const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
         draw_pieces(pieces, [&](const tile_piece& part) {
-            const Source tile(object.pixels, origin, part);
+            const TilePixels tile(object.pixels, part);
+            if (!tile)
+                misses_tiles_ = true;
             if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
                 return;
+            layer_float_combine_setup(&object, false);
             view_piece piece = piece_to_draw(part, mode);
             piece.pixels =
-                wet ? with_wet_paint(object, origin, tile.get(), part, preview ? document_ : nullptr) : tile.get();
-            KeepWithinPicture(piece.pixels, part.tile);
-            piece.clear_counts = !object.masking_on || object.masking_inverted;
+                wet ? with_wet_paint(object,
+                                     {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)},
+                                     tile.get(), part, preview ? document_ : nullptr)
+                    : tile.get();
             if (masked)
                 piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
             if (mode == ViewMode::CombinePreview)
@@ -332,14 +525,16 @@ private:
     canvas* const document_; // null for a picture that is not one
     const view_band& band_;
     const view_scan scan_;
+    const ViewSampler sampler_{band_.zoom, averaged_zoomed_out_views()};
     const Rect visible_;
+    mutable std::atomic<bool> misses_tiles_ = false; // there was no memory for them, or they could not be read
 };
 
 } // namespace
 
 void composite_color_pass(picture& shown, const view_band& band)
 {
-    ColorPass(shown, band).Draw();
+    ColorPass(shown, band, view_shown_part(*band.mapping, band.target.bounds, shown.Whole())).Draw();
 }
 
 Point& layer_drag_offset()

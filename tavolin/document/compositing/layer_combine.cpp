@@ -23,7 +23,7 @@ int method_for(int number)
 }
 
 // Of the method that was chosen.
-bool has_pattern = false, pattern_covers = false;
+thread_local bool has_pattern = false, pattern_covers = false;
 
 int choose_method(int number)
 {

@@ -8,8 +8,8 @@
 struct picture;
 struct shape;
 
-// Chooses the combine procedure that lays a layer's pixels onto those below it. The choice holds for the process
-// until the next one, so it is made before threads start and rows follow at once.
+// Chooses the combine procedure that lays a layer's pixels onto those below it. The choice holds for the thread until
+// the next one.
 
 // `transparent_destination`: what lies below may be clear, and the result keeps that. `show_transparency` gives grey
 // levels instead of the layer's colours; only views of a mask want that.

@@ -16,16 +16,15 @@ namespace
 
 constexpr int chunk = 240; // pixels that are read and combined at once
 constexpr int32_t layer_depth_offset = 0x78000;
-constexpr uint32_t clear_byte = 0xFF;
-
-bool ignores_transparency(const view_piece& piece)
-{
-    return piece.mode == ViewMode::Copy || piece.mode == ViewMode::CopyPreview || piece.clear_counts;
-}
 
 bool shows_depth(ViewMode mode)
 {
     return mode == ViewMode::DepthAdd || mode == ViewMode::DepthCombine;
+}
+
+uint32_t checkerboard_at(int h, int v)
+{
+    return checkerboard_colours[(h >> 3 & 1) != (v >> 3 & 1)];
 }
 
 void weaken(uint32_t* pixels, const uint8_t* mask, int count)
@@ -44,7 +43,7 @@ public:
         : piece_(piece),
           scan_(scan),
           target_(target),
-          sampler_(scan.zoom, averaged_zoomed_out_views() && !shows_depth(piece.mode), ignores_transparency(piece))
+          sampler_(scan.zoom, averaged_zoomed_out_views() && !shows_depth(piece.mode))
     {
     }
 
@@ -57,7 +56,13 @@ public:
             break;
         case ViewMode::Checkerboard:
             for (int i = 0; i < count; ++i)
-                out[i] = ((h + i) >> 3 & 1) == (v >> 3 & 1) ? 0x00CCCCCC : 0x00FFFFFF;
+                out[i] = checkerboard_at(h + i, v);
+            break;
+        case ViewMode::CopyOnPaper:
+            Read(piece_.pixels, h, v, count, row_);
+            for (int i = 0; i < count; ++i)
+                if (checkerboard_at(h + i, v) == piece_.tint)
+                    out[i] = row_[i];
             break;
         case ViewMode::CopyPreview:
             Read(piece_.pixels, h, v, count, out);

@@ -24,6 +24,7 @@ enum class ViewMode {
     TintShown = 10,    // where it is not 0
     DepthAdd = 11,
     DepthCombine = 12,
+    CopyOnPaper = 13, // where the checkerboard has the colour of `tint`
 };
 
 // A rectangle of a window in memory.
@@ -45,18 +46,19 @@ struct preview_place {
 preview_place& effect_preview_place();
 uint32_t previewed_pixel(uint32_t pixel, uint32_t kept); // 255: stays as it is
 
+inline constexpr uint32_t checkerboard_colours[] = {0x00CCCCCC, 0x00FFFFFF};
+
 struct view_piece {
     ViewMode mode = ViewMode::Copy;
-    Rect area = {};            // the part of the window to draw
-    Rect clip = {};            // the picture pixels to show, all in the tile
-    Point corner = {};         // the picture position of the tile's first pixel
-    tile_pixels pixels;        // colours or depth
-    tile_pixels second;        // of DepthCombine: the layer's pixels; may be missing
-    bool clear_counts = false; // a layer that ignores its transparency also shows the colours of clear pixels
-    tile_values values;        // of mask modes, and what weakens a layer's pixels and relief; may be missing
-    tile_values kept;          // of preview modes: 255 where the effect changes nothing; may be missing
-    relief_weight weight;      // of DepthCombine
-    uint32_t tint = 0;         // 0x00RRGGBB
+    Rect area = {};       // the part of the window to draw
+    Rect clip = {};       // the picture pixels to show, all in the tile
+    Point corner = {};    // the picture position of the tile's first pixel
+    tile_pixels pixels;   // colours or depth
+    tile_pixels second;   // of DepthCombine: the layer's pixels; may be missing
+    tile_values values;   // of mask modes, and what weakens a layer's pixels and relief; may be missing
+    tile_values kept;     // of preview modes: 255 where the effect changes nothing; may be missing
+    relief_weight weight; // of DepthCombine
+    uint32_t tint = 0;    // 0x00RRGGBB
     uint16_t tint_weight = 0;
 };
 

@@ -44,8 +44,8 @@ struct KeptMeans {
 
 } // namespace
 
-TileMeans::TileMeans(const TileCells& cells, const Form& form)
-    : cells_(cells),
+TileMeans::TileMeans(const TileShares& shares, const Form& form)
+    : shares_(shares),
       form_(form),
       period_(ITileControl::BeginPeriod()),
       states_(std::make_unique<std::atomic<uint8_t>[]>(size_t(form.SquaresDown()))),
@@ -53,19 +53,19 @@ TileMeans::TileMeans(const TileCells& cells, const Form& form)
 {
 }
 
-std::shared_ptr<TileMeans> TileMeans::Of(const TileCells& cells, const Form& form)
+std::shared_ptr<TileMeans> TileMeans::Of(const TileShares& shares, const Form& form)
 {
     static auto& all = *new std::array<KeptMeans, shelves>;
-    const KeptMeans::Key key = {cells.cells[0], form.distance};
+    const KeptMeans::Key key = {shares[0].pixels.cells[0], form.distance};
     KeptMeans& kept = all[KeptMeans::HashOfKey()(key) / sizeof(ITileControl) % shelves];
     const std::lock_guard lock(kept.lock);
-    if (const auto found = kept.lately.find(key); found != kept.lately.end() && found->second->Holds(cells, form))
+    if (const auto found = kept.lately.find(key); found != kept.lately.end() && found->second->Holds(shares, form))
         return found->second;
     std::shared_ptr<TileMeans> means;
-    if (const auto found = kept.before.find(key); found != kept.before.end() && found->second->Holds(cells, form))
+    if (const auto found = kept.before.find(key); found != kept.before.end() && found->second->Holds(shares, form))
         means = found->second;
     else
-        means = std::make_shared<TileMeans>(cells, form);
+        means = std::make_shared<TileMeans>(shares, form);
     kept.Keep(key, means);
     return means;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
 #include "riplib/tile.h"
 
 #include <algorithm>
@@ -7,11 +8,13 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <vector>
 
-// Where the pixels of a tile lie: in a cell, or in up to four, when it lies across them.
+// Where the pixels below a tile of the document lie in a picture: in a cell, or in up to four, when they lie across
+// them.
 struct TileCells {
-    std::array<const ITileControl*, 4> cells = {}; // the first at its upper left; null: there is none
-    int16_t down = 0, across = 0;                  // of its corner in that one
+    std::array<const ITileControl*, 4> cells = {}; // the first at the upper left; null: there is none
+    int16_t down = 0, across = 0;                  // of the tile's corner in that one
 
     bool HaveChangedSince(uint64_t begin) const
     {
@@ -21,16 +24,28 @@ struct TileCells {
     bool operator==(const TileCells&) const = default;
 };
 
+// What one layer, or a mask, has to do with the look of a tile. Equal shares of cells that have not changed give equal
+// pixels.
+struct TileShare {
+    TileCells pixels;
+    Rect area = {}; // where they count
+    uint16_t opacity = 0;
+    int16_t method = 0;
+    uint16_t modes = 0;
+
+    bool operator==(const TileShare&) const = default;
+};
+using TileShares = std::vector<TileShare>; // from the bottom up; the first is that of the document itself
+
 // Means of the squares of a tile, which a view that shows its picture reduced needs again and again. They are kept from
-// one redraw to the next, as long as the tile does not change, in a limited part of memory.
+// one redraw to the next, as long as the tile looks the same, in a limited part of memory.
 class TileMeans
 {
 public:
     // How a view sees the tile.
     struct Form {
         int side, distance; // of the squares; from one to the next in eighths of a pixel
-        bool ignores_transparency;
-        int first_row, first_column, rows, columns; // of the tile that belong to the picture
+        int rows, columns;  // of the tile that belong to the picture
 
         int SquaresAcross() const { return (columns * 8 + distance - 1) / distance; }
         int SquaresDown() const { return (rows * 8 + distance - 1) / distance; }
@@ -38,9 +53,11 @@ public:
     };
 
     // For any thread, while nobody changes pixels.
-    static std::shared_ptr<TileMeans> Of(const TileCells& cells, const Form& form);
+    static std::shared_ptr<TileMeans> Of(const TileShares& shares, const Form& form);
 
-    TileMeans(const TileCells& cells, const Form& form);
+    TileMeans(const TileShares& shares, const Form& form);
+
+    const Form& form() const { return form_; }
 
     // A row of means, one for each square; null while there is none. Then `make(row of means)` may fill it, unless
     // another thread does so already.
@@ -59,9 +76,11 @@ public:
         return MeansOf(row);
     }
 
-    bool Holds(const TileCells& cells, const Form& form) const
+    bool Holds(const TileShares& shares, const Form& form) const
     {
-        return form_ == form && cells_ == cells && !cells.HaveChangedSince(period_);
+        return form_ == form && shares_ == shares && std::ranges::none_of(shares, [this](const TileShare& share) {
+                   return share.pixels.HaveChangedSince(period_);
+               });
     }
     size_t Bytes() const { return size_t(form_.SquaresDown()) * size_t(form_.SquaresAcross()) * sizeof(uint32_t); }
 
@@ -70,7 +89,7 @@ private:
 
     uint32_t* MeansOf(int row) const { return &means_[size_t(row) * size_t(form_.SquaresAcross())]; }
 
-    const TileCells cells_;
+    const TileShares shares_;
     const Form form_;
     const uint64_t period_; // in which the means began to be made
     std::unique_ptr<std::atomic<uint8_t>[]> states_;

@@ -1,6 +1,7 @@
 #include "tavolin/document/compositing/tile_pieces.h"
 
 #include "platform/toolbox/regions.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 
@@ -21,10 +22,8 @@ int tile_of(int position)
 // Partly drawn tiles must look as they do when drawn whole.
 Rect sampled_part(const tile_piece& piece, Fixed zoom)
 {
-    Rect part = piece.clip;
-    if (zoom < 0x10000)
-        part = widened_rect(part, ViewSampler::longest_side);
-    return common_rect(part, piece.tile);
+    const ViewSampler sampler(zoom, averaged_zoomed_out_views());
+    return sampler.MixesPixels() ? common_rect(widened_rect(piece.clip, sampler.side()), piece.tile) : piece.clip;
 }
 
 void add_pieces(std::vector<tile_piece>& pieces, tile_piece piece, const view_band& band)
@@ -92,55 +91,34 @@ TilePixels::TilePixels(const picture_database& handle, const tile_piece& piece)
         return;
     }
     tile_ = LockedTile(database, piece.column, piece.row, false);
-    cells_.cells[0] = control;
     if (tile_)
-        pixels_ = {.pixels = tile_->GetData(), .stride = tile_size, .cells = &cells_, .means = &means_};
+        pixels_ = {tile_->GetData(), tile_size};
 }
 
-PixelsBelow::PixelsBelow(const picture_database& handle, Point origin, const tile_piece& piece)
-    : database_(*database_ref_get(handle)), top_(piece.tile.top - origin.v), left_(piece.tile.left - origin.h)
+TileCells cells_below(const picture_database& handle, Point origin, const Rect& tile)
 {
-    const int row = tile_of(top_), column = tile_of(left_);
-    cells_.down = int16_t(top_ - row * tile_size);
-    cells_.across = int16_t(left_ - column * tile_size);
-    bool is_constant = true;
-    const uint32_t outside = database_.GetConstValue();
-    std::optional<uint32_t> value;
+    const IPictureDatabase& database = *database_ref_get(handle);
+    const int top = tile.top - origin.v, left = tile.left - origin.h;
+    const int row = tile_of(top), column = tile_of(left);
+    TileCells below;
+    below.down = int16_t(top - row * tile_size);
+    below.across = int16_t(left - column * tile_size);
     for (int i = 0; i < 4; ++i) {
         const int v = row + i / 2, h = column + i % 2;
-        if ((i / 2 && !cells_.down) || (i % 2 && !cells_.across))
-            continue;
-        const bool is_inside = v >= 0 && h >= 0 && v < database_.GetYTiles() && h < database_.GetXTiles();
-        const ITileControl* const cell = is_inside ? database_.GetTileControl(v * database_.GetXTiles() + h) : nullptr;
-        cells_.cells[size_t(i)] = cell;
-        const uint32_t here = cell ? cell->GetConstValue() : outside;
-        is_constant = is_constant && (!cell || cell->IsConstant()) && value.value_or(here) == here;
-        value = here;
+        const bool is_below = (i / 2 == 0 || below.down) && (i % 2 == 0 || below.across);
+        if (is_below && v >= 0 && h >= 0 && v < database.GetYTiles() && h < database.GetXTiles())
+            below.cells[size_t(i)] = database.GetTileControl(v * database.GetXTiles() + h);
     }
-    thread_local std::vector<uint32_t> block(tile_words);
-    pixels_.pixels = block.data();
-    if (is_constant) {
-        std::fill_n(block.begin(), tile_size, *value);
-        return;
-    }
-    pixels_.stride = tile_size;
-    pixels_.rows_to_bring = this;
-    if (cells_.cells[0]) {
-        pixels_.cells = &cells_;
-        pixels_.means = &means_;
-    }
+    return below;
 }
 
-void PixelsBelow::Bring(int first, int count)
+bool is_clear_below(const picture_database& database, const TileCells& below)
 {
-    for (int v = first; v < first + count; ++v) {
-        if (is_there_[size_t(v)])
-            continue;
-        is_there_.set(size_t(v));
-        uint32_t* const row = const_cast<uint32_t*>(pixels_.pixels) + v * tile_size;
-        std::fill_n(row, tile_size, database_.GetConstValue()); // a tile that cannot be had leaves it so
-        database_.pb_get(top_ + v, left_, tile_size, row);
-    }
+    const auto is_clear = [](uint32_t value) { return value >> 24 == 0xFF; };
+    return is_clear(database_ref_get(database)->GetConstValue()) &&
+           std::ranges::all_of(below.cells, [&](const ITileControl* cell) {
+               return !cell || (cell->IsConstant() && is_clear(cell->GetConstValue()));
+           });
 }
 
 int64_t window_pixels(const std::vector<tile_piece>& pieces)

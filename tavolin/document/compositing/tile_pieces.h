@@ -6,7 +6,8 @@
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/tile_means.h"
 
-#include <bitset>
+#include <memory>
+#include <utility>
 #include <vector>
 
 struct layer_mask_channel;
@@ -14,11 +15,12 @@ struct layer_mask_channel;
 // How a pass divides its work: each piece is what one tile shows in a few rows of the window.
 
 struct tile_piece {
-    int column = 0, row = 0; // of the tile
-    Rect tile = {};          // its place in the document
-    Rect clip = {};          // the part of it to show
-    Rect sampled = {};       // the part of it that counts for that: a reduced view mixes neighbours
-    Rect area = {};          // the window pixels that may show it
+    int column = 0, row = 0;          // of the tile
+    Rect tile = {};                   // its place in the document
+    Rect clip = {};                   // the part of it to show
+    Rect sampled = {};                // the part of it that counts for that: a reduced view mixes neighbours
+    Rect area = {};                   // the window pixels that may show it
+    std::shared_ptr<TileMeans> means; // of reduced views, if they are kept
 };
 
 // The pieces of a grid of tiles that begins at `origin` of the document, as far as they show `shown`.
@@ -32,29 +34,37 @@ tile_values layer_mask_values(const layer_mask_channel& mask, const Rect& tile);
 
 int64_t window_pixels(const std::vector<tile_piece>& pieces);
 
-// Runs on all threads; no two pieces draw the same pixel. What a few dabs have changed is drawn sooner than a team
-// of threads would be awake.
+// Runs on all threads, in any order. What a few dabs have changed is done sooner than a team of threads would be awake:
+// `pixels` tells how many there are to read or to draw.
+template <class Work>
+void share_work(size_t count, int64_t pixels, Work&& work)
+{
+    constexpr int64_t pixels_worth_a_team = 100000;
+    [[maybe_unused]] const bool on_threads = pixels >= pixels_worth_a_team;
+    ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic) if (on_threads)
+    for (size_t i = 0; i < count; ++i)
+        errors.Try([&] { work(i); });
+    errors.Rethrow();
+}
+
+// No two pieces draw the same pixel.
 template <class Draw>
 void draw_pieces(const std::vector<tile_piece>& pieces, Draw&& draw)
 {
-    constexpr int64_t pixels_worth_a_team = 100000;
-    [[maybe_unused]] const bool on_threads = window_pixels(pieces) >= pixels_worth_a_team;
-    ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic) if (on_threads)
-    for (size_t i = 0; i < pieces.size(); ++i)
-        errors.Try([&] { draw(pieces[i]); });
-    errors.Rethrow();
+    share_work(pieces.size(), window_pixels(pieces), [&](size_t i) { draw(pieces[i]); });
 }
+
+// Where a picture that begins at `origin` of the document has the pixels below one of the document's tiles.
+TileCells cells_below(const picture_database& database, Point origin, const Rect& tile);
+// Nothing but clear pixels is there.
+bool is_clear_below(const picture_database& database, const TileCells& cells);
 
 // The pixels of a tile for as long as this lives. A tile that has one value throughout is not brought into memory.
 class TilePixels
 {
 public:
     TilePixels(const picture_database& database, const tile_piece& piece);
-    TilePixels(const picture_database& database, Point /*origin*/, const tile_piece& piece)
-        : TilePixels(database, piece)
-    {
-    }
     TilePixels(const TilePixels&) = delete;
     TilePixels& operator=(const TilePixels&) = delete;
 
@@ -66,32 +76,5 @@ public:
 private:
     LockedTile tile_;
     uint32_t constant_row_[tile_size];
-    TileCells cells_;
-    std::shared_ptr<TileMeans> means_;
-    tile_pixels pixels_;
-};
-
-// What a picture that begins at `origin` of the document holds below one of the document's tiles, in a block of the
-// thread's own. A reduced view mixes the same pixels of all layers then, wherever they begin.
-class PixelsBelow : tile_rows
-{
-public:
-    PixelsBelow(const picture_database& database, Point origin, const tile_piece& piece);
-    PixelsBelow(const PixelsBelow&) = delete;
-    PixelsBelow& operator=(const PixelsBelow&) = delete;
-
-    explicit operator bool() const { return true; }
-    const tile_pixels& get() const { return pixels_; }
-    bool IsConstant() const { return pixels_.stride == 0; }
-    uint32_t ConstantValue() const { return pixels_.pixels[0]; }
-
-private:
-    void Bring(int first, int count) override;
-
-    const IPictureDatabase& database_;
-    const int top_, left_; // in the picture
-    std::bitset<tile_size> is_there_;
-    TileCells cells_;
-    std::shared_ptr<TileMeans> means_;
     tile_pixels pixels_;
 };

@@ -1,10 +1,10 @@
-#include "tavolin/document/picture_databases.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/rects.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <cmath>
+#include <functional>
 #include <random>
-
-// What a reduced view keeps of a picture must not outlive a change, whoever makes it.
 
 namespace
 {
@@ -26,33 +26,89 @@ struct ReducedViews : DocumentTest {
 
 } // namespace
 
-TEST_F(ReducedViews, FollowEveryChange)
+// Whatever lies on each other, and whatever has become of it since it was shown last.
+TEST_F(ReducedViews, ShowTheMeansOfWhatIsSeenAtFullSize)
 {
-    layer* const object = add_layer({0, 0, 400, 600});
+    layer* const layers[] = {add_layer({0, 0, 400, 600}, clear), add_layer({-30, 50, 300, 500}, clear),
+                             add_layer({100, -20, 420, 240}, clear)};
+    const auto any = [&] { return layers[random() % 3]; };
+    const std::vector<std::function<void()>> changes = {
+        [&] { Scribble(*document); },
+        [&] { Scribble(*any()); },
+        [&] { Scribble(*any()); },
+        [&] { any()->opacity = uint16_t(random()); },
+        [&] { any()->composite_method = int16_t(random() % 26); },
+        [&] { any()->flags ^= cruiser_flag::hidden; },
+        [&] { any()->masking_inverted ^= true; },
+        [&] { any()->path_mode ^= true; },
+        [&] {
+            layer* const moved = any();
+            const int dh = int(random() % 9) - 4, dv = int(random() % 9) - 4;
+            moved->bounds = moved_rect(moved->bounds, dh, dv);
+            moved->origin_h = int16_t(moved->origin_h + dh);
+            moved->origin_v = int16_t(moved->origin_v + dv);
+        },
+        [&] {
+            layer* const raised = any();
+            list_remove(raised);
+            list_append(&document->members, raised);
+        },
+        [&] {
+            layer* const masked = any();
+            if (masked->layer_mask)
+                masked->layer_mask->mask_enabled ^= true;
+            else
+                create_layer_mask_covering(masked, document->bounds, uint8_t(random()));
+        },
+    };
     ShownPixels shown(*document);
-    for (int round = 0; round < 20; ++round) {
-        const Fixed zoom = 0x10000 / (2 + round % 3 * 2);
-        Scribble(round % 2 ? static_cast<picture&>(*object) : *document);
-        shown.Show(zoom);
-        const std::vector<uint32_t> pixels = shown.pixels;
-        shown.Show(zoom); // from what is kept
-        EXPECT_EQ(shown.pixels, pixels);
-
-        // The same pixels in tiles that no view has seen.
-        picture_database fresh[2];
-        picture* const pictures[] = {document.get(), object};
-        for (int i = 0; i < 2; ++i) {
-            picture& owner = *pictures[i];
-            ASSERT_TRUE(new_database_ref_like(fresh[i], &owner, owner.width, owner.height, owner.pixels));
-            std::vector<uint32_t> row(size_t(owner.width));
-            for (int v = 0; v < owner.height; ++v) {
-                owner.pixels->pb_get(v, 0, owner.width, row.data());
-                fresh[i]->pb_put(v, 0, owner.width, row.data());
+    for (int round = 0; round < 150; ++round) {
+        const size_t change = random() % changes.size();
+        changes[change]();
+        shown.Show(0x10000);
+        const std::vector<uint32_t> whole = shown.pixels;
+        const int side = 2 << round % 2;
+        shown.Show(0x10000 / side);
+        for (int v = 0; v < 400 / side; ++v)
+            for (int h = 0; h < 600 / side; ++h) {
+                uint32_t sums[3] = {};
+                for (int i = 0; i < side * side; ++i)
+                    for (int channel = 0; channel < 3; ++channel)
+                        sums[channel] +=
+                            whole[size_t((v * side + i / side) * ShownPixels::width + h * side + i % side)] >>
+                                8 * channel &
+                            0xFF;
+                const uint32_t pixels = uint32_t(side * side);
+                ASSERT_EQ(shown.At(h, v) & 0xFFFFFF, sums[2] / pixels << 16 | sums[1] / pixels << 8 | sums[0] / pixels)
+                    << "round " << round << ", change " << change << ", at " << h << ' ' << v;
             }
-            std::swap(owner.pixels, fresh[i]);
+    }
+}
+
+// Its squares are as large as in any other view.
+TEST_F(ReducedViews, ShowLayersOnTheCheckerboardAsOnPaperOfItsColours)
+{
+    for (const int16_t method : {0, 11, 12}) {
+        layer* const object = add_layer({0, 0, 400, 600}, clear);
+        object->composite_method = method;
+        for (int i = 0; i < 20; ++i)
+            Scribble(*object);
+    }
+    ShownPixels shown(*document);
+    for (const double scale : {0.75, 0.5, 0.3}) {
+        std::vector<uint32_t> on_paper[2];
+        for (const bool white_paper : {false, true}) {
+            fill(*document, document->bounds, white_paper ? 0xFFFFFF : 0xCCCCCC);
+            shown.Show(Fixed(scale * 0x10000));
+            on_paper[white_paper] = shown.pixels;
         }
-        shown.Show(zoom);
-        EXPECT_EQ(shown.pixels, pixels) << round;
+        document->flags ^= cruiser_flag::hidden;
+        shown.Show(Fixed(scale * 0x10000));
+        document->flags ^= cruiser_flag::hidden;
+        for (int v = 0; v < int(400 * scale); ++v)
+            for (int h = 0; h < int(600 * scale); ++h)
+                ASSERT_EQ(shown.At(h, v), on_paper[(h / 8 + v / 8) % 2][size_t(v * ShownPixels::width + h)])
+                    << scale << ' ' << h << ' ' << v;
     }
 }
 

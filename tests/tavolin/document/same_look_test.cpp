@@ -23,6 +23,7 @@
 
 #include "riplib/rip.h"
 
+#include <cmath>
 #include <sstream>
 
 namespace
@@ -160,6 +161,27 @@ TEST_F(SameLook, OnceAllIsDropped)
     ExpectClose(Window(), before, 0);
     undo_last(false);
     ExpectClose(Window(), before, 0);
+}
+
+TEST_F(SameLook, InReducedAndTurnedViewsOnceAllIsDropped)
+{
+    FillWithColours();
+    ShownPixels view(*document);
+    std::vector<Look> before;
+    for (const bool dropped : {false, true}) {
+        if (dropped)
+            drop_all_layers(document, true);
+        size_t shown = 0;
+        for (const double scale : {0.9, 0.75, 0.67, 0.5, 0.33, 0.25, 0.12, 0.05})
+            for (const double angle : {0.0, 0.3}) {
+                const auto turn = [angle](double (*of)(double)) { return Fixed(of(angle) * 0x10000); };
+                view.Show(Fixed(scale * 0x10000), {turn(std::cos), turn(std::sin), -turn(std::sin), turn(std::cos)});
+                if (!dropped)
+                    before.push_back(view.pixels);
+                else
+                    ExpectClose(view.pixels, before[shown++], 0);
+            }
+    }
 }
 
 TEST_F(SameLook, InTheClipboard)
