@@ -10,12 +10,24 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace
 {
 
 constexpr int16_t cannot_make_document = 73; // message
+
+// Blank frames, and those of few colours, are clear all over for whatever is painted on them. Such a frame is opaque.
+bool has_transparency(const FrameStack& frames, std::vector<uint32_t>& row)
+{
+    for (int v = 0; v < frames.Format().height; ++v) {
+        frames.GetRow(v, row.data());
+        if (std::ranges::any_of(row, [](uint32_t pixel) { return pixel >> 24 != 0xFF; }))
+            return true;
+    }
+    return false;
+}
 
 } // namespace
 
@@ -51,11 +63,14 @@ void make_nozzle_from_movie()
         return;
     }
     std::vector<uint32_t> row(size_t(width), 0);
-    for (int i = 0; i < count && frames.LoadFrame(i); ++i)
+    for (int i = 0; i < count && frames.LoadFrame(i); ++i) {
+        const uint32_t kept = has_transparency(frames, row) ? 0xFFFFFFFF : 0xFFFFFF;
         for (int v = 0; v < height; ++v) {
             frames.GetRow(v, row.data());
+            std::ranges::for_each(row, [=](uint32_t& pixel) { pixel &= kept; });
             put_nozzle_row(*nozzle, i / grid.columns * height + v, i % grid.columns * width, width, row.data());
         }
+    }
     nozzle->paper_color = 0xFFFFFF;
     if (!open_document_window(nozzle))
         return;

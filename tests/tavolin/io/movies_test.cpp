@@ -14,6 +14,7 @@
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/views/document_window_fixture.h"
 
 #include <gtest/gtest.h>
 
@@ -48,6 +49,11 @@ struct Movies : DocumentTest {
         return row[5] & 0xFFFFFF;
     }
 
+    ScratchFolder folder;
+    movie* const shown = make_movie(*document, folder.path / "movie.frm");
+};
+
+struct MoviesOnScreen : DocumentOnScreen {
     ScratchFolder folder;
     movie* const shown = make_movie(*document, folder.path / "movie.frm");
 };
@@ -146,6 +152,25 @@ TEST_F(Movies, BecomeAnimatedGifPictures)
     EXPECT_EQ(reader.palette()[row[5]], 0x0404FCu);
     EXPECT_EQ(reader.palette()[row[50]], 0xFFFFFFu);
     EXPECT_EQ(shown->current_frame, 1);
+}
+
+TEST_F(MoviesOnScreen, BecomeNozzlesWithAllTheirFrames)
+{
+    const auto paint = [this](uint32_t colour) {
+        document->pixels->pb_put(5, 5, 1, &colour);
+        document->modified = true;
+    };
+    paint(0x112233);
+    ASSERT_TRUE(movie_go_to_frame(shown, 1, true));
+    paint(0xFF445566); // as clear as a blank frame is
+    make_nozzle_from_movie();
+    ASSERT_NE(current_document(), document);
+    const auto pixel = [](int v, int h) {
+        const auto& cells = static_cast<const layer&>(*current_document()->current_layer);
+        return cells.pixels->GetPixel(v - cells.origin_v, h - cells.origin_h);
+    };
+    EXPECT_EQ(pixel(5, 5), 0x112233u);
+    EXPECT_EQ(pixel(document->height + 5, 5), 0x445566u);
 }
 
 TEST_F(PaintedMovies, TakeTheirCloneSourceAlong)
