@@ -71,12 +71,15 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
     return writer.keeps_layers || document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
-// Layers whose pixels are all that they have: no letters, outlines, water or sources of transforms.
-bool has_plain_layers_only(canvas& document)
+// PSD files make pixels of letters, outlines, water and sources of transforms. They keep no floaters, and no groups
+// within others.
+bool psd_keeps_members(const cruiser_group& holder, bool is_group = false)
 {
-    bool plain = true;
-    for_each_layer_in(document, [&](const cruiser& object) { plain = plain && is_plain_image(object); });
-    return plain;
+    return std::ranges::all_of(list_members<const cruiser>(holder.members), [is_group](const cruiser& object) {
+        return object.type == CruiserType::Group
+                   ? !is_group && psd_keeps_members(static_cast<const cruiser_group&>(object), true)
+                   : is_plain_image(object) && list_is_empty(&static_cast<const layer&>(object).members);
+    });
 }
 
 // What was lost for want of memory and disk must not go from a good file, too.
@@ -108,8 +111,7 @@ bool type_keeps_all(canvas& document, file_type_id type)
         return false;
     if (!writer->keeps_layers)
         return list_is_empty(&document.members) && document.guides.IsEmpty();
-    return writer->type == file_type_id::riff ||
-           (has_plain_layers_only(document) && !save_format_of(document).lacks_paint);
+    return writer->type == file_type_id::riff || (psd_keeps_members(document) && !save_format_of(document).lacks_paint);
 }
 
 int16_t save_document_by_type(canvas* document, const save_request& request)

@@ -229,12 +229,12 @@ void add_record(big_endian_writer& out, const psd_record& record, const written_
 
 // --- The pixels
 
-// Also paint that flattens what lies below it.
+// Also paint that flattens what lies below it, and relief that is turned off.
 bool has_relief(const picture& object)
 {
     int top, left, bottom, right;
     const auto* const above = object.is_canvas ? nullptr : static_cast<const layer*>(&object);
-    if (above && (!has_own_relief(*above) || above->depth_method == 0))
+    if (above && !has_own_relief(*above))
         return false;
     return (above && above->depth_method == replacing_depth) ||
            (database_ref_is_valid(object.depth_plane) &&

@@ -457,6 +457,19 @@ TEST_F(PsdRelief, ComesBackWithItsPaint)
     EXPECT_EQ(CountDifferences(Look(*read), Look(*document), 1), 0u);
 }
 
+TEST_F(PsdRelief, ComesBackTurnedOff)
+{
+    layer* const made = add_layer({40, 40, 200, 300});
+    Raise(*made, {60, 60, 100, 200});
+    made->depth_method = 0;
+    const Owned<canvas> read = Open(Save());
+    ASSERT_TRUE(read);
+    auto& same = dynamic_cast<layer&>(*Members(*read).back());
+    EXPECT_EQ(same.depth_method, 0);
+    same.depth_method = made->depth_method = 1;
+    EXPECT_EQ(CountDifferences(Look(*read), Look(*document), 1), 0u);
+}
+
 TEST_F(PsdRelief, ComesBackWithoutLayers)
 {
     for (cruiser* const item : Members(*document)) {
@@ -532,15 +545,17 @@ TEST_F(PsdRelief, StaysInThePaintWhereOthersChangedALayer)
 
 TEST_F(PsdRelief, CostsNoLayersWhenItsBlockIsDamaged)
 {
+    add_layer({10, 10, 60, 80}, 0x60B06020)->composite_method = 1;
     const std::string file = Save();
-    const psd_block block = contents_of(file).relief;
-    ASSERT_GT(block.size, 100);
+    const psd_contents contents = contents_of(file);
     for (int round = 0; round < 60; round++) {
+        const psd_block& block = round % 4 < 2 ? contents.relief : contents.own_layers;
+        ASSERT_GT(block.size, 100);
         std::string damaged = file;
         for (int i = 0; i < 1 + round % 3; i++)
             damaged[size_t(block.position) + random() % (round % 2 ? 80 : size_t(block.size))] = char(random());
         const Owned<canvas> read = Open(damaged);
         ASSERT_TRUE(read);
-        EXPECT_EQ(Members(*read).size(), 4u);
+        EXPECT_EQ(Members(*read).size(), 5u);
     }
 }

@@ -262,6 +262,13 @@ TEST_F(Saving, AsPixelsLeavesLettersUnsaved)
     painted->composite_method = 5; // which only this program knows
     ASSERT_TRUE(ensure_impasto_depth_database(painted));
     EXPECT_TRUE(save_format_keeps_all(*document));
+    cruiser_group *const outer = new_cruiser_group(), *const inner = new_cruiser_group();
+    list_append(&document->members, outer);
+    EXPECT_TRUE(save_format_keeps_all(*document));
+    list_append(&outer->members, inner);
+    EXPECT_FALSE(save_format_keeps_all(*document));
+    list_remove(inner);
+    release_cruiser(inner);
     list_append(&document->members, new_text_layer({0x320000, 0x960000}, document.get()));
     EXPECT_FALSE(save_format_keeps_all(*document));
     save_format_of(*document).SetType(file_type_id::riff);
