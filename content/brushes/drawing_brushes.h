@@ -97,10 +97,11 @@ inline const ShippedBrush pens[] = {
          b.advance = 0.04f;
          flatten(b, 0.16f, 42);
      }},
-    {"Brush Pen", 8,
+    {"Brush Pen", 9,
      [](BrushVariant& b) {
          b.profile = DabProfile::Trapezoid;
          b.advance = 0.05f;
+         flatten(b, 0.45f, 50); // a mouse knows no pressure: its lines are thick and thin by their direction
          swell(b, 0.06f);
      }},
     {"Pixel Pen", 0.5f,
@@ -146,18 +147,22 @@ inline const ShippedBrush chalks[] = {
      [](BrushVariant& b) {
          crumble(b, 0.75f, 2);
          b.pen_type = GrainPenOpacity; // its dust greys what the stick does not reach
-         b.opacity = 0.13f;
+         b.opacity = 0.1f;
          b.opacity_animator = by_pressure;
          b.advance = 0.04f;
+         b.resat = 0.6f; // dust of another colour mixes with it
+         b.bleed = 0.2f;
          catch_grain(b, 0.97f);
      }},
     {"Wax Crayon", 8,
      [](BrushVariant& b) {
          crumble(b, 0.7f, 2);
          b.pen_type = GrainBandpassOpacity;
-         b.opacity = 0.23f;
+         b.opacity = 0.16f; // more, and wax would hide the colour below it
          b.opacity_animator = by_pressure;
          b.advance = 0.045f;
+         b.resat = 0.7f;
+         b.bleed = 0.25f;
          touch_grain(b, 0.1f, 0.15f);
      }},
 };

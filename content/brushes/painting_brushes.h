@@ -148,17 +148,17 @@ inline const ShippedBrush acrylics[] = {
          catch_grain(b, 0.9f);
      }},
     // Clumps of hairs side by side: single ones, all alike, would be the tubes of a comb.
-    {"Rake Brush", 4,
+    {"Rake Brush", 3.4f,
      [](BrushVariant& b) {
          bristles(b, 0.45f, 2.6f); // finer, and the gaps between them would be rows of dots
          thicken_hairs(b);
          b.stroke_type = StrokeType::Rake;
-         b.njitter = 10;
+         b.njitter = 13;
          b.bristle_scale = 2.6f;
          b.contact_angle = 2.6f; // the firmer the hand, the more hairs touch
          b.opacity = 0.6f;
          b.advance = 0.1f;
-         b.v_jitter = 0.09f;
+         b.v_jitter = 0.04f; // more, and it lays stripes
      }},
 };
 
