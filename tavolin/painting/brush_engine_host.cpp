@@ -33,14 +33,13 @@
 #include "tavolin/painting/stroke_options.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/tilt_mapping.h"
+#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/brush_feedback.h"
 
 namespace
 {
-
-constexpr uint16_t dry_opcode = 65;
 
 picture* as_picture(picture_record* record)
 {
@@ -325,7 +324,7 @@ void add_undo(DauberyGlobalFunctions& functions)
     functions.current_undo_entry_2 = [](picture_record* document) {
         return twins_of(newest_redo_entry(as_document(document)));
     };
-    functions.record_dry_step = [] { record_script_opcode(dry_opcode); };
+    functions.record_dry_step = record_dry_command;
 }
 
 void add_brush_services(DauberyGlobalFunctions& functions)

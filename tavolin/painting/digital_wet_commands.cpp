@@ -1,6 +1,10 @@
 #include "bristlon/wet/digital_wet.h"
+#include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/wet_paint.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/stroke_script.h"
+#include "tavolin/painting/wash_drying.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -22,8 +26,13 @@ picture& wet_target()
 
 bool dry_command(const ScriptCall& call)
 {
-    if (call.mode == ScriptMode::PlayBack && call.node && call.node->stroke_open)
-        return true; // the end of the stroke does it
+    if (call.mode == ScriptMode::PlayBack && call.node && call.node->stroke_open) {
+        if (!is_digital_wet_method(current_variant())) // else the end of the stroke does it
+            dry_wash_for_stroke();
+        return true;
+    }
+    if (call.mode == ScriptMode::ParseText)
+        put_waiting_points(*call.session);
     const bool done = run_bare_script_command(call, dry_record, dry_command, dry_digital_wet_now);
     if (call.mode == ScriptMode::Register)
         set_script_opcode_flags(dry_record.opcode, ScriptAttributes::LeavesTool); // which dries what it transforms
@@ -45,6 +54,11 @@ void diffuse_digital_wet()
         return;
     wet_target().digital_wet->PostDiffuse(&wet_target(), current_document());
     record_script_opcode(diffuse_record.opcode);
+}
+
+void record_dry_command()
+{
+    record_script_opcode(dry_record.opcode);
 }
 
 void dry_digital_wet_now()

@@ -24,6 +24,7 @@
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/painting/wash_drying.h"
 #include "tavolin/painting/wet_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
@@ -201,7 +202,10 @@ void check_paint_target()
         RedrawObjects(objects::paint_warning, true);
 }
 
-void prepare_stroke_undo(int16_t name_id)
+namespace
+{
+
+void prepare_stroke_step(int16_t name_id)
 {
     StrokeState& stroke = stroke_state();
     if (stroke.shared_undo_name && stroke.undo_prepared)
@@ -231,6 +235,14 @@ void prepare_stroke_undo(int16_t name_id)
     }
     if (is_cloning_method(variant) && variant.clone_flags & CloneFlags::CloneCopySourceSelection)
         undo_entry_save_selection(document);
+}
+
+} // namespace
+
+void prepare_stroke_undo(int16_t name_id)
+{
+    prepare_stroke_step(name_id);
+    dry_waiting_wash();
 }
 
 void stroke_prepare_undo_callback()

@@ -16,10 +16,12 @@
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/painting/wash_drying.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/undo/recorded_group.h"
 
+#include <algorithm>
 #include <memory>
 
 namespace
@@ -37,6 +39,7 @@ BrushSavePnt path_point(const TNxPoint& point, int32_t index)
 void begin_path_stroke(const BrushSavePnt& path_start)
 {
     const BrushSavePnt point = record_stroke_start(with_stroke_data(path_start, true));
+    dry_waiting_wash();
     stroke_state().flush_enabled = true;
     load_paint(point, current_colors().main.rgb, current_variant().clone_sample);
     engine_first_point(point);
@@ -74,6 +77,8 @@ void paint_led_stroke(const std::vector<BrushSavePnt>& points)
     set_pen_type();
     if (!prepare_paint_target())
         return;
+    if (std::ranges::adjacent_find(points, wash_hides_stroke) != points.end())
+        dry_wash_for_stroke();
     begin_path_stroke(in_paint_target(points.front()));
     for (size_t i = 1; i < points.size(); ++i) {
         engine_next_point(record_stroke_point(with_stroke_data(in_paint_target(points[i]), false)), true);

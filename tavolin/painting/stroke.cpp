@@ -19,6 +19,7 @@
 #include "tavolin/painting/stroke_feedback.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/wash_drying.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
@@ -176,6 +177,9 @@ void stroke_begin_at(BrushSavePnt document_point)
     stroke.abort_requested = false;
     if (!prepare_paint_target() || needs_clone_source())
         return;
+    if (!is_script_playing() && wash_hides_stroke(document_point, document_point))
+        dry_wash_for_stroke();
+    stroke.last_point = document_point;
     stroke.active = true;
     const BrushSavePnt point = record_stroke_start(with_stroke_data(in_paint_target(document_point), true));
     if (current_variant().stroke_type == StrokeType::Multi)
@@ -192,6 +196,9 @@ void stroke_continue_to(BrushSavePnt document_point)
     const StrokeCloneSource clone_source;
     if (!stroke.multi_collect && stroke_is_aborted())
         return;
+    if (!is_script_playing() && !stroke.wash_dries && wash_hides_stroke(stroke.last_point, document_point))
+        dry_wash_for_stroke();
+    stroke.last_point = document_point;
     const BrushSavePnt point = record_stroke_point(with_stroke_data(in_paint_target(document_point), false));
     if (stroke.multi_collect) {
         stroke.collected.Append(point);

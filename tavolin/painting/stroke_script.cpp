@@ -14,6 +14,7 @@
 #include "tavolin/painting/stroke_records.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -55,16 +56,6 @@ void stroke_points_flush_recording()
     write_point_record(points, record_script_bytes);
 }
 
-void stroke_points_flush_session(ScriptSession& session)
-{
-    if (!waiting_points().empty()) {
-        write_point_record(waiting_points(), [&](const void* data, int32_t byte_count, ScriptValueType type) {
-            session_put_bytes(session, data, byte_count, type);
-        });
-    }
-    waiting_points().clear();
-}
-
 // --- Text
 
 bool parse_pen_value(ScriptTextCursor& text, const char* keyword, Fixed& value)
@@ -83,7 +74,7 @@ bool parse_point(const ScriptCall& call)
         return false;
     waiting_points().push_back(point);
     if (waiting_points().size() == most_points_in_run)
-        stroke_points_flush_session(*call.session);
+        put_waiting_points(*call.session);
     return true;
 }
 
@@ -198,7 +189,7 @@ bool stroke_end_command(const ScriptCall& call)
         return true;
     }
     if (call.mode == ScriptMode::ParseText)
-        stroke_points_flush_session(*call.session);
+        put_waiting_points(*call.session);
     return run_bare_script_command(call, command, stroke_end_command, nullptr);
 }
 
@@ -229,6 +220,16 @@ const ScriptCommands commands = {stroke_start_command, point_command, stroke_end
 
 } // namespace
 
+void put_waiting_points(ScriptSession& session)
+{
+    if (!waiting_points().empty()) {
+        write_point_record(waiting_points(), [&](const void* data, int32_t byte_count, ScriptValueType type) {
+            session_put_bytes(session, data, byte_count, type);
+        });
+    }
+    waiting_points().clear();
+}
+
 BrushSavePnt record_stroke_start(const BrushSavePnt& point)
 {
     waiting_points().clear();
@@ -240,6 +241,8 @@ BrushSavePnt record_stroke_start(const BrushSavePnt& point)
     if (current_variant().color_variability_type == ColorVariabilityType::ColorSet)
         tell_painted_color_set();
     record_script_opcode(start_opcode);
+    if (stroke_state().wash_dries)
+        record_dry_command();
     return record_stroke_point(point);
 }
 
@@ -271,6 +274,7 @@ void stroke_end_playback(ScriptPlaybackNode& node)
         return;
     if (!node.skip_points)
         stroke_finish();
+    stroke_state().wash_dries = false; // of a stroke that did not come about
     get_variant_swap().SwapOut();
     end_ink_eraser();
 }

@@ -28,6 +28,8 @@ struct StrokeState {
     picture* PictureForEngine() const { return mask_frame ? mask_frame : paint_picture; }
     bool undo_prepared = false;
     int16_t shared_undo_name = 0; // not 0: the first stroke makes a step of this name, the others add to it
+    BrushSavePnt last_point;      // of the document
+    bool wash_dries = false;      // as soon as the stroke has its step
 
     uint32_t last_flush_ticks = 0;
     uint32_t last_flow_ticks = 0; // of watercolour

@@ -1,20 +1,31 @@
-#include "tavolin/painting/wash_question.h"
+#include "tavolin/painting/wash_drying.h"
 
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/colour/current_colours.h"
-#include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/picture.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/engine_state.h"
-#include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/painting/wet_layers.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <new>
+#include <utility>
 
 namespace
 {
 
 constexpr int seen_difference = 48; // less, and a pencil line is as dark as it would be anyway
+
+bool covers_pixels(const BrushVariant& variant)
+{
+    return !is_digital_wet_method(variant) && variant.dab_type != DabType::Eraser &&
+           find_method(variant.pen_type).category != MethodCategory::Mask;
+}
 
 // Blenders and cloners take what they find, so white stands for them.
 uint32_t colour_of_stroke()
@@ -24,11 +35,17 @@ uint32_t colour_of_stroke()
     return has_own_colour ? current_colors().main.rgb & 0xFFFFFF : 0xFFFFFF;
 }
 
-bool wash_hides(uint32_t colour, const picture& target, Point place)
+// Most of the way to the edge of the brush; the hairs of a rake stand apart.
+int reach_of_stroke()
+{
+    const BrushVariant& variant = current_variant();
+    return int(variant.radius * (variant.stroke_type == StrokeType::Rake ? 1.5f * variant.bristle_scale : 0.7f));
+}
+
+bool wash_hides(uint32_t colour, const picture& target, int row, int column)
 {
     uint32_t seen = colour;
-    apply_wet_paint(target, place.v - paint_target_origin_v(&target), place.h - paint_target_origin_h(&target), 1,
-                    &seen);
+    apply_wet_paint(target, row, column, 1, &seen);
     for (int shift = 0; shift < 24; shift += 8)
         if (int(colour >> shift & 255) - int(seen >> shift & 255) > seen_difference)
             return true;
@@ -37,25 +54,50 @@ bool wash_hides(uint32_t colour, const picture& target, Point place)
 
 } // namespace
 
-bool asked_about_wet_wash(Point place)
+bool wash_hides_stroke(const BrushSavePnt& from, const BrushSavePnt& to)
 {
-    static const picture* left_wet = nullptr;
-    canvas* const document = current_document();
-    picture* const target = current_paint_layer();
-    if (!document || !target || !has_wet_paint(*target)) {
-        left_wet = nullptr;
+    const StrokeState& stroke = stroke_state();
+    const picture* const target = stroke.paint_picture;
+    const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
+    if (paints_channel || !has_wet_paint(*target) || !covers_pixels(current_variant()))
         return false;
+    const int reach = reach_of_stroke();
+    const uint32_t colour = colour_of_stroke();
+    const auto is_lost_at = [&](int row, int column) {
+        constexpr std::array<std::pair<int, int>, 5> places = {{{0, 0}, {-1, 0}, {1, 0}, {0, -1}, {0, 1}}};
+        return std::ranges::any_of(places, [&](const auto& place) {
+            return wash_hides(colour, *target, row + place.first * reach, column + place.second * reach);
+        });
+    };
+    const double width = (to.x - double(from.x)) / 65536, height = (to.y - double(from.y)) / 65536;
+    const int steps = 1 + int(std::hypot(width, height) / std::max(reach, 3));
+    for (int i = 1; i <= steps; ++i) {
+        const double part = double(i) / steps;
+        if (is_lost_at(int(from.y / 65536.0 + part * height) - paint_target_origin_v(target),
+                       int(from.x / 65536.0 + part * width) - paint_target_origin_h(target)))
+            return true;
     }
-    const channel_item* const channel = document->current_channel_item;
-    const bool paints_channel = channel && channel->kind >= ChannelKind::DocumentChannel;
-    const BrushVariant& variant = current_variant();
-    if (paints_channel || is_digital_wet_method(variant) || variant.dab_type == DabType::Eraser || target == left_wet ||
-        !wash_hides(colour_of_stroke(), *target, place))
-        return false;
-    constexpr int yes = 1;
-    if (message_box_by_key("Dry Wet Wash", MessageBoxType::YesNo) == yes)
-        dry_wet_paint(*document, *target);
-    else
-        left_wet = target;
-    return true;
+    return false;
+}
+
+void dry_wash_for_stroke()
+{
+    StrokeState& stroke = stroke_state();
+    stroke.wash_dries = true;
+    if (!stroke.active)
+        return; // recorded with the stroke's start
+    record_dry_command();
+    if (!stroke.multi_collect)
+        dry_waiting_wash();
+}
+
+void dry_waiting_wash()
+{
+    if (!std::exchange(stroke_state().wash_dries, false))
+        return;
+    try {
+        dry_within_step(*stroke_state().paint_picture);
+    } catch (const std::bad_alloc&) {
+        // Undo has no room for it: the wash stays wet, and the stroke lies below.
+    }
 }

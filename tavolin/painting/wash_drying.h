@@ -1,8 +1,16 @@
 #pragma once
 
-#include "platform/toolbox/types.h"
+#include "bristlon/host/stroke.h"
 
-// Paint lies below a digital wash that is still wet: white would not show, and red on blue would be black. Where a
-// stroke is about to begin on such a wash, asks once whether it is to dry first. The press is spent with the answer, so
-// true means that the stroke doesn't begin.
-bool asked_about_wet_wash(Point place);
+// Paint lies below a digital wash that is still wet: white would not show, red on blue would be black. So a wash dries
+// where a stroke meets it, within the stroke's step of Undo. It stays wet below lines that show anyway.
+
+// Whether what the brush in hand paints between two points of the document would be lost below a wash.
+bool wash_hides_stroke(const BrushSavePnt& from, const BrushSavePnt& to);
+
+// Dries the wash now, or with the step that the stroke is about to make. Scripts hear of it: they paint without
+// looking.
+void dry_wash_for_stroke();
+
+// The stroke's step was just made.
+void dry_waiting_wash();

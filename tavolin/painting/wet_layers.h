@@ -25,6 +25,7 @@ void dry_water_color_layer();
 // Lets the wet paint beside the pixels of the current image layer, or of the document, dry into them.
 void dry_digital_wet_now();
 void diffuse_digital_wet(); // lets it creep once more
+void record_dry_command();
 
 // While nobody paints, what the last stroke left wet flows on. A call takes a few milliseconds; it may leave a step
 // open, which the next one takes up.

@@ -15,6 +15,7 @@
 #include "tavolin/brushes/methods.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/colour_pick.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
@@ -22,7 +23,7 @@
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/painting/wash_question.h"
+#include "tavolin/painting/wash_drying.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/pen_tracker.h"
@@ -196,7 +197,7 @@ bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
 {
     if (event.picture->clone_document_stale) // cloners are refused without a source
         event.picture->BuildCloneDocument();
-    if (!check_stroke_preconditions(StrokeCaller::Pen) || asked_about_wet_wash(event.PicturePoint()))
+    if (!check_stroke_preconditions(StrokeCaller::Pen))
         return false;
     if (!ITileManager::instance().HasRoomForChanges()) {
         show_alert_message(no_room);
@@ -213,6 +214,8 @@ bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
     BrushSavePnt point = sample_of_event(event);
     point.x = event.picturePoint.x * 65536;
     point.y = event.picturePoint.y * 65536;
+    if (wash_hides_stroke(point, point))
+        dry_wet_paint(*event.picture, *stroke_state().paint_picture);
     play_stroke_at_click(point, event.ToolModifiers() != (optionKey | shiftKey));
     return false;
 }

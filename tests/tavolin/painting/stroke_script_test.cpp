@@ -9,6 +9,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
@@ -27,6 +28,7 @@
 #include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
 #include "tests/tavolin/painting/washes.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -422,4 +424,33 @@ TEST_F(ScriptedPainter, PlaysPaintThatCreptWhileThePenRested)
     UndoAll();
     play_script_now(std::move(script), PlaybackMode::Script);
     EXPECT_EQ(wet_paint(), painted);
+}
+
+// In the middle of a stroke; without that record, wet paint stays above what is played.
+TEST_F(ScriptedPainter, DriesTheWashThatAStrokeMet)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    Use(wash);
+    Stroke({At(200, 40), At(200, 160)});
+    const std::vector<uint32_t> blank = Pixels(*document);
+
+    Use(PlainBrush());
+    set_main_and_additional_colors(0xFFFFFF, 0);
+    StartRecording();
+    std::vector<BrushSavePnt> points;
+    for (int i = 0; i < 60; ++i)
+        points.push_back(At(60 + 5 * i, 100));
+    Stroke(points);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    ASSERT_FALSE(has_wet_paint(*document));
+    const std::string text = text_of(*TakeScript());
+    undo_last(false);
+    ASSERT_TRUE(has_wet_paint(*document));
+
+    play_text(text);
+    EXPECT_EQ(Pixels(*document), painted);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), blank);
+    EXPECT_TRUE(has_wet_paint(*document));
 }

@@ -10,23 +10,23 @@
 #include <sstream>
 #include <string>
 
-// One command as text, and as the record that it makes. `session_init` comes first.
+// Commands as text, and as the records that they make. `session_init` comes first.
 
 inline std::unique_ptr<ScriptSession> script_of(const std::string& text)
 {
     auto lines = std::make_shared<std::istringstream>(text);
-    std::string first;
-    std::getline(*lines, first);
-    const size_t blank = std::min(first.find(' '), first.size());
-    const ScriptKeyword* const keyword = find_script_keyword(first.substr(0, blank));
-    ScriptTextCursor cursor(first.substr(blank),
-                            [lines](std::string& line) { return bool(std::getline(*lines, line)); });
     const auto written = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-    EXPECT_TRUE(
-        keyword &&
-        keyword->proc(
-            {.mode = ScriptMode::ParseText, .session = written.get(), .text = &cursor, .first_mark = keyword->mark}))
-        << text << int(cursor.Error());
+    for (std::string first; std::getline(*lines, first);) {
+        const size_t blank = std::min(first.find(' '), first.size());
+        const ScriptKeyword* const keyword = find_script_keyword(first.substr(0, blank));
+        ScriptTextCursor cursor(first.substr(blank),
+                                [lines](std::string& line) { return bool(std::getline(*lines, line)); });
+        EXPECT_TRUE(keyword && keyword->proc({.mode = ScriptMode::ParseText,
+                                              .session = written.get(),
+                                              .text = &cursor,
+                                              .first_mark = keyword->mark}))
+            << text << int(cursor.Error());
+    }
     session_finish(*written);
     return session_reopen(*written);
 }

@@ -1,13 +1,12 @@
 #include "platform/screen/answers.h"
-#include "platform/windows/dialogs.h"
 #include "platform/windows/menu_bar.h"
 #include "platform/windows/messages.h"
-#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -137,7 +136,7 @@ TEST_F(PaintingInWindow, ShowsABrushThatChangesBelowARestingMouse)
     EXPECT_TRUE(outline_is_shown());
 }
 
-TEST_F(PaintingInWindow, WetWashesDryBeforeTheyHideWhatIsPainted)
+TEST_F(PaintingInWindow, WetWashesDryWhereTheyWouldHideAStroke)
 {
     const auto use = [&](PaintMethod method, uint32_t colour) {
         BrushVariant brush = PlainBrush();
@@ -145,24 +144,31 @@ TEST_F(PaintingInWindow, WetWashesDryBeforeTheyHideWhatIsPainted)
         Use(brush);
         set_main_and_additional_colors(colour, 0xFFFFFF);
     };
-    for (const bool dries : {true, false}) {
-        use(PaintMethod::GrainDigitalWetSubtractive, 0x2040A0);
-        Drag({150, 100}, {150, 500});
-        ASSERT_TRUE(has_wet_paint(*document));
-        use(PaintMethod::Opacity, 0x101010);
-        Drag({150, 150}, {150, 200}); // shows anyway
-        ASSERT_TRUE(has_wet_paint(*document));
+    use(PaintMethod::GrainDigitalWetSubtractive, 0x2040A0);
+    Drag({150, 200}, {150, 400});
+    const uint32_t wash = Shown(300, 150);
+    use(PaintMethod::Opacity, 0x101010);
+    Drag({100, 220}, {200, 220}); // shows anyway
+    use(PaintMethod::Opacity, 0xFFFFFF);
+    Drag({50, 300}, {50, 400}); // beside it
+    ASSERT_TRUE(has_wet_paint(*document));
 
-        use(PaintMethod::Opacity, 0xFFFFFF);
-        queue_answer(Question::Alert, {dries ? IDYES : IDNO, {}});
-        set_alerts_silenced(false);
-        Drag({150, 300}, {150, 400});
-        set_alerts_silenced(true);
-        EXPECT_FALSE(has_queued_answer(Question::Alert));
-        EXPECT_EQ(has_wet_paint(*document), !dries);
-        Drag({150, 300}, {150, 400}); // without another question
-        EXPECT_EQ(Shown(350, 150) == 0xFFFFFF, dries);
-    }
+    Drag({50, 300}, {250, 300}); // begins on dry ground
+    EXPECT_EQ(Shown(300, 150), 0xFFFFFFu);
+    EXPECT_FALSE(has_wet_paint(*document));
+    undo_last(false);
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(300, 150), wash);
+    EXPECT_TRUE(has_wet_paint(*document));
+
+    Drag({150, 300}, {150, 300}); // one dab
+    EXPECT_EQ(Shown(300, 150), 0xFFFFFFu);
+    undo_last(false);
+    EXPECT_TRUE(has_wet_paint(*document));
+    redo_last();
+    screen.RunUntilIdle();
+    EXPECT_EQ(Shown(300, 150), 0xFFFFFFu);
+    EXPECT_FALSE(has_wet_paint(*document));
 }
 
 // A question that the press brings up takes the release.
