@@ -9,6 +9,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/io/documents_in_scripts.h"
 #include "tavolin/io/file_previews.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/new_movies.h"
@@ -211,6 +212,10 @@ bool open_and_show_document(const document_opening& request)
     if (type_of_file_name(chosen.path) == sketchbook_type && feature_enabled("ft_SKTP"))
         return Drafton::open_sketchbook_file(chosen.path);
     canvas* document = open_document_dialog(chosen);
+    if (document && !request.revert) {
+        document->modified = false; // by its reader
+        carry_document(*document);
+    }
     return document && (request.revert || open_document_window(document, false, &request.window_bounds));
 }
 

@@ -77,7 +77,7 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
     if (request.path.Length() == 0)
         return nullptr;
     const file_type_id told = file_format_from_ostype(type_of_file_name(request.path));
-    if (!file_type_enabled(told)) {
+    if (!file_type_enabled(told) && !request.contents) { // scripts bring documents to every edition
         show_alert_message(message_type_not_supported);
         return nullptr;
     }

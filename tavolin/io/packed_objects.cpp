@@ -6,12 +6,14 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/text/text_layers.h"
 
 #include <algorithm>
+#include <span>
 #include <sstream>
 #include <vector>
 
@@ -31,16 +33,20 @@ std::vector<layer*> layers_of(cruiser& object)
     return found;
 }
 
-// Documents give each layer databases of their own size, and recorded strokes count from the corner of these.
+// Documents give each layer databases of their own size, and recorded strokes count from the corner of these. So that
+// is told behind the document, whose readers pass it over; the last two bytes tell how many layers there are.
+constexpr size_t extent_size = 14, count_size = 2;
+
 void write_extents(std::ostream& stream, cruiser& object)
 {
     const std::vector<layer*> layers = layers_of(object);
     big_endian_writer words;
-    words.Add(uint16_t(layers.size()));
     for (const layer* const each : layers)
         for (const int16_t value : {each->origin_v, each->origin_h, each->height, each->width, each->content_v,
                                     each->content_h, int16_t(each->extendable)})
             words.Add(value);
+    words.Add(uint16_t(layers.size()));
+    stream.seekp(0, std::ios::end);
     stream.write(reinterpret_cast<const char*>(words.bytes().data()), std::streamsize(words.bytes().size()));
 }
 
@@ -50,6 +56,8 @@ struct Extent {
 
     void GiveTo(layer& object) const
     {
+        if (object.origin_v == top && object.origin_h == left && object.height == height && object.width == width)
+            return;
         const Rect bounds = object.bounds;
         object.extendable = false; // else it takes what room it likes
         if (set_layer_area(object, {top, left, to_short(top + height), to_short(left + width)})) {
@@ -61,20 +69,32 @@ struct Extent {
     }
 };
 
-std::vector<Extent> read_extents(std::istream& stream)
+std::vector<Extent> read_extents(const std::string& packed)
 {
-    const auto next = [&stream] {
-        uint8_t bytes[2] = {};
-        stream.read(reinterpret_cast<char*>(bytes), sizeof bytes);
-        return int16_t(bytes[0] << 8 | bytes[1]);
-    };
-    std::vector<Extent> extents;
-    for (int count = uint16_t(next()); count > 0 && stream; --count) {
-        int16_t values[7];
-        std::ranges::generate(values, next);
-        extents.push_back({values[0], values[1], values[2], values[3], values[4], values[5], values[6] != 0});
+    const std::span bytes(reinterpret_cast<const uint8_t*>(packed.data()), packed.size());
+    if (bytes.size() < count_size)
+        return {};
+    const size_t count = big_endian_reader(bytes.last(count_size)).Get<uint16_t>();
+    const size_t size = count * extent_size + count_size;
+    if (bytes.size() < size)
+        return {};
+    big_endian_reader words(bytes.last(size));
+    std::vector<Extent> extents(count);
+    for (Extent& extent : extents) {
+        for (int16_t* const value :
+             {&extent.top, &extent.left, &extent.height, &extent.width, &extent.content_v, &extent.content_h})
+            *value = words.Get<int16_t>();
+        extent.extendable = words.Get<int16_t>() != 0;
     }
     return extents;
+}
+
+void give_extents(const std::string& packed, cruiser& object)
+{
+    const std::vector<layer*> layers = layers_of(object);
+    const std::vector<Extent> extents = read_extents(packed);
+    for (size_t i = 0; i < std::min(layers.size(), extents.size()); ++i)
+        extents[i].GiveTo(*layers[i]);
 }
 
 } // namespace
@@ -89,23 +109,44 @@ std::string pack_object(canvas& settings, cruiser& object)
     if (const auto* const pixels = dynamic_cast<const layer*>(&object))
         settings.resolution = pixels->resolution;
     std::ostringstream stream;
+    if (!write_object_alone(stream, settings, object))
+        return {};
     write_extents(stream, object);
-    return write_object_alone(stream, settings, object) ? std::move(stream).str() : std::string();
+    return std::move(stream).str();
 }
 
 UnpackedObject unpack_object(const std::string& packed)
 {
     std::istringstream stream(packed);
-    const std::vector<Extent> extents = read_extents(stream);
-    UnpackedObject found = {owned_cruiser<canvas>(stream ? read_pictures_alone(stream) : nullptr), nullptr};
+    UnpackedObject found = {owned_cruiser<canvas>(read_pictures_alone(stream)), nullptr};
     if (!found.settings || list_is_empty(&found.settings->members))
         return {};
     found.object.reset(static_cast<cruiser*>(found.settings->members.next));
     list_remove(found.object.get());
     found.settings->current_layer = nullptr;
     give_texts_to(nullptr, *found.object);
-    const std::vector<layer*> layers = layers_of(*found.object);
-    for (size_t i = 0; i < std::min(layers.size(), extents.size()); ++i)
-        extents[i].GiveTo(*layers[i]);
+    give_extents(packed, *found.object);
     return found;
+}
+
+std::string pack_document(canvas& document)
+{
+    std::ostringstream stream;
+    if (write_riff_document(stream, document, {.with_preview = false}) != 0)
+        return {};
+    write_extents(stream, document);
+    return std::move(stream).str();
+}
+
+canvas* unpack_document(const std::shared_ptr<const std::string>& packed)
+{
+    document_opening request;
+    request.path = L"/Untitled.rif"; // what kind of file it is
+    request.contents = packed;
+    request.library_item = true;
+    request.reading.report = false;
+    canvas* const document = open_document_dialog(request);
+    if (document)
+        give_extents(*packed, *document);
+    return document;
 }

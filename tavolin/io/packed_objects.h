@@ -2,6 +2,7 @@
 
 #include "tavolin/document/owned_cruiser.h"
 
+#include <memory>
 #include <string>
 
 struct canvas;
@@ -17,3 +18,7 @@ struct UnpackedObject {
     owned_cruiser<cruiser> object; // null: the bytes are damaged
 };
 UnpackedObject unpack_object(const std::string& packed);
+
+// A whole document, as it is now.
+std::string pack_document(canvas& document);
+canvas* unpack_document(const std::shared_ptr<const std::string>& packed); // without a window; null: damaged

@@ -12,6 +12,7 @@
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -449,8 +450,10 @@ std::string told_picture_name(const canvas& document)
 void record_picture_name()
 {
     if (const canvas* const document = current_document())
-        record_with(
-            [&](ScriptSession& session) { put_name(session, kArtistName, true, told_picture_name(*document)); });
+        record_with([&](ScriptSession& session) {
+            put_name(session, kArtistName, true, told_picture_name(*document));
+            session.storage->known_pictures.insert(document);
+        });
 }
 
 void record_start_time()

@@ -6,6 +6,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/io/documents_in_scripts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/document_paper.h"
 #include "tavolin/materials/paper_script.h"
@@ -31,7 +32,9 @@ constexpr uint16_t change_file_opcode = 59;
 // Without the picture, playback goes on with the present one, or leaves out what was done to it.
 void play_change_file(const std::string& name, ScriptPlaybackNode& node)
 {
-    canvas* const document = picture_in_script(name);
+    canvas* document = picture_in_script(name);
+    if (!document && (document = open_brought_document(name)))
+        node.pictures[name] = document;
     node.missing_picture = document ? std::nullopt : std::optional(name);
     node.works_in_front = node.pictures.empty();
     if (!document)

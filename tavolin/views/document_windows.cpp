@@ -13,6 +13,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/interface/typing_field.h"
+#include "tavolin/io/documents_in_scripts.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -110,6 +111,8 @@ void end_document(canvas* document)
     std::erase(open.documents, document);
 }
 
+void make_current(canvas* document); // tools, windows and scripts follow
+
 } // namespace
 
 void show_document_window(DbryDocWindow& window)
@@ -159,7 +162,10 @@ bool open_document_window(canvas* document, bool pad, const TNxStringUTF8* saved
         if (colours_of(*document).WasChangedOnOpen())
             note_document_changed(*document);
     });
-    show_within_memory([&] { set_current_picture(document); });
+    show_within_memory([&] {
+        record_picture_name(); // of the one before
+        make_current(document);
+    });
     show_within_memory([&] {
         if (!pad)
             show_document_window(window);
@@ -194,13 +200,21 @@ void make_current(canvas* document)
     document->UpdateWindowTitle();
 }
 
+// One that was open already.
+void come_to(canvas* document)
+{
+    if (document && document != current_document())
+        carry_document(*document);
+    make_current(document);
+}
+
 } // namespace
 
 void set_current_picture(canvas* document)
 {
     if (document != current_document())
         record_picture_name(); // scripts come back to it by this name
-    make_current(document);
+    come_to(document);
 }
 
 void select_next_document(bool backwards)
@@ -228,10 +242,11 @@ bool close_document(canvas* document, bool ask_save)
     if (!is_pad)
         record_script_opcode(close_opcode); // it closes the document that is current when it is played
     if (was_current)
-        make_current(document_below(*document));
+        come_to(document_below(*document));
     else if (current_document())
         record_change_of_document(*current_document());
     end_document(document);
+    forget_carried_document(*document);
     if (Drafton::is_sketchbook_page(document))
         Drafton::get_sketchbook().PageClosed(*document);
     reset_stroke_capture(document);

@@ -53,6 +53,16 @@ protected:
                     play_script_now(read_script_bytes(random_record(command, payload, random, small)),
                                     PlaybackMode::Script);
         }
+        for (uint16_t control = 0; control < 256; ++control) {
+            const ScriptCommandProc proc = script_control(control).proc;
+            if (!proc || left_out.contains(script_keyword_of(proc, false)))
+                continue;
+            std::mt19937 random(control);
+            const uint16_t opcode = script_control(control).wide ? control_long_opcode : control_short_opcode;
+            for (const bool small : {true, false})
+                play_script_now(read_script_bytes(random_record({opcode, control, 0}, 40, random, small)),
+                                PlaybackMode::Script);
+        }
     }
 };
 

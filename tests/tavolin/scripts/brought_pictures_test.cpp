@@ -1,3 +1,4 @@
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/document/compositing/row_compositing.h"
@@ -8,6 +9,7 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/tonal/negative.h"
+#include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -32,6 +34,7 @@ struct BroughtPictures : DocumentOnScreen {
     BroughtPictures()
     {
         session_init();
+        Feature::Instance().Remove("SDIApplication"); // several documents
         get_clipboard_contents().Clear();
     }
     ~BroughtPictures() override { get_clipboard_contents().Clear(); }
@@ -218,6 +221,7 @@ TEST_F(BroughtPictures, CopiesOfAPictureThatIsClosedByThen)
     ASSERT_TRUE(open_document_window(other));
     set_current_picture(document);
     Record();
+    recorded->save_without_name = true; // the program's own: it brings copies, but no whole pictures
     set_current_picture(other);
     Copy(0x208040, {10, 20, 60, 90});
     set_current_picture(document);
@@ -238,6 +242,42 @@ TEST_F(BroughtPictures, CopiesOfAPictureThatIsClosedByThen)
     set_current_picture(document);
     Play();
     EXPECT_EQ(Look(), painted);
+}
+
+// One is as its file, the other has been painted on, and was open before.
+TEST_F(BroughtPictures, OtherPicturesOpenWhereTheyAreNot)
+{
+    const std::string path = PictureFile("harbour.png", 0x4060C0);
+    canvas* const study = new_document(100, 100, L"Study", 0xFFFFFF, false);
+    ASSERT_TRUE(open_document_window(study));
+    fill_picture_rect(study, {10, 10, 50, 50}, 0x208040, true, false);
+    mark_document_modified(study, true);
+    set_current_picture(document);
+    Record();
+    set_current_picture(study);
+    run_negative();
+    ASSERT_TRUE(open_document_by_path(to_wide(path)));
+    canvas* const harbour = current_document();
+    run_negative();
+    const std::vector<uint32_t> painted = Pixels(*study), photograph = Pixels(*harbour);
+    set_current_picture(document);
+    run_negative();
+    set_current_picture(study);
+    run_negative();
+    run_negative();
+    recorded->live = false;
+    session_finish(*recorded);
+    std::filesystem::remove(path);
+    ASSERT_TRUE(close_document(study, false) && close_document(harbour, false));
+    ASSERT_EQ(open_documents().size(), 1u);
+    EXPECT_NE(text_of(*session_reopen(*recorded)).find("open file: harbour.png"), std::string::npos);
+
+    Play();
+    ASSERT_EQ(open_documents().size(), 3u);
+    EXPECT_EQ(Pixels(*open_documents()[1]), painted);
+    EXPECT_EQ(Pixels(*open_documents()[2]), photograph);
+    EXPECT_FALSE(open_documents()[2]->from_file) << "no file here is replaced";
+    EXPECT_EQ(document->history.undo.size(), 2u);
 }
 
 } // namespace

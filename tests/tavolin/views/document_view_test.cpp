@@ -306,6 +306,8 @@ struct PlayedBesideOthers : DocumentInWindow {
         set_current_picture(document);
         recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         recorded->live = true;
+        recorded->save_without_name = true; // it brings nothing that is missing
+        recorded->storage->carried_size = INT32_MAX;
         record_picture_name();
     }
 
@@ -512,8 +514,6 @@ TEST_F(PlayedBesideOthers, RecordingsPaintOnNoOtherPictureInPlaceOfOneThatCouldN
 
 TEST_F(PlayedBesideOthers, RecordingsPasteNothingElseThanWhatTheyCopied)
 {
-    recorded->save_without_name = true;
-    recorded->storage->carried_size = INT32_MAX; // no room for the copy itself
     set_current_picture(study);
     select_all();
     ASSERT_TRUE(copy_selection());

@@ -101,7 +101,7 @@ TEST_F(LettingGo, TheWandBeginsAnewInAnotherDocument)
     make_rectangle_selection(below, {20, 20, 60, 60}, SelectionMode::Replace);
     new_tool(ToolKind::MagicWand);
     const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
-    session->live = true;
+    session->live = session->save_without_name = true;
     set_current_picture(below);
     session->live = false;
     EXPECT_FALSE(below->selection_active);

@@ -1,0 +1,87 @@
+#include "tavolin/io/documents_in_scripts.h"
+
+#include "tavolin/colour/document_colours.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/io/document_opening.h"
+#include "tavolin/io/packed_objects.h"
+#include "tavolin/io/save_format.h"
+#include "tavolin/scripts/carried_files.h"
+#include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_storage.h"
+#include "tavolin/upcalls/document_windows.h"
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <optional>
+#include <span>
+
+namespace
+{
+
+// As its file, which is smaller, or as a native document.
+constexpr char as_file[] = "open file: ", as_document[] = "open picture: ";
+
+bool is_as_in_file(canvas& document)
+{
+    const std::string path = document.GetFilePath().GetUTF8();
+    std::error_code error;
+    return document.from_file && !document.modified && !document.frame_of && !colours_of(document).WasChangedOnOpen() &&
+           told_picture_name(document) == document.file_name.GetUTF8() &&
+           std::filesystem::is_regular_file(path, error) && !save_format_of(document).file.WasChangedByOthers(path);
+}
+
+std::string bytes_of(canvas& document)
+{
+    if (!is_as_in_file(document))
+        return pack_document(document);
+    std::ifstream file(document.GetFilePath().GetUTF8(), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+canvas* read_brought(const std::string& name)
+{
+    if (const std::shared_ptr<const std::string> packed = brought_file(as_document + name))
+        return unpack_document(packed);
+    document_opening request;
+    request.path = name;
+    request.contents = brought_file(as_file + name);
+    request.library_item = true;
+    request.reading.report = false;
+    return request.contents ? open_document_dialog(request) : nullptr;
+}
+
+} // namespace
+
+void carry_document(canvas& document)
+{
+    if (is_script_playing())
+        return;
+    std::optional<std::string> bytes; // only where they are needed
+    record_with([&](ScriptSession& session) {
+        if (!brings_what_it_uses(session) || !session.storage->known_pictures.insert(&document).second)
+            return;
+        const std::string name = (is_as_in_file(document) ? as_file : as_document) + told_picture_name(document);
+        if (!bytes)
+            bytes = bytes_of(document);
+        carry_bytes(session, name, {reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()});
+    });
+}
+
+void forget_carried_document(const canvas& closed)
+{
+    for (ScriptSession* const session : writing_sessions())
+        session->storage->known_pictures.erase(&closed);
+}
+
+canvas* open_brought_document(const std::string& name)
+{
+    canvas* const document = read_brought(name);
+    if (!document)
+        return nullptr;
+    document->SetFileName(name);
+    document->from_file = false; // it has none here, or another one
+    return open_document_window(document) ? document : nullptr;
+}
