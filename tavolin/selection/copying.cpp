@@ -6,8 +6,10 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -110,15 +112,26 @@ cruiser* copy_whole_layer(canvas& document)
     return copy;
 }
 
+// What it hides stays hidden.
+bool take_mask(const canvas& document, cruiser* source, layer& copy)
+{
+    if (!source || !source->layer_mask || copy.layer_mask)
+        return true;
+    sync_layer_mask_geometry(source, document.bounds, false);
+    return copy_layer_mask(source, &copy, document.bounds) && sync_layer_mask_geometry(&copy, document.bounds, true);
+}
+
 cruiser* copy_selected_area(canvas& document, const CopiedArea& copied)
 {
     cruiser* const source = copied.target.layer_target ? document.current_layer : nullptr;
-    layer* const copy = lift_selected(document, source ? static_cast<picture&>(*source) : document, copied.lifted);
-    if (copy)
-        take_attributes(document, source, *copy);
-    else
+    owned_cruiser<layer> copy(
+        lift_selected(document, source ? static_cast<picture&>(*source) : document, copied.lifted));
+    if (!copy || !take_mask(document, source, *copy)) {
         show_alert_message(cannot_be_made);
-    return copy;
+        return nullptr;
+    }
+    take_attributes(document, source, *copy);
+    return copy.release();
 }
 
 layer* copy_composite(canvas& document, const CopiedArea& copied)

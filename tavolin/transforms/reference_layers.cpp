@@ -173,6 +173,62 @@ layer* new_reference_layer(canvas& document, picture* source, const placement& w
     return is_complete ? made.release() : nullptr;
 }
 
+// From where a layer was in the document to where it is.
+transform_quad way_between(const Rect& area, const layer_transform& before, const layer_transform& now)
+{
+    transform_quad way = quad_init_from_rect(area);
+    constexpr double one = 65536;
+    for (quad_point& corner : way.corners) {
+        const TNxPoint there = {Fixed(corner.x * one), Fixed(corner.y * one)};
+        const TNxPoint here = transform_map_point(now, transform_unmap_point(before, there));
+        corner = {here.x / one, here.y / one};
+    }
+    return way;
+}
+
+bool is_same_mask(const layer_mask_channel& a, const layer_mask_channel& b)
+{
+    const Rect area = united_rects(mask_channel_get_bounds(a), mask_channel_get_bounds(b));
+    std::vector<uint8_t> of_a(size_t(rect_width(area))), of_b(of_a.size());
+    for (int16_t v = area.top; v < area.bottom; ++v) {
+        const Rect row = {v, area.left, int16_t(v + 1), area.right};
+        read_layer_mask_block(a, row, of_a.data());
+        read_layer_mask_block(b, row, of_b.data());
+        if (of_a != of_b)
+            return false;
+    }
+    return true;
+}
+
+// The mask of the source, unless the painter changed the one that is seen since.
+const layer_mask_channel* mask_of_source(const canvas& document, const layer& object, const layer_mask_channel& seen,
+                                         const transform_quad& frame)
+{
+    const auto* const source = dynamic_cast<const layer*>(source_of_reference(object));
+    const layer_mask_channel* const whole = source ? source->layer_mask : nullptr;
+    owned_cruiser<layer> shown(whole ? new_layer(1, 1, clear_pixel) : nullptr);
+    if (!shown)
+        return nullptr;
+    shown->bounds = seen.mask_origin;
+    const transform_quad quad = quad_of_rect(frame, mask_channel_get_bounds(*whole));
+    return give_reshaped_mask(document, *whole, quad, *shown) && is_same_mask(*shown->layer_mask, seen) ? whole
+                                                                                                        : nullptr;
+}
+
+// Brings a mask along that belongs to where the layer was; the step keeps it. False: no memory.
+bool pull_mask(const canvas& document, layer& object, const layer_transform& before)
+{
+    const layer_mask_channel& seen = *object.layer_mask;
+    undo_entry_take_layer_mask(&object);
+    const picture& source = *source_of_reference(object);
+    if (const layer_mask_channel* const whole = mask_of_source(document, object, seen, frame_of(source, before)))
+        return give_reshaped_mask(document, *whole,
+                                  quad_of_rect(frame_of(source, object.transform), mask_channel_get_bounds(*whole)),
+                                  object);
+    return give_reshaped_mask(document, seen, way_between(mask_channel_get_bounds(seen), before, object.transform),
+                              object);
+}
+
 // Undone and redone by drawing the layer again.
 class ReferenceChange : public UndoChange
 {
@@ -370,10 +426,18 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
         object.interpolation = wanted.interpolation;
     };
     use(settings);
-    if (!rerender_reference_layer(object)) { // too large, or no memory: what a drag showed goes, too
+    sync_layer_mask_geometry(&object, document.bounds, false);
+    layer_mask_channel* const mask = std::exchange(object.layer_mask, nullptr);
+    const bool done = rerender_reference_layer(object);
+    object.layer_mask = mask;
+    if (!done) { // too large, or no memory: what a drag showed goes, too
         note_layer_changed(&document, &object);
         use(before);
         rerender_reference_layer(object);
+        return;
+    }
+    if (mask && settings.transform != before.transform && !pull_mask(document, object, before.transform)) {
+        show_alert_message(out_of_memory);
         return;
     }
     object.masking_on = true;

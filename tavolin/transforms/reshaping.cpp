@@ -90,7 +90,7 @@ bool reshape_values(const transform_quad& quad, uint8_t outside, const ReadValue
 }
 
 // Of a mask beside the content only what moves along with it is known.
-bool reshape_layer_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, layer& to)
+bool reshape_layer_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
 {
     free_layer_mask(&to);
     return give_reshaped_mask(document, mask,
@@ -416,7 +416,14 @@ bool reshape_layers(canvas& document, const std::vector<cruiser*>& layers, const
             if (!done)
                 return false;
         } else if (item->type == CruiserType::Shape) {
-            reshape_outline(document, *item, shape(item->bounds));
+            const transform_quad quad = shape(item->bounds);
+            sync_layer_mask_geometry(item, document.bounds, false);
+            const layer_mask_channel* const mask = item->layer_mask;
+            if (mask) // the step keeps it
+                undo_entry_take_layer_mask(item);
+            reshape_outline(document, *item, quad);
+            if (mask && !reshape_layer_mask(document, *mask, quad, *item))
+                return false;
         } else if (item->type == CruiserType::Image &&
                    !reshape_layer(document, static_cast<layer&>(*item), shape, options))
             return false;

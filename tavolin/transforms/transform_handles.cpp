@@ -189,6 +189,8 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
     drag.handle = handle;
     drag.start = place_of(pointer);
     set_cursor(kind.cursor, true);
+    const Rect bounds = object.bounds;
+    object.mask_fit_suspended = true; // the mask follows at the end
     layer_transform changed = drag.before;
     while (wait_click_or_drag(pointer) == MouseWait::Moved) {
         drag.now = place_of(pointer);
@@ -201,6 +203,8 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
         preview_reference_layer(document, object, changed);
         redraw_layer_marks(document);
     }
+    object.mask_fit_suspended = false;
+    object.bounds = bounds;
     if (changed == drag.before)
         return;
     object.transform = drag.before; // for undo

@@ -6,6 +6,7 @@
 #include "platform/windows/services.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
@@ -107,6 +108,20 @@ TEST_F(Clipboard, CutsOutOfALayerWhatItPastesBack)
     undo_last(false);
     EXPECT_EQ(PixelOf(*source, 30, 30), 0x000000FFu);
     EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
+TEST_F(Clipboard, LeavesHiddenWhatALayersMaskHides)
+{
+    layer* const source = add_layer({0, 0, 100, 100}, 0x000000FF);
+    ASSERT_TRUE(create_layer_mask_covering(source, document->bounds, 0));
+    MakeCurrent(source);
+    make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    ASSERT_TRUE(paste_at(200, 200));
+    ASSERT_TRUE(Current()->layer_mask);
+    uint8_t value = 255;
+    read_layer_mask_block(*Current()->layer_mask, {200, 200, 201, 201}, &value);
+    EXPECT_EQ(value, 0);
 }
 
 TEST_F(Clipboard, MergesWhatIsSeen)

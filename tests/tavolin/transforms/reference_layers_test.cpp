@@ -3,6 +3,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/new_layers.h"
@@ -195,6 +196,53 @@ TEST_F(ReferenceLayers, LoseNothingByBeingSmallForAWhile)
     commit_reference_layer(document->current_layer);
     EXPECT_FALSE(reference_frame(*document->current_layer));
     EXPECT_EQ(pixel(150, 119), blue);
+}
+
+TEST_F(ReferenceLayers, TakeTheirMasksAlong)
+{
+    const Rect area = {100, 100, 140, 200};
+    layer* const source = new_layer_in_rect(document, area, {.with_undo = false});
+    fill_picture_rect(source, moved_rect(area, -source->origin_h, -source->origin_v), red, true, false);
+    ASSERT_TRUE(create_layer_mask_covering(source, document->bounds, 255));
+    const std::vector<uint8_t> hidden(50);
+    for (int v = 100; v < 140; ++v) // the right half
+        source->layer_mask->database->pb_put_mask_packed(v, 150, int(hidden.size()), hidden.data());
+    free_transform_current_layer();
+    screen.RunUntilIdle();
+    auto& object = static_cast<layer&>(*document->current_layer);
+    const auto mask_at = [&object](int16_t h) {
+        uint8_t value = 0;
+        read_layer_mask_block(*object.layer_mask, {102, h, 103, int16_t(h + 1)}, &value);
+        return value;
+    };
+    const reference_settings before = settings_of_reference(object);
+    const auto scale = [&](Fixed factor) {
+        reference_settings settings = before;
+        settings.transform.forwards_xx = settings.transform.forwards_yy = factor;
+        transform_invert(settings.transform);
+        apply_transform_to_current_layer(settings);
+    };
+    scale(0x20000);
+    EXPECT_EQ(mask_at(190), 255);
+    EXPECT_EQ(mask_at(210), 0);
+    undo_last(false);
+    EXPECT_EQ(mask_at(149), 255);
+    EXPECT_EQ(mask_at(150), 0);
+    redo_last();
+    EXPECT_EQ(mask_at(190), 255);
+    scale(0x1000);
+    apply_transform_to_current_layer(before); // as sharp as it was
+    EXPECT_EQ(mask_at(149), 255);
+    EXPECT_EQ(mask_at(150), 0);
+
+    const uint8_t opened = 255; // what the painter changed comes along
+    const Rect place = mask_channel_get_bounds(*object.layer_mask);
+    object.layer_mask->database->pb_put_mask_packed(102 - place.top, 160 - place.left, 1, &opened);
+    reference_settings moved = before;
+    moved.transform.dest_x += 0x640000;
+    apply_transform_to_current_layer(moved);
+    EXPECT_EQ(mask_at(259), 0);
+    EXPECT_EQ(mask_at(260), 255);
 }
 
 TEST_F(ReferenceLayers, StayClearWhereThePlacedPictureIs)

@@ -367,13 +367,26 @@ TEST_F(Transforms, LeaveNoStepWhereAFlipChangesNothing)
     EXPECT_EQ(document->history.undo.size(), selected);
 }
 
-TEST_F(Transforms, TurnShapesThatHaveMasks)
+TEST_F(Transforms, TurnShapesWithTheirMasks)
 {
     shape& drawn = new_shape_from_rect(*document, {100, 100, 120, 200}, ShapeKind::Rectangle);
     ASSERT_TRUE(create_layer_mask_channel(&drawn, drawn.bounds, document->bounds, 255));
+    const std::vector<uint8_t> hidden(20);
+    for (int v = 100; v < 120; ++v) // at its left end
+        drawn.layer_mask->database->pb_put_mask_packed(v, 100, int(hidden.size()), hidden.data());
+    const auto mask_at = [&drawn](int16_t h, int16_t v) {
+        uint8_t value = 0;
+        read_layer_mask_block(*drawn.layer_mask, {v, h, int16_t(v + 1), int16_t(h + 1)}, &value);
+        return value;
+    };
     rotate_selected_layers(90);
     EXPECT_LT(drawn.bounds.top, 70);
     EXPECT_GT(drawn.bounds.left, 130);
+    EXPECT_EQ(mask_at(150, 150), 0);
+    EXPECT_EQ(mask_at(110, 110), 255);
+    undo_last(false);
+    EXPECT_EQ(mask_at(150, 150), 255);
+    EXPECT_EQ(mask_at(110, 110), 0);
 }
 
 TEST_F(Transforms, LeaveCompositionGuidesOnWhatTheyStoodOn)
