@@ -46,6 +46,12 @@ void record_place(const NumberScriptCommand& record, TNxPoint place)
     record_script_numbers(record, {place.x, place.y});
 }
 
+// Next to an anchor, which would be taken instead, the click itself is told: it was out of the anchor's reach.
+TNxPoint place_to_record(canvas& document, const segment_hit& hit, TNxPoint clicked)
+{
+    return picture_find_anchor_at(document, hit.place) ? clicked : hit.place;
+}
+
 // --- Cutting
 
 void cut_open_path(ShapeEdit& edit, shape& layer, int place)
@@ -163,6 +169,7 @@ void add_point_click(canvas& document, TNxPoint point)
         SysBeep(1);
         return;
     }
+    const TNxPoint told = place_to_record(document, *hit, point);
     {
         ShapeEdit edit(document, add_record.opcode);
         edit.Change(*hit->layer);
@@ -172,7 +179,7 @@ void add_point_click(canvas& document, TNxPoint point)
         hit->outline->points[size_t(hit->index) + 1].flags |= point_flag::any_selection;
     }
     select_layers_by_points(document);
-    record_place(add_record, hit->place);
+    record_place(add_record, told);
 }
 
 void remove_point_click(canvas& document, TNxPoint point)
@@ -194,13 +201,16 @@ void remove_point_click(canvas& document, TNxPoint point)
 void scissors_click(canvas& document, TNxPoint point)
 {
     segment_hit place;
-    if (const std::optional<point_hit> anchor = picture_find_anchor_at(document, point))
-        place = {anchor->layer, anchor->outline, anchor->index, 0,
-                 anchor->outline->points[size_t(anchor->index)].anchor};
-    else if (const std::optional<segment_hit> segment = find_segment_hit(document, point))
+    TNxPoint told;
+    if (const std::optional<point_hit> anchor = picture_find_anchor_at(document, point)) {
+        told = anchor->outline->points[size_t(anchor->index)].anchor;
+        place = {anchor->layer, anchor->outline, anchor->index, 0, told};
+    } else if (const std::optional<segment_hit> segment = find_segment_hit(document, point)) {
         place = *segment;
-    else
+        told = place_to_record(document, place, point);
+    } else {
         return;
+    }
     shape& outline = *place.outline;
     const bool splits = place.t > 0 && place.t < whole;
     const int anchor = place.t == 0 ? place.index : (place.index + 1) % int(outline.points.size() + splits);
@@ -217,7 +227,7 @@ void scissors_click(canvas& document, TNxPoint point)
         else
             cut_closed_path(edit, *place.layer, outline, anchor);
     }
-    record_place(cut_record, place.place);
+    record_place(cut_record, told);
 }
 
 bool can_join_points(canvas& document)

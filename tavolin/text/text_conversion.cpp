@@ -305,6 +305,7 @@ void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& gr
         std::wstring name;
         for (const size_t letter : made.letters)
             name += text.drawn[letter].code;
+        name.resize(std::min(name.size(), longest_name));
         made.outline->name = name;
         refresh_shape(*made.outline);
         list_insert_after(&group.members, made.outline.release());

@@ -9,6 +9,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/outline_drags.h"
@@ -686,6 +687,24 @@ TEST_F(ShapeEditing, RecordsWhatWasClickedNotThePlaceBesideIt)
     for (const char* line : {"control_point_add x 50.00000 y 10.00000", "control_point_sub x 100.00000 y 10.00000",
                              "scissors_click x 10.00000 y 100.00000"})
         EXPECT_NE(script.find(line), std::string::npos) << script;
+}
+
+// The nearest place of the outline would be taken for the anchor, from which the click was too far away.
+TEST_F(ShapeEditing, ClicksNearAnAnchorPlayTheSame)
+{
+    session_init();
+    const shape& triangle = Polygon({at(10, 10), at(100, 100), at(10, 100)});
+    const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    {
+        const RecordInto only(*recording);
+        add_point_click(*document, {Fixed(15.2 * one), 13 * one});
+    }
+    session_finish(*recording);
+    const Points drawn = Anchors(triangle);
+    ASSERT_EQ(drawn.size(), 4u);
+    undo_last(false);
+    EXPECT_TRUE(play_script_now(session_reopen(*recording), PlaybackMode::Script));
+    EXPECT_EQ(Anchors(triangle), drawn);
 }
 
 TEST_F(ShapeEditing, ScriptsRepeatWhatWasDrawn)
