@@ -2,6 +2,7 @@
 
 #include "platform/drawing/control_parts.h"
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/cell_order.h"
 #include "tavolin/upcalls/custom_palettes.h"
 
@@ -75,7 +76,10 @@ void CDropDownListControl::Click(const EventRecord&)
                          corner.v + Place().bottom - Place().top};
     is_open = true;
     Redraw(true);
-    const CellDrags drags = {!cells.empty() && MakeCommand(cells.front()), !Order().kind.empty()};
+    const bool is_empty = cells.empty();
+    const CellDrags drags = {!is_empty && MakeCommand(cells.front()), !is_empty && !Order().kind.empty()};
+    if (is_empty)
+        cells.push_back({{}, StringTable::Instance().Lookup(L"Lists", L"Empty"), nullptr, nullptr});
     CellAnswer answer;
     int present_cell = -1;
     do {
@@ -90,7 +94,7 @@ void CDropDownListControl::Click(const EventRecord&)
     } while (answer.place >= 0);
     is_open = false;
     Redraw(true);
-    if (answer.cell < 0)
+    if (answer.cell < 0 || is_empty)
         return;
     const CellInfo& cell = cells[size_t(answer.cell)];
     if (answer.dragged)

@@ -5,6 +5,14 @@
 
 #include <algorithm>
 
+void draw_list_hint(Graphics& graphics, const RECT& place, const std::wstring& hint)
+{
+    graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
+    graphics.DrawString(
+        hint, {float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)},
+        theme::disabled_text, {Align::Centre, Align::Centre, true, true, false});
+}
+
 int ListPalette::HeightFor(int) const
 {
     return theme::scaled(form.height);

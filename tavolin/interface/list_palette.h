@@ -2,7 +2,11 @@
 
 #include "tavolin/interface/palette_window.h"
 
+#include <string>
 #include <vector>
+
+// What an empty list says instead.
+void draw_list_hint(Graphics& graphics, const RECT& place, const std::wstring& hint);
 
 // A palette that is a list with a scroll bar, perhaps with a row of buttons below it.
 class ListPalette : public PaletteWindow

@@ -156,6 +156,8 @@ public:
                 break;
             draw_image(graphics, images[size_t(i)], cell, i == list.chosen);
         }
+        if (images.empty())
+            draw_list_hint(graphics, place, palette_text(L"No Images"));
         graphics.FrameRect(place, theme::border);
     }
 

@@ -6,6 +6,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/interface/list_menu.h"
+#include "tavolin/interface/list_palette.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/scripts/script_items.h"
@@ -161,15 +162,6 @@ void draw_row(Graphics& graphics, const ScriptValueDescriptor& item, const RECT&
                         {Align::Near, Align::Centre, false, true, false});
 }
 
-void draw_hint(Graphics& graphics, const RECT& place)
-{
-    graphics.SetFont({{}, float(theme::scaled(theme::text_size))});
-    graphics.DrawString(
-        StringTable::Instance().Lookup(L"Scripts Palette", L"No Script"),
-        {float(place.left), float(place.top), float(place.right - place.left), float(place.bottom - place.top)},
-        theme::disabled_text, {Align::Centre, Align::Centre, false, true, false});
-}
-
 // --- Clicks
 
 // -1: below the last one
@@ -241,7 +233,7 @@ void ScriptItemList::Draw(Graphics& graphics, const RECT& place)
         row.bottom += height;
     }
     if (!shown().IsOpen())
-        draw_hint(graphics, place);
+        draw_list_hint(graphics, place, StringTable::Instance().Lookup(L"Scripts Palette", L"No Script"));
     graphics.FrameRect(place, theme::border);
 }
 
