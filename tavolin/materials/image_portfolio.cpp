@@ -9,17 +9,23 @@
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/file_messages.h"
+#include "tavolin/io/packed_objects.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/materials/item_bodies.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/painting/impasto.h"
+#include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/drawn_layers.h"
 #include "tavolin/upcalls/library_kinds.h"
+
+#include <optional>
+#include <span>
 
 namespace
 {
@@ -39,10 +45,49 @@ std::string portfolio_name()
 
 constexpr LibraryItemCommand placing_item = {"portfolio_place", place_opcode}, carrying = {"floater_body", 170};
 
+owned_cruiser<cruiser> load_item(const std::string& name, Point corner)
+{
+    const std::shared_ptr<AttrLibrary> library = portfolio_library();
+    return owned_cruiser<cruiser>(library ? load_library_item(*library, name, corner) : nullptr);
+}
+
+// Groups have no such body, and are brought as they are placed.
+std::string name_of_group(const std::string& name, Point corner)
+{
+    return "group " + name + ' ' + std::to_string(corner.h) + ' ' + std::to_string(corner.v);
+}
+
+void carry_group(const std::string& name, Point corner)
+{
+    std::optional<std::string> packed; // only where it is needed
+    record_with([&](ScriptSession& session) {
+        if (!brings_what_it_uses(session))
+            return;
+        if (!packed) {
+            const owned_cruiser<cruiser> item = load_item(name, corner);
+            const owned_cruiser<canvas> settings = settings_for_packing();
+            const bool is_group = item && settings && item->type == CruiserType::Group;
+            packed = is_group ? pack_object(*settings, *item) : std::string();
+        }
+        const std::span bytes(reinterpret_cast<const uint8_t*>(packed->data()), packed->size());
+        carry_bytes(session, name_of_group(name, corner), bytes);
+    });
+}
+
+owned_cruiser<cruiser> brought_group(const std::string& name, Point recorded, Point corner)
+{
+    const std::shared_ptr<const std::string> packed = brought_file(name_of_group(name, recorded));
+    owned_cruiser<cruiser> group = packed ? unpack_object(*packed).object : nullptr;
+    if (group)
+        offset_layer(group.get(), corner.h - recorded.h, corner.v - recorded.v);
+    return group;
+}
+
 void record_place(const std::string& name, Point corner)
 {
     if (!is_script_recording())
         return;
+    carry_group(name, corner);
     carry_library_item(carrying, {portfolio_name(), name}, [&name] {
         return carried_image({portfolio_library(), name});
     });
@@ -50,12 +95,6 @@ void record_place(const std::string& name, Point corner)
     record_script_short(corner.h);
     record_script_short(corner.v);
     record_script_text(name);
-}
-
-owned_cruiser<cruiser> load_item(const std::string& name, Point corner)
-{
-    const std::shared_ptr<AttrLibrary> library = portfolio_library();
-    return owned_cruiser<cruiser>(library ? load_library_item(*library, name, corner) : nullptr);
 }
 
 struct Placed {
@@ -157,7 +196,8 @@ bool play_placing(const ScriptCall& call, const Placing& placing, const std::str
     if (call.node)
         rect_mapping_map_point(call.node->mapping, corner);
     const Placed placed = {placing.name, called, corner};
-    return place_item(placed, false) ||
+    return put_item(placed, brought_group(called, {placing.y, placing.x}, corner), false) ||
+           place_item(placed, false) ||
            (confirm_missing_library_item(LibraryKind::Portfolio, placing.name) && place_nothing(placed));
 }
 

@@ -3,6 +3,11 @@
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/scripts/script_commands.h"
@@ -63,6 +68,39 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
                   height);
     }
     EXPECT_EQ(image_portfolio_names().size(), 2u);
+    close_material_libraries();
+    std::filesystem::remove(path);
+}
+
+TEST_F(ImagePortfolio, RecordingsBringTheGroupsThatTheyPlaced)
+{
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("portfolio-" + std::to_string(getpid()));
+    ASSERT_TRUE(AttrLibrary::Create(path.wstring(), AttrLibrary::portfolio_type));
+    ASSERT_TRUE(use_portfolio_library(path.wstring()));
+    const owned_cruiser<cruiser_group> group(new_cruiser_group());
+    for (const int16_t left : {100, 140}) {
+        layer* const member = new_layer_for_rect(document, {50, left, 70, to_short(left + 20)}, 0x123456);
+        list_append(&group->members, member);
+    }
+    update_group_bounds(*group);
+    ASSERT_TRUE(store_in_image_portfolio(*group, "Leaves"));
+
+    session_init();
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    ASSERT_TRUE(place_portfolio_item("Leaves", {100, 200}));
+    recorded->live = false;
+    const Rect bounds = document->current_layer->bounds;
+    undo_last(false);
+    ASSERT_TRUE(delete_item_by_name(*portfolio_library(), "Leaves"));
+
+    ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
+    auto* const played = dynamic_cast<cruiser_group*>(document->current_layer);
+    ASSERT_TRUE(played);
+    EXPECT_EQ(list_count(&played->members), 2);
+    EXPECT_EQ(played->bounds, bounds);
+    EXPECT_EQ(document->history.undo.size(), 1u);
     close_material_libraries();
     std::filesystem::remove(path);
 }
