@@ -9,7 +9,7 @@
 inline constexpr uint32_t flat_depth = 0x8000;
 inline constexpr uint32_t flat_composed_depth = 0xFF080000;
 
-// How the next calls combine: 0 not at all, 1 add, 2 subtract, 3 replace. One setting for the process.
+// How the next calls combine: 0 not at all, 1 add, 2 subtract, 3 replace. One setting for each thread.
 void depth_combine_setup(int16_t method);
 
 // `pixels`, which may be null, tell by their transparency how far heights are replaced; `offset` is what lies

@@ -1,11 +1,13 @@
 #include "tavolin/document/compositing/compositing_passes.h"
 
 #include "bristlon/wet/digital_wet.h"
+#include "platform/renderer/impasto.h"
 #include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/masked_copy.h"
+#include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/shape_text_drawing.h"
 #include "tavolin/document/compositing/tile_pieces.h"
 #include "tavolin/document/compositing/view_rendering.h"
@@ -19,9 +21,11 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
+#include <string_view>
 #include <utility>
 
 namespace
@@ -111,6 +115,13 @@ tile_values read_kept(const canvas& document, const tile_piece& piece)
     return {values.data(), tile_size};
 }
 
+size_t hash_of_lights(const CEmap& map)
+{
+    char packed[CEmap::packed_size];
+    map.pack_emap_impasto(packed);
+    return std::hash<std::string_view>()({packed, sizeof packed});
+}
+
 // What lies on a picture.
 struct DrawnItem {
     cruiser* item;
@@ -139,14 +150,10 @@ public:
         if (is_empty_rect(visible_))
             return;
         const std::vector<DrawnItem> items = DrawnItems();
-        if (sampler_.MixesPixels()) {
+        if (sampler_.MixesPixels())
             DrawReduced(items);
-        } else {
-            DrawCanvas();
-            DrawItems(items);
-        }
-        if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
-            DrawChannelOverlays();
+        else
+            DrawAll(items);
     }
 
 private:
@@ -154,6 +161,19 @@ private:
     {
         const Rect& bounds = band_.target.bounds;
         std::fill_n(band_.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), view_background_color());
+    }
+
+    // Shapes and letters may have been drawn over the edge of the picture.
+    void ClearAround() const
+    {
+        const Rect& bounds = band_.target.bounds;
+        for (int v = bounds.top; v < bounds.bottom; ++v) {
+            const scan_span inside = clip_scan_span(scan_, v, bounds.left, bounds.right, shown_.Whole());
+            const int first = inside.count > 0 ? inside.first : bounds.right;
+            std::fill(band_.target.At(bounds.left, v), band_.target.At(first, v), view_background_color());
+            std::fill(band_.target.At(first + inside.count, v), band_.target.At(bounds.right, v),
+                      view_background_color());
+        }
     }
 
     bool ShowsPreview(const cruiser* of) const
@@ -166,10 +186,18 @@ private:
 
     void Composite(const view_piece& piece) const { composite_view_rect(piece, scan_, band_.target); }
 
-    void DrawItems(const std::vector<DrawnItem>& items) const
+    void DrawAll(const std::vector<DrawnItem>& items) const
     {
+        if (!band_.filled || !shown_.IsHidden())
+            DrawCanvas();
         for (const DrawnItem& drawn : items)
             DrawItem(drawn);
+        if (!band_.filled && std::ranges::any_of(items, &DrawnItem::IsDrawing))
+            ClearAround();
+        if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
+            DrawChannelOverlays();
+        if (band_.lit)
+            composite_relief_pass(*document_, band_, visible_);
     }
 
     // --- Reduced views
@@ -229,16 +257,13 @@ private:
 
     void Mix(const std::vector<DrawnItem>& items, const MixedArea& area) const
     {
-        static const view_mapping same_size = [] {
-            view_mapping mapping;
-            set_view_mapping(mapping, {0, 0}, {0, 0}, 0x10000, {});
-            return mapping;
-        }();
         thread_local std::vector<uint32_t> pixels;
         pixels.resize(std::max(pixels.size(), size_t(rect_width(area.place)) * size_t(rect_height(area.place))));
         view_band band;
         band.target = {pixels.data(), area.place};
-        band.mapping = &same_size;
+        band.mapping = &view_of_same_size();
+        band.filled = true;
+        band.lit = band_.lit;
         Rect needed = {};
         for (const tile_piece& part : area.parts)
             needed = united_areas(needed, common_rect(part.sampled, shown_.Whole()));
@@ -247,9 +272,7 @@ private:
         const auto mix_on = [&](uint32_t ground) {
             for (int v = needed.top; v < needed.bottom; ++v)
                 std::fill_n(band.target.At(needed.left, v), rect_width(needed), ground);
-            if (!shown_.IsHidden())
-                mixing.DrawCanvas();
-            mixing.DrawItems(items);
+            mixing.DrawAll(items);
         };
         if (!shown_.IsHidden()) {
             mix_on(view_background_color());
@@ -306,32 +329,59 @@ private:
 
     bool ShowsMoreThanLayers() const
     {
-        return shown_.IsHidden() || find_shown_mask(&shown_) || effect_preview_tables().active ||
-               shows_wet_paint(shown_) || (document_ && !movie_traced_pictures(*document_).empty());
+        return shown_.IsHidden() || shown_.composite_hidden || find_shown_mask(&shown_) ||
+               effect_preview_tables().active || shows_wet_paint(shown_) ||
+               (band_.lit && document_->impasto_map->reflection > 0) ||
+               (document_ && !movie_traced_pictures(*document_).empty());
     }
 
     // Nothing: the look of the tile hangs on more than that.
     std::optional<TileShares> SharesIn(const std::vector<DrawnItem>& items, const Rect& tile) const
     {
         TileShares shares = {{.pixels = cells_below(shown_.pixels, {0, 0}, tile)}};
+        if (band_.lit) {
+            shares.push_back({.pixels = {}, .modes = hash_of_lights(*document_->impasto_map)});
+            AddRelief(shares, shown_.depth_plane, {0, 0}, tile, {});
+        }
+        const Rect looked_at = band_.lit ? with_neighbours(tile) : tile;
         for (const DrawnItem& drawn : items) {
-            const Rect area = common_rect(PlaceOf(drawn), tile);
+            const Rect area = common_rect(PlaceOf(drawn), looked_at);
             if (is_empty_rect(area))
                 continue;
-            if (drawn.IsDrawing() || shows_wet_paint(static_cast<const layer&>(*drawn.item)))
+            if (drawn.IsDrawing() || !AddShares(shares, drawn, area, tile))
                 return {};
-            const auto& object = static_cast<const layer&>(*drawn.item);
-            TileShare share = {cells_below(object.pixels, OriginOf(drawn), tile), area, object.opacity,
-                               object.composite_method};
-            if (object.masking_on && !object.masking_inverted && is_clear_below(object.pixels, share.pixels))
-                continue;
-            if (object.layer_mask && object.layer_mask->mask_enabled)
-                return {};
-            share.modes = uint16_t(object.masking_on | object.masking_inverted << 1 | object.path_mode << 2 |
-                                   object.path_mode_alt << 3);
-            shares.push_back(share);
         }
         return shares;
+    }
+
+    bool AddShares(TileShares& shares, const DrawnItem& drawn, const Rect& area, const Rect& tile) const
+    {
+        const auto& object = static_cast<const layer&>(*drawn.item);
+        const bool has_relief = band_.lit && object.depth_method != 0 && database_ref_is_valid(object.depth_plane);
+        const TileCells pixels = cells_below(object.pixels, OriginOf(drawn), tile);
+        if (shows_wet_paint(object) || (has_relief && object.depth_method == replacing_depth))
+            return false;
+        const bool is_clear = object.masking_on && !object.masking_inverted && is_clear_below(object.pixels, pixels);
+        if (is_clear && !has_relief)
+            return true;
+        if (object.layer_mask && object.layer_mask->mask_enabled)
+            return false;
+        const size_t modes = size_t(object.masking_on | object.masking_inverted << 1 | object.path_mode << 2 |
+                                    object.path_mode_alt << 3);
+        shares.push_back({pixels, area, object.opacity, object.composite_method, modes});
+        if (has_relief)
+            AddRelief(shares, object.depth_plane, OriginOf(drawn), tile,
+                      {{}, area, object.opacity, object.depth_method});
+        return true;
+    }
+
+    static void AddRelief(TileShares& shares, const picture_database& heights, Point origin, const Rect& tile,
+                          TileShare share)
+    {
+        for (const Point by : {Point{0, 0}, Point{0, -1}, Point{-1, 0}, Point{-1, -1}}) {
+            share.pixels = cells_below(heights, origin, moved_rect(tile, by.h, by.v));
+            shares.push_back(share);
+        }
     }
 
     void DrawCanvas() const

@@ -5,6 +5,7 @@
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/view_mapping.h"
 
+struct canvas;
 struct picture;
 
 // The passes that fill a band of a view with a picture and its layers, tile by tile on all threads.
@@ -15,10 +16,20 @@ struct view_band {
     Fixed zoom = 0x10000;
     RgnHandle update_region = nullptr; // tiles that miss it are left out; null: none are
     bool filled = false;               // the buffer holds pixels to draw over
+    bool lit = false;                  // by the document's relief
 };
 
 void composite_color_pass(picture& shown, const view_band& band);
 void composite_depth_pass(picture& shown, const view_band& band);
+// Lights a part of the picture by its depth, which is composed at the picture's own scale. Slopes also hang on the
+// pixels above and to the left.
+void composite_relief_pass(canvas& document, const view_band& band, const Rect& visible);
+inline Rect with_neighbours(const Rect& part)
+{
+    return {int16_t(part.top - 1), int16_t(part.left - 1), part.bottom, part.right};
+}
+
+const view_mapping& view_of_same_size(); // as the picture, with its corner in that of the window
 
 // Where selected layers are shown while they are dragged.
 Point& layer_drag_offset();

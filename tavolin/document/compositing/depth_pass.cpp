@@ -1,6 +1,7 @@
 #include "tavolin/document/compositing/compositing_passes.h"
 
 #include "platform/renderer/depth.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/tile_pieces.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -8,6 +9,7 @@
 #include "tavolin/document/rects.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace
 {
@@ -18,13 +20,13 @@ void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, c
     const Rect seen = common_rect(moved_rect(object.bounds, dragged.h, dragged.v), visible);
     if (!database_ref_is_valid(object.depth_plane) || is_empty_rect(seen))
         return;
-    depth_combine_setup(object.depth_method);
     const bool by_coverage = relief_weight(object).by_coverage && database_ref_is_valid(object.pixels);
     const Point origin = {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)};
     draw_pieces(pieces_of(seen, origin, band), [&](const tile_piece& part) {
         const TilePixels depth(object.depth_plane, part);
         if (!depth)
             return;
+        depth_combine_setup(object.depth_method);
         view_piece piece = piece_to_draw(part, ViewMode::DepthCombine);
         piece.pixels = depth.get();
         piece.weight = relief_weight(object);
@@ -40,7 +42,47 @@ void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, c
     });
 }
 
+void light_part(canvas& document, const view_band& band, const Rect& part)
+{
+    const Rect measured = common_rect(with_neighbours(part), document.Whole());
+    thread_local std::vector<uint32_t> heights;
+    heights.resize(std::max(heights.size(), size_t(rect_width(measured)) * size_t(rect_height(measured))));
+    view_band depth;
+    depth.target = {heights.data(), measured};
+    depth.mapping = &view_of_same_size();
+    composite_depth_pass(document, depth);
+
+    view_relief relief;
+    relief.area = band.target.bounds;
+    relief.clip = part;
+    relief.corner = {measured.top, measured.left};
+    relief.depth = {heights.data(), rect_width(measured)};
+    relief.map = document.impasto_map.get();
+    composite_view_relief(relief, view_scan(band.mapping->window_to_picture, band.zoom), band.target);
+}
+
 } // namespace
+
+void composite_relief_pass(canvas& document, const view_band& band, const Rect& visible)
+{
+    const int height = rect_height(visible);
+    const int rows = height <= tile_size ? height : 64; // of a part: small enough for all threads
+    share_work(size_t((height + rows - 1) / rows), int64_t(height) * rect_width(visible), [&](size_t i) {
+        const int top = visible.top + int(i) * rows;
+        light_part(document, band,
+                   {int16_t(top), visible.left, int16_t(std::min<int>(top + rows, visible.bottom)), visible.right});
+    });
+}
+
+const view_mapping& view_of_same_size()
+{
+    static const view_mapping same_size = [] {
+        view_mapping mapping;
+        set_view_mapping(mapping, {0, 0}, {0, 0}, 0x10000, {});
+        return mapping;
+    }();
+    return same_size;
+}
 
 void composite_depth_pass(picture& shown, const view_band& band)
 {

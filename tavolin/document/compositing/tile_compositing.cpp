@@ -10,17 +10,13 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <vector>
 
 namespace
 {
 
 constexpr int chunk = 240; // pixels that are read and combined at once
 constexpr int32_t layer_depth_offset = 0x78000;
-
-bool shows_depth(ViewMode mode)
-{
-    return mode == ViewMode::DepthAdd || mode == ViewMode::DepthCombine;
-}
 
 uint32_t checkerboard_at(int h, int v)
 {
@@ -40,10 +36,7 @@ class PieceRow
 {
 public:
     PieceRow(const view_piece& piece, const view_scan& scan, const view_target& target)
-        : piece_(piece),
-          scan_(scan),
-          target_(target),
-          sampler_(scan.zoom, averaged_zoomed_out_views() && !shows_depth(piece.mode))
+        : piece_(piece), scan_(scan), target_(target), sampler_(scan.zoom, averaged_zoomed_out_views())
     {
     }
 
@@ -106,7 +99,7 @@ private:
     void ReadKept(int h, int v, int count)
     {
         if (piece_.kept.values)
-            sampler_.Read(piece_.kept, scan_, LocalX(h, v), LocalY(h, v), count, kept_);
+            read_values(piece_.kept, scan_, LocalX(h, v), LocalY(h, v), count, kept_);
         else
             std::fill_n(kept_, count, uint8_t(0));
         for (int i = 0; i < count; ++i)
@@ -137,7 +130,7 @@ private:
 
     void ReadMask(int h, int v, int count)
     {
-        sampler_.Read(piece_.values, scan_, LocalX(h, v), LocalY(h, v), count, mask_);
+        read_values(piece_.values, scan_, LocalX(h, v), LocalY(h, v), count, mask_);
     }
 
     void Combine(int h, int v, int count, uint32_t* out, const uint32_t* pixels) const
@@ -216,7 +209,7 @@ void for_each_run(const Rect& area, const Rect& clip, const view_scan& scan, Dra
     }
 }
 
-// Turns the slopes of the depth into shaded colours. Flat paint of one colour is shaded once.
+// Turns the slopes of the depth into shaded colours. Where paint is flat, each channel's value tells its light.
 class ReliefShader
 {
 public:
@@ -224,6 +217,8 @@ public:
 
     uint32_t Shade(int across, int down, uint32_t colour)
     {
+        if (across == 0 && down == 0)
+            return ShadeFlat(colour);
         if (across == across_ && down == down_ && colour == colour_)
             return shaded_;
         across_ = across;
@@ -235,7 +230,18 @@ public:
     }
 
 private:
+    uint32_t ShadeFlat(uint32_t colour)
+    {
+        constexpr int16_t flat[2] = {};
+        if (flat_.empty())
+            for (uint32_t value = 0; value < 256; ++value)
+                flat_.push_back(map_.shade(flat, value * 0x010101));
+        return (flat_[colour >> 16 & 0xFF] & 0xFF0000) | (flat_[colour >> 8 & 0xFF] & 0xFF00) |
+               (flat_[colour & 0xFF] & 0xFF);
+    }
+
     CEmap& map_;
+    std::vector<uint32_t> flat_;        // by grey level
     int across_ = INT32_MIN, down_ = 0; // of the last pixel
     uint32_t colour_ = 0;
     uint32_t shaded_ = 0;

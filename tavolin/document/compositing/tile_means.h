@@ -31,7 +31,7 @@ struct TileShare {
     Rect area = {}; // where they count
     uint16_t opacity = 0;
     int16_t method = 0;
-    uint16_t modes = 0;
+    size_t modes = 0;
 
     bool operator==(const TileShare&) const = default;
 };

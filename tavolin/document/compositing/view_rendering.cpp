@@ -1,6 +1,5 @@
 #include "tavolin/document/compositing/view_rendering.h"
 
-#include "platform/renderer/impasto.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/tracing_paper.h"
 #include "tavolin/colour/document_colours.h"
@@ -21,7 +20,7 @@
 namespace
 {
 
-// Two buffers of this size, 8 MB each: the colours of a band, and the depth or the tracing that is mixed into them.
+// Two buffers of this size, 8 MB each: the colours of a band, and the tracing that is mixed into them.
 constexpr int buffer_pixels = 0x200000;
 
 uint32_t* view_buffer()
@@ -36,11 +35,11 @@ uint32_t* second_view_buffer()
     return buffer.get();
 }
 
-// Cuts a rectangle into bands that fit a buffer, from the top down, also with some neighbours above and to the left.
+// Cuts a rectangle into bands that fit a buffer, from the top down.
 template <class Draw>
-void for_each_band(const Rect& area, Draw&& draw, int neighbours = 0)
+void for_each_band(const Rect& area, Draw&& draw)
 {
-    const int rows = std::min(rect_height(area), buffer_pixels / (rect_width(area) + neighbours) - neighbours);
+    const int rows = std::min(rect_height(area), buffer_pixels / rect_width(area));
     for (int top = area.top; top < area.bottom; top += rows)
         draw(Rect{int16_t(top), area.left, int16_t(std::min<int>(top + rows, area.bottom)), area.right});
 }
@@ -80,35 +79,6 @@ void mix_tracing(uint32_t* pixels, const uint32_t* traced, size_t count, float o
         pixels[i] = mixed(pixels[i], traced[i], 16) | mixed(pixels[i], traced[i], 8) | mixed(pixels[i], traced[i], 0);
 }
 
-// Lights the colours of a band by the depth of the document, which is composed at the picture's own scale.
-void shade_by_relief(canvas& document, const view_band& band)
-{
-    const Rect whole = document.Whole();
-    const Rect visible = view_shown_part(*band.mapping, band.target.bounds, whole);
-    if (is_empty_rect(visible))
-        return;
-    view_mapping same_scale;
-    set_view_mapping(same_scale, {0, 0}, {0, 0}, 0x10000, {});
-    const view_scan scan(band.mapping->window_to_picture, band.zoom);
-    const auto shade = [&](const Rect& part) {
-        const Rect with_neighbours =
-            common_rect({int16_t(part.top - 1), int16_t(part.left - 1), part.bottom, part.right}, whole);
-        view_band depth;
-        depth.target = {second_view_buffer(), with_neighbours};
-        depth.mapping = &same_scale;
-        composite_depth_pass(document, depth);
-
-        view_relief relief;
-        relief.area = band.target.bounds;
-        relief.clip = part;
-        relief.corner = {with_neighbours.top, with_neighbours.left};
-        relief.depth = {second_view_buffer(), rect_width(with_neighbours)};
-        relief.map = document.impasto_map.get();
-        composite_view_relief(relief, scan, band.target);
-    };
-    for_each_band(visible, shade, 1); // slopes also need the pixels to the left and above
-}
-
 void draw_band(canvas& document, const Rect& area, RgnHandle update_region)
 {
     view_band band;
@@ -116,16 +86,17 @@ void draw_band(canvas& document, const Rect& area, RgnHandle update_region)
     band.mapping = &document.view_state.mapping;
     band.zoom = document.view_state.zoom;
     band.update_region = update_region;
+    picture* const traced = traced_picture(document);
+    band.lit = !traced && shows_relief(document);
     composite_color_pass(document, band);
 
-    if (picture* traced = traced_picture(document)) {
+    if (traced) {
         view_band tracing = band;
         tracing.target.pixels = second_view_buffer();
         composite_color_pass(*traced, tracing);
         mix_tracing(band.target.pixels, tracing.target.pixels, size_t(rect_width(area)) * rect_height(area),
                     get_tracing_paper_opacity());
-    } else if (shows_relief(document))
-        shade_by_relief(document, band);
+    }
 }
 
 void refresh_before_drawing(canvas& document)

@@ -182,19 +182,8 @@ void ViewSampler::Read(const tile_pixels& tile, const view_scan& scan, int64_t x
         MakeMeans(tile, scan, x, y, count, out);
 }
 
-void ViewSampler::Read(const tile_values& tile, const view_scan& scan, int64_t x, int64_t y, int count,
-                       uint8_t* out) const
+void read_values(const tile_values& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint8_t* out)
 {
-    for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y) {
-        if (side_ == 1) {
-            out[i] = tile.values[(y >> 16) * tile.stride + (x >> 16)];
-            continue;
-        }
-        const uint8_t* square = tile.values + SquareAt(y) * tile.stride + SquareAt(x);
-        int sum = 0;
-        for (int v = 0; v < side_; ++v)
-            for (int h = 0; h < side_; ++h)
-                sum += square[v * tile.stride + h];
-        out[i] = uint8_t(sum / (side_ * side_));
-    }
+    for (int i = 0; i < count; ++i, x += scan.across_x, y += scan.across_y)
+        out[i] = tile.values[(y >> 16) * tile.stride + (x >> 16)];
 }

@@ -33,7 +33,6 @@ public:
 
     // `x` and `y` are the first position, 16.16 from the tile's corner; the run goes on by the scan's steps across.
     void Read(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint32_t* out) const;
-    void Read(const tile_values& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint8_t* out) const;
 
     // The pixels themselves, where the run shows them one by one; else null.
     const uint32_t* Direct(const tile_pixels& tile, const view_scan& scan, int64_t x, int64_t y) const;
@@ -70,3 +69,6 @@ private:
     int distance_ = 8;               // from one to the next, in eighths of a pixel: they may overlap
     uint64_t squares_per_pixel_ = 0; // in 2^-32
 };
+
+// The same for values, of which each pixel shows a single one.
+void read_values(const tile_values& tile, const view_scan& scan, int64_t x, int64_t y, int count, uint8_t* out);

@@ -1,5 +1,7 @@
+#include "platform/renderer/impasto.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/painting/impasto.h"
 #include "tests/tavolin/document/document_fixture.h"
 
 #include <cmath>
@@ -21,12 +23,24 @@ struct ReducedViews : DocumentTest {
         }
     }
 
+    void Raise(picture& target)
+    {
+        ASSERT_TRUE(ensure_impasto_depth_database(&target));
+        std::vector<uint32_t> row(70);
+        const int left = int(random() % 500), top = int(random() % 300);
+        for (int v = top; v < top + 50; ++v) {
+            for (uint32_t& height : row)
+                height = 0x8000 + random() % 0x400;
+            target.depth_plane->pb_put(v, left, int(row.size()), row.data());
+        }
+    }
+
     std::mt19937 random{3};
 };
 
 } // namespace
 
-// Whatever lies on each other, and whatever has become of it since it was shown last.
+// Whatever lies on each other, lit or not, and whatever has become of it since it was shown last.
 TEST_F(ReducedViews, ShowTheMeansOfWhatIsSeenAtFullSize)
 {
     layer* const layers[] = {add_layer({0, 0, 400, 600}, clear), add_layer({-30, 50, 300, 500}, clear),
@@ -60,9 +74,15 @@ TEST_F(ReducedViews, ShowTheMeansOfWhatIsSeenAtFullSize)
             else
                 create_layer_mask_covering(masked, document->bounds, uint8_t(random()));
         },
+        [&] { Raise(*document); },
+        [&] { Raise(*any()); },
+        [&] { any()->depth_method = int16_t(random() % 4); },
+        [&] { document->impasto_map->amount = int16_t(random() % 200); },
+        [&] { document->impasto_display ^= true; },
     };
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
     ShownPixels shown(*document);
-    for (int round = 0; round < 150; ++round) {
+    for (int round = 0; round < 250; ++round) {
         const size_t change = random() % changes.size();
         changes[change]();
         shown.Show(0x10000);

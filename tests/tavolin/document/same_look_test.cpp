@@ -163,25 +163,52 @@ TEST_F(SameLook, OnceAllIsDropped)
     ExpectClose(Window(), before, 0);
 }
 
-TEST_F(SameLook, InReducedAndTurnedViewsOnceAllIsDropped)
+TEST_F(SameLook, InReducedAndTurnedViews)
 {
     FillWithColours();
-    ShownPixels view(*document);
-    std::vector<Look> before;
-    for (const bool dropped : {false, true}) {
-        if (dropped)
-            drop_all_layers(document, true);
-        size_t shown = 0;
+    const auto views = [](canvas& of) {
+        std::vector<Look> looks;
+        ShownPixels view(of);
         for (const double scale : {0.9, 0.75, 0.67, 0.5, 0.33, 0.25, 0.12, 0.05})
             for (const double angle : {0.0, 0.3}) {
-                const auto turn = [angle](double (*of)(double)) { return Fixed(of(angle) * 0x10000); };
+                const auto turn = [angle](double (*part)(double)) { return Fixed(part(angle) * 0x10000); };
                 view.Show(Fixed(scale * 0x10000), {turn(std::cos), turn(std::sin), -turn(std::sin), turn(std::cos)});
-                if (!dropped)
-                    before.push_back(view.pixels);
-                else
-                    ExpectClose(view.pixels, before[shown++], 0);
+                looks.push_back(view.pixels);
             }
+        return looks;
+    };
+    const std::vector<Look> painted = views(*document);
+    std::stringstream file;
+    ASSERT_EQ(write_png_document(file, *document, {}), 0);
+    const Owned<canvas> read(read_png_document(file, L"picture.png", {}));
+    ASSERT_TRUE(read);
+    const std::vector<Look> saved = views(*read);
+    drop_all_layers(document, true);
+    const std::vector<Look> dropped = views(*document);
+    for (size_t i = 0; i < painted.size(); ++i) {
+        ExpectClose(saved[i], painted[i], 0);
+        ExpectClose(dropped[i], painted[i], 0);
     }
+}
+
+TEST_F(SameLook, OfDrawingsEndsWithThePicture)
+{
+    shape* const drawn = new_shape_layer(*document);
+    make_oval_outline(*drawn, {-100, 400, 500, 900});
+    drawn->fill_color = 0;
+    drawn->flags |= shape_flag::filled;
+    list_append(&document->members, drawn);
+    ShownPixels view(*document);
+    for (const Fixed zoom : {0x8000, 0x10000})
+        for (const view_matrix& turned : {view_matrix{}, view_matrix{0xF490, 0x4BA7, -0x4BA7, 0xF490}}) {
+            view.Show(zoom, turned);
+            for (int16_t v = 0; v < ShownPixels::height; ++v)
+                for (int16_t h = 0; h < ShownPixels::width; ++h) {
+                    const bool is_outside = document->WindowToPictureFixed({v, h}).x > document->width << 16;
+                    ASSERT_TRUE(!is_outside || view.At(h, v) == view_background_color())
+                        << zoom << ' ' << h << ' ' << v;
+                }
+        }
 }
 
 TEST_F(SameLook, InTheClipboard)
