@@ -1,10 +1,13 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/io/documents_in_scripts.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
 
@@ -13,9 +16,20 @@
 namespace
 {
 
-// --- set_clone_source "NAME": an open document. Without it the source stays. An empty name: there is none.
+// --- set_clone_source "NAME": an open document. Without it the source stays, so that scripts can be played with
+// another one; if there is none, it is the picture that the script brings. An empty name: there is none.
 
 constexpr uint16_t source_opcode = 76;
+
+canvas* brought_source(const std::string& name)
+{
+    canvas* const painted_on = current_document();
+    if (!painted_on || clone_points().clone_source)
+        return nullptr;
+    canvas* const source = open_brought_document(name);
+    set_current_picture(painted_on);
+    return source;
+}
 
 void play_source(const std::string& name)
 {
@@ -23,7 +37,8 @@ void play_source(const std::string& name)
         forget_clone_source(clone_points().clone_source);
         return record_clone_source();
     }
-    if (canvas* const source = picture_in_script(name))
+    canvas* const open = picture_in_script(name);
+    if (canvas* const source = open ? open : brought_source(name))
         choose_clone_source(*source);
 }
 

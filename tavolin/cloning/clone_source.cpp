@@ -7,6 +7,7 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/io/documents_in_scripts.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/materials/current_pattern.h"
 #include "tavolin/painting/impasto.h"
@@ -155,14 +156,18 @@ void choose_clone_source(canvas& source)
 
 void record_clone_source()
 {
-    const picture* const source = clone_points().clone_source;
+    picture* const source = clone_points().clone_source;
     if (!source)
         return record_script_pstring(set_source_opcode, {});
     if (!source->is_canvas)
         return;
-    const std::string name = told_picture_name(static_cast<const canvas&>(*source));
-    if (!name.empty()) // no name says that there is no source
-        record_script_pstring(set_source_opcode, name);
+    auto& document = static_cast<canvas&>(*source);
+    const std::string name = told_picture_name(document);
+    if (name.empty()) // no name says that there is no source
+        return;
+    if (document.window) // else it belongs to the picture that is painted
+        carry_document(document);
+    record_script_pstring(set_source_opcode, name);
 }
 
 void reset_clone_points()

@@ -1,5 +1,6 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/source_image.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
@@ -278,6 +279,33 @@ TEST_F(BroughtPictures, OtherPicturesOpenWhereTheyAreNot)
     EXPECT_EQ(Pixels(*open_documents()[2]), photograph);
     EXPECT_FALSE(open_documents()[2]->from_file) << "no file here is replaced";
     EXPECT_EQ(document->history.undo.size(), 2u);
+}
+
+// Scripts can be played with another source, so one that is there stays.
+TEST_F(BroughtPictures, CloneSourcesWhereThereIsNone)
+{
+    const auto open = [this](const wchar_t* name, uint32_t colour) {
+        canvas* const opened = new_document(300, 600, name, colour, false);
+        EXPECT_TRUE(open_document_window(opened));
+        set_current_picture(document);
+        return opened;
+    };
+    canvas* const study = open(L"Study", 0x208040);
+    Record();
+    choose_clone_source(*study);
+    play_text("opac_fill_3 with 2 opacity 1");
+    TakeEverythingBack();
+    ASSERT_TRUE(close_document(study, false));
+    ASSERT_FALSE(clone_points().clone_source);
+    Play();
+    EXPECT_EQ(current_document(), document);
+    EXPECT_EQ(Look()[0], 0x208040u);
+    undo_last(false);
+
+    ASSERT_TRUE(close_document(open_documents().back(), false));
+    choose_clone_source(*open(L"Another", 0xFF0000));
+    Play();
+    EXPECT_EQ(Look()[0], 0xFF0000u);
 }
 
 } // namespace
