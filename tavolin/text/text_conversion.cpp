@@ -198,9 +198,13 @@ owned_cruiser<cruiser> grouped(owned_cruiser<cruiser> below, owned_cruiser<cruis
 
 // --- Shapes
 
+// In a text, letters that overlap are one. Shapes are laid over each other, which shows unless they are opaque.
+enum class Overlaps { StayTwoShapes, BecomeOneWhereItShows };
+
 struct ShapeLook {
     const text_effect& effect;
     text_point offset;
+    Overlaps overlaps;
 };
 
 owned_cruiser<shape> outline_as_shape(const letter_contour& contour, const ShapeLook& look)
@@ -259,7 +263,6 @@ struct LetterShape {
     std::set<size_t> letters; // that it was made of
 };
 
-// In a text, letters that overlap are one. Shapes are laid over each other, which shows unless they are opaque.
 bool shows_overlaps(const text_block& text, const text_effect& effect)
 {
     const layer_mask_channel* const mask = text.layer ? text.layer->layer_mask : nullptr;
@@ -284,7 +287,7 @@ void add_united(std::vector<LetterShape>& shapes, LetterShape added)
 
 std::vector<LetterShape> letter_shapes(const text_block& text, const ShapeLook& look)
 {
-    const bool unites = shows_overlaps(text, look.effect);
+    const bool unites = look.overlaps == Overlaps::BecomeOneWhereItShows && shows_overlaps(text, look.effect);
     std::vector<LetterShape> shapes;
     for (size_t i = 0; i < text.drawn.size(); ++i)
         for (owned_cruiser<shape>& outline : nested_shapes(text.drawn[i], look)) {
@@ -313,7 +316,7 @@ void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& gr
     update_group_bounds(group);
 }
 
-owned_cruiser<cruiser> shapes_of(const text_block& text)
+owned_cruiser<cruiser> shapes_of(const text_block& text, Overlaps overlaps)
 {
     const text_style& style = text.style;
     const auto part = [&](const ShapeLook& look, const TNxStringUTF8& name) {
@@ -329,8 +332,8 @@ owned_cruiser<cruiser> shapes_of(const text_block& text)
     text_effect shade = shown_shadow(style);
     if (inside) // the letters once more; masks leave the shaded part of them
         shade.opacity = ShadowInside(style).Opacity();
-    const ShapeLook letters = {style.fill, {}};
-    const ShapeLook shadow = {shade, inside ? text_point{} : text_point{style.shadow_x, style.shadow_y}};
+    const ShapeLook letters = {style.fill, {}, overlaps};
+    const ShapeLook shadow = {shade, inside ? text_point{} : text_point{style.shadow_x, style.shadow_y}, overlaps};
     if (!has_visible_shadow(text))
         return part(letters, name);
     if (!has_letters(text))
@@ -427,7 +430,7 @@ text_cruiser* text_to_convert()
     return shows_any && !refuse_locked_layer(*layer->text->document, layer) ? layer : nullptr;
 }
 
-void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
+void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step, uint16_t mark = 0)
 {
     if (!made) {
         show_alert_message(out_of_memory);
@@ -453,7 +456,24 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step)
         show_alert_message(out_of_memory);
     change.IsDrawn();
     change.Finish();
-    record_script_opcode(uint16_t(step));
+    record_script_opcode_word(uint16_t(step), mark);
+}
+
+// What follows in a recording picks shapes by their number. Those of older scripts are one for each letter.
+constexpr uint16_t united_mark = 1;
+constexpr const char *to_shapes_keyword = "text_to_shapes", *united_word = "united";
+
+void convert_to_shapes(Overlaps overlaps)
+{
+    text_cruiser* const layer = text_to_convert();
+    if (!layer || text_is_blurred(*layer->text))
+        return;
+    const busy_cursor busy;
+    const text_block& text = *layer->text;
+    const bool unites = overlaps == Overlaps::BecomeOneWhereItShows &&
+                        (shows_overlaps(text, text.style.fill) ||
+                         (has_visible_shadow(text) && shows_overlaps(text, text.style.shadow)));
+    convert(*layer, shapes_of(text, overlaps), TextOpcode::ToShapes, unites ? united_mark : 0);
 }
 
 bool to_layers_command(const ScriptCall& call)
@@ -464,8 +484,28 @@ bool to_layers_command(const ScriptCall& call)
 
 bool to_shapes_command(const ScriptCall& call)
 {
-    return run_bare_script_command(call, {"text_to_shapes", uint16_t(TextOpcode::ToShapes), ScriptNeeds::Picture},
-                                   to_shapes_command, convert_text_to_shapes);
+    const bool unites = call.header.word2 & united_mark;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(to_shapes_keyword, to_shapes_command);
+        register_script_opcode(uint16_t(TextOpcode::ToShapes), to_shapes_command, ScriptNeeds::Picture);
+        return true;
+    case ScriptMode::ParseText: {
+        const uint16_t mark = call.text->MatchKeyword(united_word) ? united_mark : 0;
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_opcode_word(*call.session, uint16_t(TextOpcode::ToShapes), mark);
+        return true;
+    }
+    case ScriptMode::PrintText:
+        return script_print_line(std::string(to_shapes_keyword) + (unites ? std::string(" ") + united_word : ""));
+    case ScriptMode::PlayBack:
+        convert_to_shapes(unites ? Overlaps::BecomeOneWhereItShows : Overlaps::StayTwoShapes);
+        return true;
+    case ScriptMode::Describe:
+        return true;
+    }
+    return false;
 }
 
 const ScriptCommands commands = {to_layers_command, to_shapes_command};
@@ -504,7 +544,7 @@ layer* render_shaded_text(const text_block& text)
 
 cruiser* text_as_shapes(const text_block& text)
 {
-    return shapes_of(text).release();
+    return shapes_of(text, Overlaps::BecomeOneWhereItShows).release();
 }
 
 cruiser* text_as_layers(const text_block& text)
@@ -530,11 +570,7 @@ void convert_text_to_layers()
 
 void convert_text_to_shapes()
 {
-    text_cruiser* const layer = text_to_convert();
-    if (!layer || text_is_blurred(*layer->text))
-        return;
-    const busy_cursor busy;
-    convert(*layer, shapes_of(*layer->text), TextOpcode::ToShapes);
+    convert_to_shapes(Overlaps::BecomeOneWhereItShows);
 }
 
 bool text_is_blurred(const text_block& text)

@@ -255,6 +255,26 @@ TEST_F(TextConversion, KeepsTheLookInShapesWithTheirHoles)
     ExpectAlike(Pixels(), before, 0);
 }
 
+// What they pick afterwards are shapes by their number.
+TEST_F(TextConversion, RecordingsFindAsManyShapes)
+{
+    change_text_style([](text_style& style) {
+        style.fill.opacity = 0.5f;
+        style.tracking = -0.4f;
+    });
+    const auto shapes = [&] { return list_count(&static_cast<cruiser_group&>(*document->current_layer).members); };
+    const Script script = Record(convert_text_to_shapes);
+    EXPECT_EQ(shapes(), 2); // B and 8 overlap
+    undo_last(false);
+    const std::string told = Print(*script);
+    for (const auto& [line, count] : {std::pair(told, 2), std::pair(std::string("text_to_shapes\n"), 3)}) {
+        ASSERT_EQ(document->current_layer, text);
+        EXPECT_TRUE(play_script_now(Parse(line), PlaybackMode::Script));
+        EXPECT_EQ(shapes(), count) << line;
+        undo_last(false);
+    }
+}
+
 TEST_F(TextConversion, PaintedTextsKeepTheirMethod)
 {
     change_text_style([](text_style& style) {
