@@ -163,9 +163,14 @@ remembered_channel remember_channel_item(const canvas* document)
 
 void reselect_channel_item(canvas* document, const remembered_channel& wanted)
 {
+    // A layer's mask is another one after the layer was scaled or turned.
+    const auto is_wanted = [&wanted](const channel_item& item) {
+        return item.kind == wanted.kind && item.layer == wanted.layer &&
+               (item.channel == wanted.channel || item.kind == ChannelKind::LayerMask);
+    };
     channel_item* found = channel_item_at_row(document, 0);
     for (channel_item& item : items_of(*document))
-        if (item.kind == wanted.kind && item.layer == wanted.layer && item.channel == wanted.channel) {
+        if (is_wanted(item)) {
             found = &item;
             break;
         }

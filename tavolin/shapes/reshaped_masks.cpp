@@ -8,11 +8,11 @@
 
 #include <utility>
 
-ReshapedMasks::ReshapedMasks(canvas& document, const std::vector<shape*>& shapes) : m_document(document)
+ReshapedMasks::ReshapedMasks(canvas& document, const std::vector<cruiser*>& items) : m_document(document)
 {
-    for (shape* const object : shapes)
-        if (object->layer_mask && sync_layer_mask_geometry(object, document.bounds, false))
-            m_held.push_back({object, object->bounds, std::exchange(object->layer_mask, nullptr)});
+    for (cruiser* const item : items)
+        if (item->layer_mask && sync_layer_mask_geometry(item, document.bounds, false))
+            m_held.push_back({item, item->bounds, std::exchange(item->layer_mask, nullptr)});
     Follow([](TNxPoint point) { return point; });
 }
 

@@ -6,24 +6,25 @@
 #include <vector>
 
 struct canvas;
+struct cruiser;
 struct layer_mask_channel;
 
-// The masks of shapes that are scaled, turned or slanted: they go along, as those of layers do. Until they are kept,
-// the end of this object gives the shapes back what they had.
+// The masks of shapes and texts that are scaled, turned or slanted: they go along, as those of layers do. Until they
+// are kept, the end of this object gives back what was there.
 class ReshapedMasks
 {
 public:
-    ReshapedMasks(canvas& document, const std::vector<shape*>& shapes);
+    ReshapedMasks(canvas& document, const std::vector<cruiser*>& items);
     ~ReshapedMasks();
     ReshapedMasks(const ReshapedMasks&) = delete;
     ReshapedMasks& operator=(const ReshapedMasks&) = delete;
 
-    void Follow(const ShapePointChange& change); // what was done to the points since the beginning
+    void Follow(const ShapePointChange& change); // what was done to all points since the beginning
     void Keep();                                 // within the newest undo step
 
 private:
     struct Held {
-        shape* owner;
+        cruiser* owner;
         Rect bounds;
         layer_mask_channel* original;
     };

@@ -110,7 +110,7 @@ protected:
         : OutlineDrag(document, start, undo_name),
           m_shapes(unlocked_selected_shapes(document)),
           m_box(extent_of(m_shapes)),
-          m_masks(document, m_shapes)
+          m_masks(document, {m_shapes.begin(), m_shapes.end()})
     {
         for (shape* const object : m_shapes)
             Keep(*object);
@@ -245,7 +245,7 @@ void map_selected_shapes(const NumberScriptCommand& record, const ShapeMap& map)
     canvas& document = *current_document();
     ShapeEdit edit(document, record.opcode);
     const std::vector<shape*> shapes = unlocked_selected_shapes(document);
-    ReshapedMasks masks(document, shapes);
+    ReshapedMasks masks(document, {shapes.begin(), shapes.end()});
     for (shape* const object : shapes) {
         edit.Change(*object);
         change_shape_points(*object, map);

@@ -10,6 +10,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_masks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
@@ -91,14 +92,6 @@ bool follow_drag(text_cruiser& layer, Point pressed, const Move& move)
     return changed;
 }
 
-void record_style_drag(const text_cruiser& layer)
-{
-    record_text_parameter_change(layer);
-    if (layer.text->style.curve_mode != CurveMode::Straight)
-        record_text_curve_change(layer);
-    show_text_controls();
-}
-
 float wrapped_angle(double angle)
 {
     angle = std::fmod(angle, full_turn);
@@ -123,11 +116,35 @@ struct LetterSize {
     }
 };
 
-void change_text(text_block& text, const text_style& style, text_point origin)
+// What the handles of its frame do to a text, and to its mask.
+class FrameDrag
 {
-    set_text_style(text, style);
-    move_text_to(text, origin);
-}
+public:
+    explicit FrameDrag(text_cruiser& layer) : m_layer(layer), m_mask(layer) {}
+
+    void Change(const text_style& style, text_point origin)
+    {
+        set_text_style(*m_layer.text, style);
+        move_text_to(*m_layer.text, origin);
+        m_mask.Follow();
+        show_text_controls();
+    }
+    bool Finish(bool changed)
+    {
+        if (!changed)
+            return false;
+        m_mask.Keep();
+        record_text_parameter_change(m_layer, TextChangeBy::Handles);
+        if (m_layer.text->style.curve_mode != CurveMode::Straight)
+            record_text_curve_change(m_layer);
+        show_text_controls();
+        return true;
+    }
+
+private:
+    text_cruiser& m_layer;
+    ReshapedTextMask m_mask;
+};
 
 void make_undo_step(text_cruiser& layer, int16_t name, void (*save)(text_cruiser&))
 {
@@ -174,6 +191,7 @@ bool rotate_text_drag(text_cruiser& layer, const EventRecord& press)
     const text_point centre = layer_rect(layer).Middle();
     const auto angle_at = [&](text_point place) { return std::atan2(centre.y - place.y, place.x - centre.x); };
     const double start_angle = text.style.angle - angle_at(document_place(layer, pressed));
+    FrameDrag drag(layer);
     set_cursor(kRotate);
     const bool changed = follow_drag(layer, pressed, [&](text_point place) {
         const uint16_t keys = current_modifiers() & (cmdKey | controlKey | shiftKey);
@@ -186,13 +204,10 @@ bool rotate_text_drag(text_cruiser& layer, const EventRecord& press)
             text.curve.RotateCurve(by);
         text_style style = text.style;
         style.angle = wrapped_angle(angle);
-        change_text(text, style, origin);
-        show_text_controls();
+        drag.Change(style, origin);
         return true;
     });
-    if (changed)
-        record_style_drag(layer);
-    return changed;
+    return drag.Finish(changed);
 }
 
 bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
@@ -207,6 +222,7 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const text_point start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
     const text_style style_before = text.style;
     const bool keeps_shape = current_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
+    FrameDrag drag(layer);
     set_cursor(dragged.cursor);
     const bool changed = follow_drag(layer, pressed, [&](text_point place) {
         const text_point now = place - anchor;
@@ -222,13 +238,10 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
             return false;
         text_style style = style_before;
         size.ApplyTo(style);
-        change_text(text, style, anchor + text_point{origin.x * x, origin.y * y});
-        show_text_controls();
+        drag.Change(style, anchor + text_point{origin.x * x, origin.y * y});
         return true;
     });
-    if (changed)
-        record_style_drag(layer);
-    return changed;
+    return drag.Finish(changed);
 }
 
 bool skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
@@ -247,6 +260,7 @@ bool skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     if (along == 0)
         return false;
     const double part = (level ? origin.x - anchor.x : origin.y - anchor.y) / along;
+    FrameDrag drag(layer);
     set_cursor(level ? kSkewLevel : kSkewUpright);
     const bool changed = follow_drag(layer, pressed, [&](text_point place) {
         const text_point now = place - anchor;
@@ -270,13 +284,10 @@ bool skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
         if (!size.IsUsable())
             return false;
         size.ApplyTo(style);
-        change_text(text, style, origin + (place - pressed_at) * part);
-        show_text_controls();
+        drag.Change(style, origin + (place - pressed_at) * part);
         return true;
     });
-    if (changed)
-        record_style_drag(layer);
-    return changed;
+    return drag.Finish(changed);
 }
 
 void drag_text_shadow(text_cruiser& layer, const EventRecord& press)
@@ -299,7 +310,8 @@ void drag_text_shadow(text_cruiser& layer, const EventRecord& press)
         return;
     change.IsDrawn();
     change.Finish();
-    record_style_drag(layer);
+    record_text_parameter_change(layer);
+    show_text_controls();
 }
 
 bool drag_text_curve(text_cruiser& layer, const EventRecord& press)

@@ -27,8 +27,10 @@ void record_text_char(const CTextPlacement::Selection& replaced, wchar_t code);
 void record_text_range(TextOpcode what, const CTextPlacement::Selection& range); // delete, cut, clear
 void record_text_paste(const CTextPlacement::Selection& replaced, const std::wstring& text);
 
-// All of the text's style, or all of its curve.
-void record_text_parameter_change(const text_cruiser& layer);
+// All of the text's style, or all of its curve. Handles take the text's mask along; when it stands on a curve, what
+// becomes of that is recorded next and belongs to the same step.
+enum class TextChangeBy { Settings, Handles };
+void record_text_parameter_change(const text_cruiser& layer, TextChangeBy by = TextChangeBy::Settings);
 void record_text_curve_change(const text_cruiser& layer);
 
 // Stands before a new text, so that it does not come out as the painter writes at the moment. Those of older scripts

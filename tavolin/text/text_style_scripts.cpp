@@ -7,6 +7,7 @@
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_masks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_scripts.h"
 #include "tavolin/text/text_settings.h"
@@ -17,6 +18,7 @@
 #include <cstdio>
 #include <functional>
 #include <limits>
+#include <optional>
 #include <utility>
 
 namespace
@@ -29,6 +31,7 @@ struct StyleRecord {
     float x = 0, y = 0;
     std::string font; // in the system's code page
     text_style style;
+    bool by_handles = false; // older scripts don't tell it
 };
 
 // Every value in its order, with the words before it in the text form. Lines begin with a word of their own.
@@ -50,7 +53,8 @@ bool visit_fields(StyleRecord& record, Visitor& with)
            with.Value("", style.shadow.composite_method) && with.Value("shadow_blur", style.shadow.blur) &&
            with.Value("shadow_blur_method", style.shadow.blur_method) &&
            with.Value("shadow_motion_dir", style.shadow.motion_direction) && with.Line("shadow_offset") &&
-           with.Value("x", style.shadow_x) && with.Value("y", style.shadow_y) && with.Line("end_text_parameter_change");
+           with.Value("x", style.shadow_x) && with.Value("y", style.shadow_y) &&
+           with.Line("end_text_parameter_change") && with.Mark("by_handles", record.by_handles);
 }
 
 class FieldWriter
@@ -75,6 +79,7 @@ public:
             m_record.Add(uint8_t(i + 1 < font_field_size && i < name.size() ? name[i] : 0));
         return true;
     }
+    bool Mark(const char*, bool set) { return !set || Value("", int16_t(set)); }
     const std::vector<uint8_t>& Bytes() const { return m_record.bytes(); }
 
 private:
@@ -108,6 +113,11 @@ public:
             byte = char(m_record.Get<uint8_t>());
         field[font_field_size - 1] = 0;
         name = field;
+        return true;
+    }
+    bool Mark(const char*, bool& set)
+    {
+        set = m_record.Get<int16_t>() != 0; // 0 behind the end
         return true;
     }
 
@@ -156,6 +166,7 @@ public:
         m_line += " font " + script_quoted(name);
         return true;
     }
+    bool Mark(const char* word, bool set) { return !set || Word(word); }
     void Finish() { script_print_line(m_line.substr(m_line.find_first_not_of(' '))); }
 
 private:
@@ -183,6 +194,11 @@ public:
     bool Opacity(const char* word, float& value) { return Real(word, value, 0, 1); }
     bool Colour(const char* word, uint32_t& value) { return Word(word) && m_text.ReadColour(value); }
     bool Font(std::string& name) { return Word("font") && m_text.ReadName(name); }
+    bool Mark(const char* word, bool& set)
+    {
+        set = m_text.MatchKeyword(word);
+        return true;
+    }
 
 private:
     bool Real(const char* word, float& value, double least, double most)
@@ -223,23 +239,47 @@ void change_as_played(text_cruiser& layer, uint16_t opcode, void (*save)(text_cr
     change.Finish();
 }
 
+void apply(const StyleRecord& record, text_block& text)
+{
+    text_style style = record.style;
+    style.font = find_text_font(code_page_to_utf8(record.font));
+    set_text_style(text, style);
+    move_text_to(text, {record.x, record.y});
+}
+
+// What handles did to a text on a curve: the record of the curve follows, and completes the step.
+std::optional<StyleRecord> begun_by_handles;
+
 void play_style(const StyleRecord& record)
 {
     text_cruiser* const layer = current_text_layer(current_document());
     if (!layer || !std::isfinite(record.x) || !std::isfinite(record.y))
         return;
+    if (record.by_handles && record.style.curve_mode != CurveMode::Straight) {
+        begun_by_handles = record;
+        return;
+    }
     change_as_played(*layer, parameters_opcode, undo_entry_save_text_style, [&](text_block& text) {
-        text_style style = record.style;
-        style.font = find_text_font(code_page_to_utf8(record.font));
-        set_text_style(text, style);
-        move_text_to(text, {record.x, record.y});
+        if (!record.by_handles) {
+            apply(record, text);
+            return;
+        }
+        ReshapedTextMask mask(*layer);
+        apply(record, text);
+        mask.Follow();
+        mask.Keep();
     });
 }
 
 // The first keyword changes the current text. The second one tells how the next new text looks.
 constexpr const char *change_keyword = "text_parameter_change", *new_keyword = "new_text_parameters";
 bool next_text_is_told = false;
-const PlaybackWatcher watcher([](PlaybackMode) { next_text_is_told = false; }, [](bool) {});
+const PlaybackWatcher watcher(
+    [](PlaybackMode) {
+        next_text_is_told = false;
+        begun_by_handles.reset();
+    },
+    [](bool) {});
 
 void play_style_of_new_text(const StyleRecord& record)
 {
@@ -259,9 +299,8 @@ StyleRecord record_of(const text_cruiser& layer)
     return record;
 }
 
-void record_style(const text_cruiser& layer, bool of_new_text)
+void record_style(StyleRecord record, bool of_new_text)
 {
-    StyleRecord record = record_of(layer);
     FieldWriter writer;
     visit_fields(record, writer);
     write_record(parameters_opcode, writer.Bytes(), record_script_bytes, of_new_text);
@@ -411,10 +450,20 @@ void play_curve(CurveRecord& record)
         undo_entry_save_text_style(changed);
         undo_entry_save_text_content(changed);
     };
-    change_as_played(*layer, curve_opcode, save, [&](text_block& text) {
+    const std::optional<StyleRecord> begun = std::exchange(begun_by_handles, {});
+    change_as_played(*layer, begun ? parameters_opcode : curve_opcode, save, [&](text_block& text) {
+        std::optional<ReshapedTextMask> mask;
+        if (begun) {
+            mask.emplace(*layer);
+            apply(*begun, text);
+        }
         text.style.centering = record.curve.Centering();
         text.curve = record.curve;
         move_text_to(text, {record.x, record.y});
+        if (mask) {
+            mask->Follow();
+            mask->Keep();
+        }
     });
 }
 
@@ -454,14 +503,16 @@ const ScriptCommands commands = {style_command, curve_command};
 
 } // namespace
 
-void record_text_parameter_change(const text_cruiser& layer)
+void record_text_parameter_change(const text_cruiser& layer, TextChangeBy by)
 {
-    record_style(layer, false);
+    StyleRecord record = record_of(layer);
+    record.by_handles = by == TextChangeBy::Handles;
+    record_style(record, false);
 }
 
 void record_style_of_new_text(const text_cruiser& layer)
 {
-    record_style(layer, true);
+    record_style(record_of(layer), true);
 }
 
 TextAlignment played_text_alignment()

@@ -1,10 +1,16 @@
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/resources.h"
+#include "riplib/picture_database.h"
+#include "tavolin/document/channels.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
@@ -180,4 +186,81 @@ TEST_F(TextsOnScreen, UndoLeadsBackToTheLayerThatWasLeft)
     undo_last(false);
     EXPECT_TRUE(paint->selected);
     EXPECT_TRUE(second->selected);
+}
+
+// Of two letters, the first is hidden, wherever the handles bring them, and where their recording does.
+TEST_F(TextsOnScreen, MasksGoAlongWithHandles)
+{
+    session_init();
+    new_tool(ToolKind::LayerAdjuster);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    for (const wchar_t letter : std::wstring(L"HH"))
+        text_layer_insert(document, letter);
+    const text_block& text = *layer->text;
+    const auto mask_at = [&](size_t letter) {
+        const text_point middle = text.drawn.at(letter).bounds.Middle();
+        uint8_t value = 1;
+        sync_layer_mask_geometry(layer, document->bounds, false);
+        read_layer_mask_block(*layer->layer_mask, text_rect{middle.x, middle.y, middle.x, middle.y}.Pixels(), &value);
+        return int(value);
+    };
+    const auto hides_the_first = [&] { return mask_at(0) == 0 && mask_at(1) == 255; };
+    const struct {
+        int16_t from_side, to_h, to_v; // from the right end of the bottom line or of its middle, by so much
+        bool command;
+    } drags[] = {
+        {1, 150, 90, false},
+        {1, -170, 30, false}, // larger, and mirrored
+        {1, -60, -45, true},
+        {0, 30, 40, true}, // turned, and slanted
+    };
+    for (const CurveMode mode : {CurveMode::Straight, CurveMode::Turning})
+        for (const auto& drag : drags) {
+            SCOPED_TRACE(testing::Message() << int(mode) << ' ' << drag.to_h << ' ' << drag.to_v);
+            change_text_style([=](text_style& style) {
+                const TNxFont* const font = style.font;
+                style = text_style();
+                style.font = const_cast<TNxFont*>(font);
+                style.point_size = 80;
+                style.curve_mode = mode;
+            });
+            free_layer_mask(layer);
+            ASSERT_TRUE(create_layer_mask_covering(layer, document->bounds, 255));
+            const Rect covered = text.drawn[0].bounds.Pixels(), place = mask_channel_get_bounds(*layer->layer_mask);
+            const std::vector<uint8_t> hidden(size_t(rect_width(covered)), 0);
+            for (int v = covered.top; v < covered.bottom; ++v)
+                layer->layer_mask->database->pb_put_mask_packed(v - place.top, covered.left - place.left,
+                                                                int(hidden.size()), hidden.data());
+            ASSERT_TRUE(hides_the_first());
+            refresh_channels_palette();
+            select_channel_item(document, find_channel_item(ChannelKind::LayerMask, 1));
+            screen.RunUntilIdle();
+
+            const Rect bounds = layer->bounds;
+            const Point start = {bounds.bottom,
+                                 drag.from_side ? bounds.right : int16_t((bounds.left + bounds.right) / 2)};
+            const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+            {
+                const RecordInto only(*recording);
+                if (drag.command)
+                    screen.PressKey(VK_CONTROL);
+                Drag(start, {int16_t(start.v + drag.to_v), int16_t(start.h + drag.to_h)});
+                if (drag.command)
+                    screen.ReleaseKey(VK_CONTROL);
+            }
+            session_finish(*recording);
+            const Rect dragged = layer->bounds;
+            ASSERT_NE(dragged, bounds);
+            EXPECT_TRUE(hides_the_first());
+            EXPECT_TRUE(current_item_is_layer_mask(layer, document)); // painting goes on in it
+            undo_last(false);
+            ASSERT_EQ(layer->bounds, bounds);
+            EXPECT_TRUE(hides_the_first());
+            EXPECT_TRUE(play_script_now(session_reopen(*recording), PlaybackMode::Script));
+            EXPECT_EQ(layer->bounds, dragged);
+            EXPECT_TRUE(hides_the_first());
+            undo_last(false);
+            EXPECT_EQ(layer->bounds, bounds);
+            EXPECT_TRUE(hides_the_first());
+        }
 }
