@@ -27,6 +27,7 @@
 #include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -270,6 +271,7 @@ void flip(bool horizontal, const BareScriptCommand& record, const char* key)
     if (!document)
         return;
     const busy_cursor busy;
+    const JoinedSteps steps(*document, int16_t(record.opcode));
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
@@ -280,25 +282,26 @@ void flip(bool horizontal, const BareScriptCommand& record, const char* key)
     }
     remind_of_hidden_layer(document->current_layer ? *document->current_layer : *document);
     store_last_effect(key);
-    record_script_opcode(record.opcode);
+    steps.Join([&] { record_script_opcode(record.opcode); });
 }
 
 void flip_canvas(bool horizontal, const BareScriptCommand& record)
 {
     canvas* const document = current_document();
-    if (!document || !commit_dynamic_layers(*document) ||
-        tell_symmetrical(is_symmetrical_document(*document, horizontal)))
+    if (!document)
         return;
     const busy_cursor busy;
+    const JoinedSteps steps(*document, int16_t(record.opcode));
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
-        if (!flip_document(*document, horizontal, int16_t(record.opcode)))
+        if (!commit_dynamic_layers(*document) || tell_symmetrical(is_symmetrical_document(*document, horizontal)) ||
+            !flip_document(*document, horizontal, int16_t(record.opcode)))
             return;
         trace_marquee_outline(*document);
         change.Finish();
     }
-    record_script_opcode(record.opcode);
+    steps.Join([&] { record_script_opcode(record.opcode); });
 }
 
 bool horizontal_command(const ScriptCall& call)

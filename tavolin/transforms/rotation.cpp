@@ -15,6 +15,7 @@
 #include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -269,20 +270,19 @@ void rotate_canvas(double angle)
         show_alert_message(not_for_movies);
         return;
     }
-    if (!commit_dynamic_layers(*document))
-        return;
     angle = as_recorded(angle);
     const busy_cursor busy;
+    const JoinedSteps steps(*document, int16_t(canvas_opcode));
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
-        if (!turn_document(*document, angle))
+        if (!commit_dynamic_layers(*document) || !turn_document(*document, angle))
             return;
         trace_marquee_outline(*document);
         clear_current_layer(document, false);
         change.Finish();
     }
-    record_floats(canvas_opcode, {angle});
+    steps.Join([angle] { record_floats(canvas_opcode, {angle}); });
 }
 
 void rotate_canvas_dialog()

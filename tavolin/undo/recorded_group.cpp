@@ -4,6 +4,11 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/undo_history.h"
+#include "tavolin/undo/undo_stack_entry.h"
+#include "tavolin/undo/undo_steps.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace
 {
@@ -92,4 +97,30 @@ RecordedAsOneStep::RecordedAsOneStep(int16_t name_id)
 RecordedAsOneStep::~RecordedAsOneStep()
 {
     record_mark({});
+}
+
+JoinedSteps::JoinedSteps(canvas& document, int16_t name_id)
+    : m_document(document),
+      m_name_id(name_id),
+      m_newest_before(document.history.Newest() ? document.history.Newest()->serial : 0)
+{
+}
+
+void JoinedSteps::Join(const std::function<void()>& record) const
+{
+    UndoQueue& steps = m_document.history.undo;
+    const auto last = std::ranges::find_if(steps, [this](const auto& step) { return step->serial <= m_newest_before; });
+    if (is_script_playing() || m_document.history.InGroup() || std::distance(steps.begin(), last) < 2) {
+        record();
+        return;
+    }
+    auto group = std::make_unique<group_undo_stack_entry>();
+    group->name_id = m_name_id;
+    group->members.splice(group->members.end(), steps, steps.begin(), last);
+    for (const auto& member : group->members)
+        member->name_id = m_name_id;
+    steps.push_front(std::move(group));
+    publish_undo_state();
+    const RecordedAsOneStep one(m_name_id);
+    record();
 }

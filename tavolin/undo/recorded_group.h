@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 struct canvas;
 
@@ -26,4 +27,20 @@ public:
     ~RecordedAsOneStep();
     RecordedAsOneStep(const RecordedAsOneStep&) = delete;
     RecordedAsOneStep& operator=(const RecordedAsOneStep&) = delete;
+};
+
+// A command that may need other steps before its own, as texts become pixels before they are mirrored.
+class JoinedSteps
+{
+public:
+    JoinedSteps(canvas& document, int16_t name_id);
+
+    // All steps since the beginning are one from now on, also when what `record` tells is played. A script that is
+    // played has the steps that were recorded.
+    void Join(const std::function<void()>& record) const;
+
+private:
+    canvas& m_document;
+    const int16_t m_name_id;
+    const uint64_t m_newest_before; // by its serial
 };

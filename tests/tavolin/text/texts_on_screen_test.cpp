@@ -16,9 +16,11 @@
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
+#include "tavolin/transforms/flipping.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/document_input.h"
+#include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <filesystem>
@@ -263,4 +265,33 @@ TEST_F(TextsOnScreen, MasksGoAlongWithHandles)
             EXPECT_EQ(layer->bounds, bounds);
             EXPECT_TRUE(hides_the_first());
         }
+}
+
+TEST_F(TextsOnScreen, FlippingIsOneStep)
+{
+    session_init();
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    text_layer_insert(document, L'F');
+    const size_t steps = document->history.undo.size();
+    for (void (*const flip)() : {flip_horizontal, flip_canvas_vertical}) {
+        const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+        {
+            const RecordInto only(*recording);
+            flip();
+        }
+        session_finish(*recording);
+        ASSERT_EQ(document->history.undo.size(), steps + 1);
+        undo_last(false);
+        ASSERT_EQ(document->current_layer, layer);
+        redo_last();
+        EXPECT_EQ(static_cast<cruiser*>(document->members.next)->type, CruiserType::Image);
+        undo_last(false);
+        EXPECT_TRUE(play_script_now(session_reopen(*recording), PlaybackMode::Script));
+        EXPECT_EQ(document->history.undo.size(), steps + 1);
+        undo_last(false);
+        EXPECT_EQ(document->members.next, layer);
+        // Recordings from before count two steps.
+        play_text(flip == flip_horizontal ? "flip_horizontal\nundo\nundo\n" : "flip_canvas_vertical\nundo\nundo\n");
+        EXPECT_EQ(document->members.next, layer);
+    }
 }
