@@ -49,7 +49,7 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
     if (!made)
         return nullptr;
     if (alignment == TextAlignment::Left) {
-        text_style style = made->text->style;
+        text_style style = plain_text_style();
         style.Justify(0);
         set_text_style(*made->text, style);
     }

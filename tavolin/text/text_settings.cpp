@@ -17,6 +17,7 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -25,6 +26,7 @@ constexpr int16_t missing_letters_message = 164;
 
 struct TextTool {
     text_style style;
+    bool shows_layer = false; // its style; else that of the next new text
     TextPart part = TextPart::Fill;
     const text_cruiser* changing = nullptr; // has its undo step already
 };
@@ -74,16 +76,18 @@ void change_layer_style(text_cruiser& layer, const text_style& wanted, ChangeSta
 struct NewTexts {
     TNxFont* font;
     text_style style;
+    bool shows_layer;
 };
 
 NewTexts new_texts()
 {
-    return {current_font_entry(), tool().style};
+    return {current_font_entry(), tool().style, tool().shows_layer};
 }
 
 void set_new_texts(const NewTexts& wanted)
 {
     set_style_of_new_texts(wanted.font, wanted.style);
+    tool().shows_layer = wanted.shows_layer;
 }
 
 const KeptWhilePlaying<new_texts, set_new_texts> painters;
@@ -95,7 +99,7 @@ const text_style& text_tool_style()
     return tool().style;
 }
 
-text_style style_of_new_texts()
+text_style plain_text_style()
 {
     text_style style;
     style.font = current_font_entry();
@@ -105,10 +109,19 @@ text_style style_of_new_texts()
     return style;
 }
 
+text_style style_of_new_texts()
+{
+    text_style style = tool().shows_layer ? plain_text_style() : tool().style;
+    style.font = current_font_entry();
+    style.fill.colour = current_colors().main.rgb;
+    return style;
+}
+
 void set_style_of_new_texts(TNxFont* font, const text_style& style)
 {
     select_font_in_menu(font);
     tool().style = style;
+    tool().shows_layer = false;
     redraw_controls();
 }
 
@@ -225,6 +238,7 @@ void load_text_controls(const text_cruiser& layer)
     if (tool().changing != &layer)
         tool().changing = nullptr;
     tool().style = layer.text->style;
+    tool().shows_layer = true;
     select_font_in_menu(layer.text->style.font);
     redraw_controls();
 }
@@ -234,6 +248,10 @@ void show_text_controls()
     refresh_text_marks(current_document());
     if (const text_cruiser* const layer = current_text_layer(current_document()))
         load_text_controls(*layer);
+    else if (std::exchange(tool().shows_layer, false)) {
+        tool().style = plain_text_style();
+        set_text_settings_for(TextPart::Fill);
+    }
 }
 
 void apply_color_to_text(bool live)

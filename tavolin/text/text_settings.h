@@ -7,7 +7,8 @@
 // What the controls of the text tool show and change: the current text layer, and what new texts begin with.
 
 const text_style& text_tool_style();
-text_style style_of_new_texts();
+text_style style_of_new_texts(); // as the controls say while no text is current; else plain
+text_style plain_text_style();   // with the tool's font, size and alignment
 void set_style_of_new_texts(TNxFont* font, const text_style& style); // the text that is current stays
 
 // A slider that is dragged changes the text at once; its release ends the undo step and is recorded.

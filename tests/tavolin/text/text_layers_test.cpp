@@ -8,11 +8,13 @@
 #include "tavolin/interface/value_commands.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
+#include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -53,6 +55,20 @@ struct TextLayers : DocumentTest {
 
     text_cruiser* layer;
 };
+
+TEST_F(TextLayers, BeginAsTheControlsSay)
+{
+    Change([](text_style& style) { style.shadow_method = TextShadow::Inside; });
+    leave_current_layer(*document);
+    show_text_controls();
+    EXPECT_EQ(text_tool_style().shadow_method, TextShadow::None) << "that was the other text's";
+    Change([](text_style& style) { style.shadow_method = TextShadow::Below; });
+    const auto shadow_of_new = [this] {
+        return add_text_layer(*document, {50 << 16, 200 << 16})->text->style.shadow_method;
+    };
+    EXPECT_EQ(shadow_of_new(), TextShadow::Below);
+    EXPECT_EQ(shadow_of_new(), TextShadow::None);
+}
 
 TEST_F(TextLayers, ShowWhatIsTypedAndUndoItLetterByLetter)
 {
