@@ -22,7 +22,6 @@
 #include <array>
 #include <atomic>
 #include <functional>
-#include <map>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -205,68 +204,38 @@ private:
     // Layers that are reduced one by one show other colours than they have together: a pixel half covered by dark dye
     // is not one that is covered by lighter dye. So they are mixed as they are, and the result is reduced.
 
-    // What is mixed at once, and the parts of the view that show it.
-    struct MixedArea {
-        Rect place;
-        std::vector<tile_piece> parts;
-
-        int64_t Pixels() const { return int64_t(rect_height(parts.front().clip)) * rect_width(parts.front().clip); }
-    };
-
     void DrawReduced(const std::vector<DrawnItem>& items) const
     {
         std::vector<tile_piece> pieces = CanvasPieces(), kept;
         FindMeans(items, pieces);
-        std::vector<MixedArea> tiles;
-        std::map<std::pair<int, int>, MixedArea> blocks; // with drawings, which one thread has to draw
-        constexpr int side = 6 * tile_size;
+        std::vector<std::vector<tile_piece>> tiles; // that have to be mixed
+        int64_t pixels = 0;
         for (tile_piece& part : pieces) {
-            const bool is_kept =
-                part.means && sampler_.AreKept(*part.means, scan_.From(part.tile.left, part.tile.top), part.area,
-                                               moved_rect(part.clip, -part.tile.left, -part.tile.top));
-            if (is_kept) {
+            if (part.means && sampler_.AreKept(*part.means, scan_.From(part.tile.left, part.tile.top), part.area,
+                                               moved_rect(part.clip, -part.tile.left, -part.tile.top))) {
                 kept.push_back(std::move(part));
-            } else if (HasDrawings(items, part.tile)) {
-                const int row = part.tile.top / side, column = part.tile.left / side;
-                MixedArea& block = blocks[{row, column}];
-                block.place = moved_rect({0, 0, side, side}, column * side, row * side);
-                block.parts.push_back(std::move(part));
-            } else {
-                if (tiles.empty() || tiles.back().place != part.tile)
-                    tiles.push_back({part.tile, {}});
-                tiles.back().parts.push_back(std::move(part));
+                continue;
             }
+            if (tiles.empty() || tiles.back().front().tile != part.tile) {
+                tiles.emplace_back();
+                pixels += int64_t(rect_height(part.clip)) * rect_width(part.clip);
+            }
+            tiles.back().push_back(std::move(part));
         }
         ShowReduced(kept, {{}, window_pixels(kept), true});
-        int64_t pixels = 0;
-        for (const MixedArea& tile : tiles)
-            pixels += tile.Pixels();
-        share_work(tiles.size(), pixels, [&](size_t i) { Mix(items, tiles[i]); });
-        for (const auto& [place, block] : blocks)
-            Mix(items, block);
+        share_work(tiles.size(), pixels, [&](size_t i) { MixTile(items, tiles[i]); });
     }
 
-    static bool HasDrawings(const std::vector<DrawnItem>& items, const Rect& tile)
+    // The parts show the same tile.
+    void MixTile(const std::vector<DrawnItem>& items, const std::vector<tile_piece>& parts) const
     {
-        return std::ranges::any_of(items, [&tile](const DrawnItem& drawn) {
-            const Rect& bounds = drawn.item->bounds;
-            return drawn.IsDrawing() &&
-                   !is_empty_rect(common_rect(moved_rect(bounds, drawn.dragged.h, drawn.dragged.v), tile));
-        });
-    }
-
-    void Mix(const std::vector<DrawnItem>& items, const MixedArea& area) const
-    {
-        thread_local std::vector<uint32_t> pixels;
-        pixels.resize(std::max(pixels.size(), size_t(rect_width(area.place)) * size_t(rect_height(area.place))));
+        thread_local std::vector<uint32_t> pixels(tile_words);
         view_band band;
-        band.target = {pixels.data(), area.place};
+        band.target = {pixels.data(), parts.front().tile};
         band.mapping = &view_of_same_size();
         band.filled = true;
         band.lit = band_.lit;
-        Rect needed = {};
-        for (const tile_piece& part : area.parts)
-            needed = united_areas(needed, common_rect(part.sampled, shown_.Whole()));
+        const Rect needed = common_rect(parts.front().sampled, shown_.Whole());
         const ColorPass mixing(shown_, band, needed);
         const int64_t mixed = int64_t(rect_height(needed)) * rect_width(needed);
         const auto mix_on = [&](uint32_t ground) {
@@ -276,12 +245,12 @@ private:
         };
         if (!shown_.IsHidden()) {
             mix_on(view_background_color());
-            ShowReduced(area.parts, {band.target, mixed, !mixing.misses_tiles_});
+            ShowReduced(parts, {band.target, mixed, !mixing.misses_tiles_});
             return;
         }
         for (const uint32_t paper : checkerboard_colours) { // which keeps the size of its squares
             mix_on(paper);
-            ShowReduced(area.parts, {band.target, mixed, false, paper});
+            ShowReduced(parts, {band.target, mixed, false, paper});
         }
     }
 
@@ -300,7 +269,7 @@ private:
             view_piece piece = piece_to_draw(part, from.paper ? ViewMode::CopyOnPaper : ViewMode::Copy);
             piece.tint = from.paper.value_or(0);
             if (from.mixed.pixels)
-                piece.pixels = {from.mixed.At(part.tile.left, part.tile.top), rect_width(from.mixed.bounds)};
+                piece.pixels = {from.mixed.pixels, tile_size};
             piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
             piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
             piece.pixels.means = from.is_kept ? part.means.get() : nullptr;
