@@ -205,6 +205,13 @@ public:
     ~EraserChoice() override { eraser_choice = nullptr; }
 };
 
+class StampChoice : public ChoiceItem
+{
+public:
+    StampChoice() : ChoiceItem(bar_text(L"Stamp"), {{1, L"1"}, {0, L"2"}}, named_source("rubber-stamp-mode-source")) {}
+    std::wstring HelpText() const override { return bar_text(L"Two Stamps"); }
+};
+
 // The objects tell whether strokes are freehand.
 class StraightStrokes : public ButtonItem
 {
@@ -341,9 +348,7 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<StraightStrokes>(), 28, {Brush});
     add(make_align_button(), 28, {Brush});
     add(std::make_unique<EraserChoice>(), 100, {Eraser});
-    add(std::make_unique<ChoiceItem>(bar_text(L"Stamp"), std::vector<ChoiceItem::Choice>{{1, L"1"}, {0, L"2"}},
-                                     named_source("rubber-stamp-mode-source")),
-        100, {RubberStamp});
+    add(std::make_unique<StampChoice>(), 100, {RubberStamp});
     add(std::make_unique<ButtonItem>("Reset", bar_text(L"Reset"), [](const EventRecord&) { reset_current_tool(); }), 28,
         {RubberStamp, Eraser, Dodge, Burn, NewShape});
     add(make_transform_choice(), 420, {Transform});
