@@ -195,7 +195,7 @@ private:
             ClearAround();
         if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
             DrawChannelOverlays();
-        if (band_.lit)
+        if (band_.relief)
             composite_relief_pass(*document_, band_, visible_);
     }
 
@@ -223,7 +223,8 @@ private:
             tiles.back().push_back(std::move(part));
         }
         ShowReduced(kept, {{}, window_pixels(kept), true});
-        share_work(tiles.size(), pixels, [&](size_t i) { MixTile(items, tiles[i]); });
+        const auto layers = int64_t(items.size()) / 2 + 1; // some of them are clear there
+        share_work(tiles.size(), pixels * layers, [&](size_t i) { MixTile(items, tiles[i]); });
     }
 
     // The parts show the same tile.
@@ -234,7 +235,7 @@ private:
         band.target = {pixels.data(), parts.front().tile};
         band.mapping = &view_of_same_size();
         band.filled = true;
-        band.lit = band_.lit;
+        band.relief = band_.relief;
         const Rect needed = common_rect(parts.front().sampled, shown_.Whole());
         const ColorPass mixing(shown_, band, needed);
         const int64_t mixed = int64_t(rect_height(needed)) * rect_width(needed);
@@ -300,7 +301,7 @@ private:
     {
         return shown_.IsHidden() || shown_.composite_hidden || find_shown_mask(&shown_) ||
                effect_preview_tables().active || shows_wet_paint(shown_) ||
-               (band_.lit && document_->impasto_map->reflection > 0) ||
+               (band_.relief && document_->impasto_map->reflection > 0) ||
                (document_ && !movie_traced_pictures(*document_).empty());
     }
 
@@ -308,11 +309,11 @@ private:
     std::optional<TileShares> SharesIn(const std::vector<DrawnItem>& items, const Rect& tile) const
     {
         TileShares shares = {{.pixels = cells_below(shown_.pixels, {0, 0}, tile)}};
-        if (band_.lit) {
+        if (band_.relief) {
             shares.push_back({.pixels = {}, .modes = hash_of_lights(*document_->impasto_map)});
             AddRelief(shares, shown_.depth_plane, {0, 0}, tile, {});
         }
-        const Rect looked_at = band_.lit ? with_neighbours(tile) : tile;
+        const Rect looked_at = band_.relief ? with_neighbours(tile) : tile;
         for (const DrawnItem& drawn : items) {
             const Rect area = common_rect(PlaceOf(drawn), looked_at);
             if (is_empty_rect(area))
@@ -326,7 +327,7 @@ private:
     bool AddShares(TileShares& shares, const DrawnItem& drawn, const Rect& area, const Rect& tile) const
     {
         const auto& object = static_cast<const layer&>(*drawn.item);
-        const bool has_relief = band_.lit && object.depth_method != 0 && database_ref_is_valid(object.depth_plane);
+        const bool has_relief = band_.relief && object.depth_method != 0 && database_ref_is_valid(object.depth_plane);
         const TileCells pixels = cells_below(object.pixels, OriginOf(drawn), tile);
         if (shows_wet_paint(object) || (has_relief && object.depth_method == replacing_depth))
             return false;

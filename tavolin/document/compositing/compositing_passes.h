@@ -5,22 +5,31 @@
 #include "tavolin/document/document_view.h"
 #include "tavolin/document/view_mapping.h"
 
+#include <vector>
+
 struct canvas;
+struct layer;
 struct picture;
 
 // The passes that fill a band of a view with a picture and its layers, tile by tile on all threads.
+
+struct RaisedLayer {
+    const layer* object;
+    Point dragged;
+};
+std::vector<RaisedLayer> raised_layers(canvas& document); // those that are shown, from the bottom up
 
 struct view_band {
     view_target target;
     const view_mapping* mapping = nullptr;
     Fixed zoom = 0x10000;
-    RgnHandle update_region = nullptr; // tiles that miss it are left out; null: none are
-    bool filled = false;               // the buffer holds pixels to draw over
-    bool lit = false;                  // by the document's relief
+    RgnHandle update_region = nullptr;                // tiles that miss it are left out; null: none are
+    bool filled = false;                              // the buffer holds pixels to draw over
+    const std::vector<RaisedLayer>* relief = nullptr; // that is lit, beside the picture's own; null: nothing is
 };
 
 void composite_color_pass(picture& shown, const view_band& band);
-void composite_depth_pass(picture& shown, const view_band& band);
+void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>& raised, const view_band& band);
 // Lights a part of the picture by its depth, which is composed at the picture's own scale. Slopes also hang on the
 // pixels above and to the left.
 void composite_relief_pass(canvas& document, const view_band& band, const Rect& visible);

@@ -18,7 +18,7 @@ void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, c
                       const view_band& band)
 {
     const Rect seen = common_rect(moved_rect(object.bounds, dragged.h, dragged.v), visible);
-    if (!database_ref_is_valid(object.depth_plane) || is_empty_rect(seen))
+    if (is_empty_rect(seen))
         return;
     const bool by_coverage = relief_weight(object).by_coverage && database_ref_is_valid(object.pixels);
     const Point origin = {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)};
@@ -42,7 +42,7 @@ void draw_layer_depth(const layer& object, Point dragged, const Rect& visible, c
     });
 }
 
-void light_part(canvas& document, const view_band& band, const Rect& part)
+void light_part(const canvas& document, const view_band& band, const Rect& part)
 {
     const Rect measured = common_rect(with_neighbours(part), document.Whole());
     thread_local std::vector<uint32_t> heights;
@@ -50,7 +50,7 @@ void light_part(canvas& document, const view_band& band, const Rect& part)
     view_band depth;
     depth.target = {heights.data(), measured};
     depth.mapping = &view_of_same_size();
-    composite_depth_pass(document, depth);
+    composite_depth_pass(document, *band.relief, depth);
 
     view_relief relief;
     relief.area = band.target.bounds;
@@ -84,19 +84,19 @@ const view_mapping& view_of_same_size()
     return same_size;
 }
 
-void composite_depth_pass(picture& shown, const view_band& band)
+void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>& raised, const view_band& band)
 {
     const Rect& bounds = band.target.bounds;
     if (!band.filled)
         std::fill_n(band.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), flat_composed_depth);
-    const Rect visible = view_shown_part(*band.mapping, bounds, shown.Whole());
+    const Rect visible = view_shown_part(*band.mapping, bounds, document.Whole());
     if (is_empty_rect(visible))
         return;
 
     const view_scan scan(band.mapping->window_to_picture, band.zoom);
-    if (!shown.IsHidden() && database_ref_is_valid(shown.depth_plane))
+    if (!document.IsHidden() && database_ref_is_valid(document.depth_plane))
         draw_pieces(pieces_of(visible, {0, 0}, band), [&](const tile_piece& part) {
-            const TilePixels depth(shown.depth_plane, part);
+            const TilePixels depth(document.depth_plane, part);
             if (!depth)
                 return;
             view_piece piece = piece_to_draw(part, ViewMode::DepthAdd);
@@ -104,10 +104,21 @@ void composite_depth_pass(picture& shown, const view_band& band)
             composite_view_rect(piece, scan, band.target);
         });
 
-    cruiser_iterator walk(shown.members, false, true);
+    for (const RaisedLayer& each : raised)
+        draw_layer_depth(*each.object, each.dragged, visible, scan, band);
+}
+
+std::vector<RaisedLayer> raised_layers(canvas& document)
+{
+    std::vector<RaisedLayer> raised;
+    cruiser_iterator walk(document.members, false, true);
     while (const cruiser* item = walk.next()) {
         const Point dragged = walk.effective_selected ? layer_drag_offset() : Point{};
-        if (!item->IsHidden() && item->type != CruiserType::Shape && item->type != CruiserType::Text)
-            draw_layer_depth(static_cast<const layer&>(*item), dragged, visible, scan, band);
+        if (item->IsHidden() || item->type == CruiserType::Shape || item->type == CruiserType::Text)
+            continue;
+        const auto& object = static_cast<const layer&>(*item);
+        if (database_ref_is_valid(object.depth_plane))
+            raised.push_back({&object, dragged});
     }
+    return raised;
 }

@@ -16,6 +16,7 @@
 #include <cmath>
 #include <memory>
 #include <new>
+#include <vector>
 
 namespace
 {
@@ -87,7 +88,9 @@ void draw_band(canvas& document, const Rect& area, RgnHandle update_region)
     band.zoom = document.view_state.zoom;
     band.update_region = update_region;
     picture* const traced = traced_picture(document);
-    band.lit = !traced && shows_relief(document);
+    const bool is_lit = !traced && shows_relief(document);
+    const std::vector<RaisedLayer> raised = is_lit ? raised_layers(document) : std::vector<RaisedLayer>();
+    band.relief = is_lit ? &raised : nullptr;
     composite_color_pass(document, band);
 
     if (traced) {
