@@ -96,6 +96,7 @@ struct DauberyGlobalContext {
 
     // Pictures come through functions, since the application keeps them as classes of its own.
     picture_record* (*clone_source)() = nullptr; // may give null
+    picture_record* (*clone_look)() = nullptr;   // the same, with the layers of a document in its pixels; main thread
     picture_record* (*stroke_layer)() = nullptr; // what the stroke paints on: a layer, or the document itself
     picture_record* (*stroke_document)() = nullptr;
     picture_record* (*current_document)() = nullptr;

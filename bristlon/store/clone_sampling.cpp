@@ -34,9 +34,8 @@ void sample_source(picture_record* source, int64_t h, int64_t v, uint32_t* pixel
     *pixel = host.blend_bilinear_pixels(top, bottom, across, down);
 }
 
-void clone_row_affine(int h, int v, int count, uint32_t* pixels)
+void clone_row_affine(picture_record* source, int h, int v, int count, uint32_t* pixels)
 {
-    picture_record* source = context.clone_source();
     const AffineMap& map = clone_mapping.affine;
     const MapPoint first = map({h + 0.5, v + 0.5});
     int64_t x = to_fixed(first.x), y = to_fixed(first.y);
@@ -47,9 +46,8 @@ void clone_row_affine(int h, int v, int count, uint32_t* pixels)
     }
 }
 
-void clone_row_quads(int h, int v, int count, uint32_t* pixels)
+void clone_row_quads(picture_record* source, int h, int v, int count, uint32_t* pixels)
 {
-    picture_record* source = context.clone_source();
     for (int i = 0; source && i < count; ++i) {
         const MapPoint there = clone_mapping.ThroughQuads({h + i + 0.5, v + 0.5});
         sample_source(source, to_fixed(there.x), to_fixed(there.y), pixels + i);
@@ -66,9 +64,9 @@ void resample(int h, int v, int count, uint32_t* pixels)
     const picture_record* document = context.current_document();
     std::fill_n(pixels, count, document ? document->paper_color : clear_white);
     if (*context.clone_points_needed < 4)
-        clone_row_affine(h, v, count, pixels);
+        clone_row_affine(context.clone_look(), h, v, count, pixels);
     else
-        clone_row_quads(h, v, count, pixels);
+        clone_row_quads(context.clone_look(), h, v, count, pixels);
 }
 
 // --- Offsets: runs are read as they are.
@@ -115,7 +113,7 @@ void fill_row(const StoreRowRec& run, const Sample& sample)
 {
     std::copy_n(run.dest, run.count, run.source);
     const Point origin = painted_origin();
-    sample(run.x + origin.h, run.y + origin.v, run.count, run.source);
+    sample(context.clone_source(), run.x + origin.h, run.y + origin.v, run.count, run.source);
 }
 
 } // namespace

@@ -1,10 +1,15 @@
 #include "tavolin/cloning/clone_source.h"
 
 #include "bristlon/store/clone.h"
+#include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/documents_in_scripts.h"
@@ -111,6 +116,40 @@ void end_tracing_paper()
     movie_refresh_current_frame();
 }
 
+// A picture of a document is made once, and again when that has changed.
+struct KnownLook {
+    owned_cruiser<layer> pixels;
+    const canvas* document = nullptr;
+    uint64_t change = 0;
+};
+
+KnownLook& known_look()
+{
+    static KnownLook& known = *new KnownLook;
+    return known;
+}
+
+// Null: its own pixels are all there is, or there is no memory for others.
+owned_cruiser<layer> look_of(canvas& document)
+{
+    const bool is_plain = list_is_empty(&document.members) && !document.IsHidden();
+    if (is_plain && !document.digital_wet && !document.impasto_display)
+        return nullptr;
+    owned_cruiser<layer> made(new_layer(document.height, document.width, document.paper_color));
+    if (!made)
+        return nullptr;
+    made->wrap_on = document.wrap_on;
+    made->wrap_kind = document.wrap_kind;
+    made->wrap_shift = document.wrap_shift;
+    std::vector<uint32_t> row(size_t(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        composite_row(&document, v, 0, document.width, row.data());
+        made->pixels->pb_put(v, 0, document.width, row.data());
+    }
+    return made;
+}
+
 void record_point(uint16_t opcode, Point point)
 {
     record_script_header({opcode, 0, 12});
@@ -138,10 +177,23 @@ bool& tracing_paper_on()
     return on;
 }
 
+picture* clone_source_look()
+{
+    picture* const source = clone_points().clone_source;
+    if (!source || !source->is_canvas || source == current_document()) // which changes while it is painted
+        return source;
+    auto& document = static_cast<canvas&>(*source);
+    KnownLook& known = known_look();
+    if (!known.pixels || known.document != &document || known.change != document.last_change)
+        known = {look_of(document), &document, document.last_change};
+    return known.pixels ? known.pixels.get() : source;
+}
+
 void forget_clone_source(const picture* released)
 {
     if (clone_points().clone_source != released)
         return;
+    known_look() = {};
     clone_points().clone_source = nullptr;
     if (current_document() != released)
         refresh_impasto_view();

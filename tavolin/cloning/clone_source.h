@@ -41,6 +41,9 @@ ClonePointState& clone_points();
 // The source is a movie that goes on frame by frame with the current one.
 bool& clone_source_is_movie();
 
+// The source; where that is a document with layers, a picture of how it looks.
+picture* clone_source_look();
+
 // By the painter, from all open documents; recorded in scripts.
 void choose_clone_source(canvas& source);
 void record_clone_source(); // when it is a document, or none

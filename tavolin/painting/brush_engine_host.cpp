@@ -82,6 +82,7 @@ void add_clone_points(DauberyGlobalContext& context)
     context.clone_points_needed = &points.point_count;
     context.clone_offset_by_direction = &engine_state().offset_by_direction;
     context.clone_source = []() -> picture_record* { return clone_points().clone_source; };
+    context.clone_look = []() -> picture_record* { return clone_source_look(); };
 }
 
 void add_paper(DauberyGlobalContext& context)

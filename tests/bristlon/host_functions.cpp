@@ -146,6 +146,7 @@ DauberyGlobalContext make_context()
     c.paper_grain = &app.grain_start;
     c.dynamic_brush_table = &app.table;
     c.clone_source = [] { return app.has_source ? &app.source : nullptr; };
+    c.clone_look = c.clone_source;
     c.stroke_layer = target;
     c.stroke_document = [] { return &app.document; };
     c.current_document = [] { return &app.document; };

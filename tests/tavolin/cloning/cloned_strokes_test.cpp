@@ -1,5 +1,6 @@
 #include "tests/tavolin/painting/painter.h"
 
+#include "bristlon/store/clone.h"
 #include "riplib/picture_database.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/cloning/clone_source.h"
@@ -7,6 +8,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/undo/document_change.h"
 
 namespace
 {
@@ -95,6 +97,28 @@ TEST_P(ClonedStroke, TakesTheSourceAsItLooksWithItsLayers)
     BrushVariant brush = PlainBrush();
     brush.pen_type = PaintMethod::CloneOpacity;
     EXPECT_EQ(MiddleOfStroke(brush), 0x0020C0u);
+}
+
+TEST_P(ClonedStroke, FillsTakeTheSourceAsItLooksToo)
+{
+    BrushVariant brush = PlainBrush();
+    brush.pen_type = PaintMethod::CloneOpacity;
+    MiddleOfStroke(brush);
+    const auto filled = [] {
+        uint32_t colour = 0;
+        clone_get(130, 160, 1, &colour);
+        return colour & 0xFFFFFF;
+    };
+    const uint32_t bare = filled();
+    layer* const above = new_layer(source->height, source->width, 0x0020C0);
+    above->bounds = source->Whole();
+    above->opacity = 0xFFFF;
+    list_append(&source->members, above);
+    note_document_changed(*source);
+    EXPECT_EQ(filled(), 0x0020C0u);
+    above->flags |= cruiser_flag::hidden;
+    note_document_changed(*source);
+    EXPECT_EQ(filled(), bare);
 }
 
 INSTANTIATE_TEST_SUITE_P(
