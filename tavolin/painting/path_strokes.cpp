@@ -21,7 +21,6 @@
 #include "tavolin/shapes/mask_tracing.h"
 #include "tavolin/undo/recorded_group.h"
 
-#include <algorithm>
 #include <memory>
 
 namespace
@@ -77,7 +76,7 @@ void paint_led_stroke(const std::vector<BrushSavePnt>& points)
     set_pen_type();
     if (!prepare_paint_target())
         return;
-    if (std::ranges::adjacent_find(points, wash_hides_stroke) != points.end())
+    if (wash_hides_path(points))
         dry_wash_for_stroke();
     begin_path_stroke(in_paint_target(points.front()));
     for (size_t i = 1; i < points.size(); ++i) {

@@ -11,10 +11,10 @@
 #include "tavolin/painting/wet_layers.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <new>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -42,14 +42,17 @@ int reach_of_stroke()
     return int(variant.radius * (variant.stroke_type == StrokeType::Rake ? 1.5f * variant.bristle_scale : 0.7f));
 }
 
-bool wash_hides(uint32_t colour, const picture& target, int row, int column)
+bool wash_hides(uint32_t colour, const picture& target, int row, int column, int count = 1)
 {
-    uint32_t seen = colour;
-    apply_wet_paint(target, row, column, 1, &seen);
-    for (int shift = 0; shift < 24; shift += 8)
-        if (int(colour >> shift & 255) - int(seen >> shift & 255) > seen_difference)
-            return true;
-    return false;
+    thread_local std::vector<uint32_t> seen;
+    seen.assign(size_t(count), colour);
+    apply_wet_paint(target, row, column, count, seen.data());
+    return std::ranges::any_of(seen, [colour](uint32_t pixel) {
+        for (int shift = 0; shift < 24; shift += 8)
+            if (int(colour >> shift & 255) - int(pixel >> shift & 255) > seen_difference)
+                return true;
+        return false;
+    });
 }
 
 } // namespace
@@ -63,11 +66,13 @@ bool wash_hides_stroke(const BrushSavePnt& from, const BrushSavePnt& to)
         return false;
     const int reach = reach_of_stroke();
     const uint32_t colour = colour_of_stroke();
-    const auto is_lost_at = [&](int row, int column) {
-        constexpr std::array<std::pair<int, int>, 5> places = {{{0, 0}, {-1, 0}, {1, 0}, {0, -1}, {0, 1}}};
-        return std::ranges::any_of(places, [&](const auto& place) {
-            return wash_hides(colour, *target, row + place.first * reach, column + place.second * reach);
-        });
+    const auto is_lost_at = [&](int row, int column) { // without gaps: thin lines lie there, too
+        if (wash_hides(colour, *target, row, column - reach, 2 * reach + 1))
+            return true;
+        for (int i = -reach; i <= reach; ++i)
+            if (wash_hides(colour, *target, row + i, column))
+                return true;
+        return false;
     };
     const double width = (to.x - double(from.x)) / 65536, height = (to.y - double(from.y)) / 65536;
     const int steps = 1 + int(std::hypot(width, height) / std::max(reach, 3));
@@ -78,6 +83,12 @@ bool wash_hides_stroke(const BrushSavePnt& from, const BrushSavePnt& to)
             return true;
     }
     return false;
+}
+
+bool wash_hides_path(const std::vector<BrushSavePnt>& points)
+{
+    return !points.empty() && (wash_hides_stroke(points.front(), points.front()) ||
+                               std::ranges::adjacent_find(points, wash_hides_stroke) != points.end());
 }
 
 void dry_wash_for_stroke()

@@ -37,6 +37,7 @@
 
 #include <cmath>
 #include <utility>
+#include <vector>
 
 namespace Tools
 {
@@ -214,9 +215,16 @@ bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
     BrushSavePnt point = sample_of_event(event);
     point.x = event.picturePoint.x * 65536;
     point.y = event.picturePoint.y * 65536;
-    if (wash_hides_stroke(point, point))
+    const bool centred = event.ToolModifiers() != (optionKey | shiftKey);
+    std::vector<BrushSavePnt> path = recorded_stroke().list.Points();
+    const BrushSavePnt middle = centred ? BrushSavePnt{} : path.front();
+    for (BrushSavePnt& place : path) {
+        place.x += point.x - middle.x;
+        place.y += point.y - middle.y;
+    }
+    if (wash_hides_path(path))
         dry_wet_paint(*event.picture, *stroke_state().paint_picture);
-    play_stroke_at_click(point, event.ToolModifiers() != (optionKey | shiftKey));
+    play_stroke_at_click(point, centred);
     return false;
 }
 

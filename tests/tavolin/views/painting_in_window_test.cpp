@@ -138,9 +138,10 @@ TEST_F(PaintingInWindow, ShowsABrushThatChangesBelowARestingMouse)
 
 TEST_F(PaintingInWindow, WetWashesDryWhereTheyWouldHideAStroke)
 {
-    const auto use = [&](PaintMethod method, uint32_t colour) {
+    const auto use = [&](PaintMethod method, uint32_t colour, float radius = PlainBrush().radius) {
         BrushVariant brush = PlainBrush();
         brush.pen_type = method;
+        brush.radius = radius;
         Use(brush);
         set_main_and_additional_colors(colour, 0xFFFFFF);
     };
@@ -169,6 +170,13 @@ TEST_F(PaintingInWindow, WetWashesDryWhereTheyWouldHideAStroke)
     screen.RunUntilIdle();
     EXPECT_EQ(Shown(300, 150), 0xFFFFFFu);
     EXPECT_FALSE(has_wet_paint(*document));
+
+    use(PaintMethod::GrainDigitalWetSubtractive, 0x2040A0, 2); // a line, and a quick hand with a wide brush
+    Drag({120, 500}, {240, 500});
+    ASSERT_TRUE(has_wet_paint(*document));
+    use(PaintMethod::Opacity, 0xFFFFFF, 40);
+    Drag({180, 430}, {180, 630}, 2);
+    EXPECT_EQ(Shown(500, 180), 0xFFFFFFu);
 }
 
 // A question that the press brings up takes the release.
