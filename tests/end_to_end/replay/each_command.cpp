@@ -1,6 +1,6 @@
 // Gives each command, tool and palette value once, in pictures of several kinds, and plays what was recorded of it.
-// Says on stdout which steps of Undo it makes, and whether they have the same names and do the same when they are
-// played.
+// Something else is chosen before that. Says on stdout which steps of Undo it makes, and whether they have the same
+// names and do the same when they are played.
 //
 // What was recorded and played otherwise is written beside FILE.
 //
@@ -39,6 +39,7 @@
 #include "tavolin/views/current_document.h"
 #include "tests/end_to_end/between_events.h"
 #include "tests/end_to_end/replay/comparison.h"
+#include "tests/end_to_end/replay/random_steps.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -372,7 +373,8 @@ private:
         }
         if (std::exchange(asking, GetForegroundWindow()) != asking)
             tries = 0;
-        const bool gives_up = phase == Welcomes || ++tries % 5 > 2; // some cannot be accepted as they are
+        const bool gives_up =
+            phase == Welcomes || answers > 50 || ++tries % 5 > 2; // some cannot be accepted as they are
         if (answers > 4)            // ... others wait for a name, and say so again and again
             screen.TypeText(L"77"); // no button has it
         screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
@@ -474,8 +476,14 @@ private:
         record_script_version();
         record_start_time(); // playing a recording gives back what is the painter's
         record_start_random();
+        record_opening_state();
+        record_current_colors();
         record_stroke_options();
-        record_current_tool();
+        record_selection_edges();
+        record_mixer_paint();
+        tell_color_set_again();
+        record_clone_points();
+        record_start_random();
         write_held_records();
         begin = recorded->storage->Tell();
         if (document->frame_of) { // each has its own frames
@@ -551,6 +559,10 @@ private:
             TakeBack();
         }
         std::tie(document->shape_counter, document->channel_name_counter) = counters_before;
+        others.Begin();
+        for (int i = 0; i < 5; ++i)
+            others.Choose();
+        state = painters_state(others.Library());
         playback_start(session_reopen(*recorded), PlaybackMode::Script);
     }
 
@@ -590,6 +602,10 @@ private:
                                                << stack << "\nplayed as\n"
                                                << played_stack << '\n';
         }
+        if (const std::string now = painters_state(others.Library()); now != state) {
+            told += " !! changes what is in hand";
+            std::ofstream(FileOfDeed() + ".hand") << deed->name << '\n' << state << "\nbecame\n" << now << '\n';
+        }
         std::printf("%s | %s | %s%s%s%s%s%s\n", scenes[scene].name, deed->name.c_str(), made.c_str(),
                     played == made ? "" : " !! played as ", played == made ? "" : played.c_str(),
                     picture_of(*document) == picture ? "" : " !! another picture",
@@ -601,12 +617,14 @@ private:
     const std::string file;
     const std::vector<std::string> parts;
     MemoryScreen screen = MemoryScreen(1280, 800);
+    Chance chance = Chance(1);
+    RandomSteps others = RandomSteps(chance, screen, {.has_own = false}); // what is chosen before a recording plays
     std::vector<Deed> deeds;
     const Deed* deed = nullptr;
     canvas* document = nullptr;
     std::unique_ptr<ScriptSession> recorded;
     std::map<pid_t, const Deed*> tried;
-    std::string made, picture, stack, picture_before, stack_before, told;
+    std::string made, picture, stack, state, picture_before, stack_before, told;
     std::pair<int16_t, int16_t> counters_before;
     size_t scene = 0, steps_before = 0;
     ScriptPosition begin = {};
