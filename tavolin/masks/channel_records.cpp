@@ -9,6 +9,7 @@
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/content_selection.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
@@ -111,10 +112,15 @@ bool choose_channel(const Numbers& values)
     return true;
 }
 
+constexpr int of_all_chosen = 4; // added to the operation
+
 bool load_layer(const Numbers& values)
 {
+    canvas* const document = current_document();
     if (const std::optional<SelectionMode> operation = operation_of(values[0]))
-        load_selection_from_layer(current_document(), current_document()->current_layer, *operation);
+        load_selection_from_layer(document, document->current_layer, *operation);
+    else if (const std::optional<SelectionMode> of_all = operation_of(values[0] - of_all_chosen))
+        select_layer_content(document, document->current_layer, *of_all);
     return true;
 }
 
@@ -124,7 +130,8 @@ constexpr NumbersCommand load_selection = {"load_selection", 271, {kind_key, ind
 constexpr NumbersCommand copy_mask = {
     "copy_mask", 273, {{{"src_mask_type", 1, 4}, index_key, {"dest_mask_type", 1, 4}, index_key}}, copy_values};
 constexpr NumbersCommand select_mask = {"select_mask", 282, {any_kind_key, index_key}, choose_channel};
-constexpr NumbersCommand load_from_layer = {"load_selection_from_layer", 333, {operation_key}, load_layer};
+constexpr NumbersCommand load_from_layer = {
+    "load_selection_from_layer", 333, {{{"op", 0, 2 * of_all_chosen - 1}}}, load_layer};
 
 bool parse_numbers(const ScriptCall& call, const NumbersCommand& command)
 {
@@ -394,6 +401,11 @@ void record_load_selection(const channel_item& item, SelectionMode operation)
 void record_load_selection_from_layer(SelectionMode operation)
 {
     record_shorts(load_from_layer.opcode, {int(operation)});
+}
+
+void record_load_selection_from_chosen_layers(SelectionMode operation)
+{
+    record_shorts(load_from_layer.opcode, {of_all_chosen + int(operation)});
 }
 
 void record_save_selection(const channel_item& item, bool is_new, SelectionMode operation, const std::string& name)

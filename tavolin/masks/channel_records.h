@@ -15,4 +15,5 @@ void record_mask_attributes(const channel_item& item);
 void record_copy_mask(const channel_item& source, const channel_item& destination, bool is_new);
 void record_load_selection(const channel_item& item, SelectionMode operation);
 void record_load_selection_from_layer(SelectionMode operation);
+void record_load_selection_from_chosen_layers(SelectionMode operation);
 void record_save_selection(const channel_item& item, bool is_new, SelectionMode operation, const std::string& name);

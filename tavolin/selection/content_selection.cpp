@@ -48,22 +48,21 @@ void record_painters_choice(canvas& document)
         record_item_selection_path(document, false);
 }
 
-// Scripts select what the current layer covers, so they choose one after the other. What is shared with several at
-// once they cannot tell.
-void record_selected_content(canvas& document, const std::vector<Covering>& layers, SelectionMode mode)
+// Scripts select what the current layer covers, or all that are chosen.
+void record_selected_content(canvas& document, cruiser& item, SelectionMode mode)
 {
-    if (layers.size() > 1 && mode == SelectionMode::Intersect)
+    if (document.CollectSelectedLayers().size() > 1) {
+        record_item_selection_path(document, false);
+        record_load_selection_from_chosen_layers(mode);
         return;
+    }
     constexpr int16_t selection_name = 26;
     const RecordedAsOneStep one_step(selection_name);
-    const bool all_chosen = layers.size() == 1 && layers.front().item == document.current_layer;
-    for (const Covering& one : layers) {
-        if (!all_chosen)
-            record_chosen_item(document, *one.item);
-        record_load_selection_from_layer(mode);
-        mode = mode == SelectionMode::Replace ? SelectionMode::Add : mode;
-    }
-    if (!all_chosen)
+    const bool is_chosen = &item == document.current_layer;
+    if (!is_chosen)
+        record_chosen_item(document, item);
+    record_load_selection_from_layer(mode);
+    if (!is_chosen)
         record_painters_choice(document);
     const channel_item* const painted = document.current_channel_item; // their command leaves it
     if (painted && painted->kind != ChannelKind::Composite)
@@ -74,6 +73,18 @@ std::vector<cruiser*> meant_layers(canvas& document, cruiser* item)
 {
     std::vector<cruiser*> selected = document.CollectSelectedLayers();
     return selected.size() < 2 ? std::vector{item} : selected;
+}
+
+std::vector<Covering> covering_of(canvas& document, const std::vector<cruiser*>& layers)
+{
+    std::vector<Covering> covering;
+    for (cruiser* const one : layers) {
+        const bool has_pixels = dynamic_cast<const picture*>(one);
+        Covering found = {one, owned_cruiser<layer>(has_pixels ? nullptr : image_of_drawing(document, *one))};
+        if (has_pixels || found.drawn)
+            covering.push_back(std::move(found));
+    }
+    return covering;
 }
 
 void select_content(canvas* document, std::vector<Covering> covering, SelectionMode mode)
@@ -96,35 +107,26 @@ void select_content(canvas* document, std::vector<Covering> covering, SelectionM
         std::ranges::transform(uncovered, coverage, [](uint32_t left) { return uint8_t(255 - left); });
     };
     select_covered(document, area, read, mode);
-    record_selected_content(*document, covering, mode);
+    record_selected_content(*document, *covering.front().item, mode);
 }
 
 } // namespace
 
 bool select_layer_content(canvas* document, cruiser* item, SelectionMode mode)
 {
-    std::vector<Covering> covering;
-    for (cruiser* const one : meant_layers(*document, item)) {
-        if (one->is_canvas)
-            return false;
-        if (dynamic_cast<const picture*>(one))
-            covering.push_back({one, nullptr});
-    }
-    select_content(document, std::move(covering), mode);
+    const std::vector<cruiser*> layers = meant_layers(*document, item);
+    if (!item || std::ranges::any_of(layers, &cruiser::is_canvas))
+        return false;
+    const bool is_drawing = layers.size() == 1 && !dynamic_cast<const picture*>(layers.front());
+    if (!is_drawing)
+        select_content(document, covering_of(*document, layers), mode);
     return true;
 }
 
 void select_layer_content_command()
 {
     canvas* const document = current_document();
-    if (!document || !document->current_layer)
-        return;
-    std::vector<Covering> covering;
-    for (cruiser* const one : meant_layers(*document, document->current_layer)) {
-        const bool has_pixels = dynamic_cast<const picture*>(one);
-        Covering found = {one, owned_cruiser<layer>(has_pixels ? nullptr : image_of_drawing(*document, *one))};
-        if (has_pixels || found.drawn)
-            covering.push_back(std::move(found));
-    }
-    select_content(document, std::move(covering), SelectionMode::Replace);
+    if (document && document->current_layer)
+        select_content(document, covering_of(*document, meant_layers(*document, document->current_layer)),
+                       SelectionMode::Replace);
 }

@@ -23,6 +23,9 @@
 #include "tavolin/interface/object_registry.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_moves.h"
+#include "tavolin/layers/layer_options.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_files.h"
@@ -37,6 +40,9 @@
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/scripted_work.h"
 #include "tavolin/views/current_document.h"
+#include "tavolin/views/edit_area.h"
+#include "tavolin/views/view_rotation.h"
+#include "tavolin/views/view_zoom.h"
 #include "tests/end_to_end/between_events.h"
 #include "tests/end_to_end/replay/comparison.h"
 #include "tests/end_to_end/replay/random_steps.h"
@@ -176,6 +182,23 @@ constexpr Scene scenes[] = {
      }},
     {"locked", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
      [](canvas&, MemoryScreen&) { run("MenuLayers|Lock"); }},
+    {"several chosen", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas& document, MemoryScreen&) {
+         new_shape_from_rect(document, {100, 100, 200, 220}, ShapeKind::Oval);
+         run("MenuOther|Select_All_Layers");
+         new_tool(ToolKind::LayerAdjuster);
+     }},
+    {"hidden", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas& document, MemoryScreen&) { show_layer(document, *document.current_layer, false); }},
+    {"beyond the edge", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas&, MemoryScreen&) { move_selected_layers(-150, 170); }},
+    {"clear stays clear", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas&, MemoryScreen&) { set_preserve_transparency(true); }},
+    {"turned view", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas&, MemoryScreen&) {
+         set_view_scale(0xC000, *get_current_edit_area());
+         set_view_rotation(*get_current_edit_area(), 0.4);
+     }},
     {"clone", [](canvas&, MemoryScreen& screen) { paint(screen); },
      [](canvas&, MemoryScreen& screen) {
          run("MenuFile|Quick_Clone");
@@ -349,10 +372,10 @@ private:
         screen.TypeText(L"7");
         screen.TypeKey(VK_TAB, L"\t");
         screen.TypeText(L"7");
-        constexpr int buttons = 60, row = 18;
+        constexpr int buttons = 60, row = 22;
         const int width = place.right - place.left;
-        for (int y = place.top + 3 * row; y < place.bottom - buttons; y += row)
-            screen.Drag({place.left + width * 7 / 10, y}, {place.left + width * (5 + y % 4) / 8, y}, 4);
+        for (int y = place.top + 3 * row; y < place.bottom - buttons; y += 2 * row)
+            screen.Drag({place.left + width * 7 / 10, y}, {place.left + width * (5 + y % 4) / 8, y}, 1);
     }
 
     // Dialogs are accepted, as they come or with other values.
@@ -562,6 +585,9 @@ private:
         others.Begin();
         for (int i = 0; i < 5; ++i)
             others.Choose();
+        set_preserve_transparency(false);
+        set_view_rotation(*get_current_edit_area(), 0);
+        set_view_scale(0x10000, *get_current_edit_area());
         state = painters_state(others.Library());
         playback_start(session_reopen(*recorded), PlaybackMode::Script);
     }

@@ -151,21 +151,22 @@ TEST_F(PlayedAsRecorded, OnlyPickedPathsBecomeShapes)
 
 TEST_F(PlayedAsRecorded, WhatSeveralLayersCoverIsSelectedInOneStep)
 {
-    const std::vector<uint32_t> paint(10, 0x123456);
-    for (const int place : {20, 80}) {
+    const std::vector<uint32_t> half_clear(10, 0x80123456);
+    for (const int place : {20, 25}) {
         layer* const painted = AddLayer();
-        painted->pixels->pb_put(place - painted->origin_v, place - painted->origin_h, 10, paint.data());
+        painted->pixels->pb_put(20 - painted->origin_v, place - painted->origin_h, 10, half_clear.data());
         painted->selected = true;
     }
     static_cast<cruiser&>(*document->members.next).selected = true;
-    select_layer_content(document, document->current_layer, SelectionMode::Replace);
-    ASSERT_EQ(document->history.undo.size(), 1u);
+    make_rectangle_selection(document, {0, 0, 100, 100}, SelectionMode::Replace);
+    select_layer_content(document, document->current_layer, SelectionMode::Intersect);
+    ASSERT_EQ(document->history.undo.size(), 2u);
     const std::vector<uint32_t> selected = Pixels(*document);
     const int16_t name = document->history.LastUndoEntry()->name_id;
     TakeEverythingBack();
     Play();
     EXPECT_EQ(Pixels(*document), selected);
-    EXPECT_EQ(document->history.undo.size(), 1u);
+    EXPECT_EQ(document->history.undo.size(), 2u);
     EXPECT_EQ(document->history.LastUndoEntry()->name_id, name);
 }
 
@@ -352,7 +353,6 @@ TEST_F(PlayedAsRecorded, DuplicatedShapesLieAsFarFromTheirOriginals)
     set_duplicate_transform({});
 }
 
-// Choosing a shape by hand ends a selection. Here one is added after the other.
 TEST_F(PlayedAsRecorded, SeveralShapesAreSelectedTogether)
 {
     new_tool(ToolKind::ShapeSelection);
