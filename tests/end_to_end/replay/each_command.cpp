@@ -19,11 +19,13 @@
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/object_registry.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/scripts/held_records.h"
@@ -188,6 +190,37 @@ constexpr Scene scenes[] = {
          run("MenuOther|Select_All_Layers");
          new_tool(ToolKind::LayerAdjuster);
      }},
+    {"in a group", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
+     [](canvas& document, MemoryScreen&) {
+         run("MenuLayers|New_Layer");
+         run("MenuOther|Select_All_Layers");
+         run("MenuLayers|Group");
+         cruiser* member = nullptr;
+         for_each_layer_in(document, [&member](cruiser& one) { member = &one; });
+         select_layer(&document, member);
+     }},
+    {"compound",
+     [](canvas& document, MemoryScreen&) {
+         for (const int16_t inset : {0, 40})
+             new_shape_from_rect(document, {int16_t(100 + inset), int16_t(100 + inset), int16_t(300 - inset), 300},
+                                 ShapeKind::Oval);
+         run("MenuOther|Select_All_Layers");
+         run("MenuShapes|Make_Compound");
+         new_tool(ToolKind::ShapeSelection);
+     }},
+    {"mask with selection",
+     [](canvas& document, MemoryScreen& screen) {
+         run("MenuLayers|New_Layer");
+         run("MenuLayers|Create_Layer_Mask");
+         select_part(document);
+         paint(screen);
+     }},
+    {"channel with selection",
+     [](canvas& document, MemoryScreen& screen) {
+         run("MenuMasksPal|New");
+         select_part(document);
+         paint(screen);
+     }},
     {"hidden", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
      [](canvas& document, MemoryScreen&) { show_layer(document, *document.current_layer, false); }},
     {"beyond the edge", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
@@ -221,12 +254,16 @@ constexpr Scene scenes[] = {
 class GivenValue : public palette_obj
 {
 public:
+    explicit GivenValue(bool is_on) : is_on(is_on) {}
     bool HasFixedValue() const override { return true; }
     bool HasShortValue() const override { return true; }
     bool HasStateValue() const override { return true; }
-    Fixed GetFixedValue() const override { return 0x7000; }
-    int16_t GetShortValue() const override { return 3; }
-    bool GetState() const override { return true; }
+    Fixed GetFixedValue() const override { return is_on ? 0x7000 : 0; }
+    int16_t GetShortValue() const override { return is_on ? 3 : 0; }
+    bool GetState() const override { return is_on; }
+
+private:
+    const bool is_on;
 };
 
 // Undo leaves alone which layers are chosen.
@@ -327,9 +364,10 @@ std::vector<Deed> all_deeds()
     constexpr int last_object = 500;
     for (int id = 1; id <= last_object; ++id)
         if (id != objects::brushes_palette_menu)
-            deeds.push_back({"palette value " + std::to_string(id),
-                             [id](MemoryScreen&) { take_value_in_palette(int16_t(id), GivenValue()); },
-                             [id] { return find_object_by_id(int16_t(id)) != nullptr; }});
+            for (const bool on : {true, false})
+                deeds.push_back({"palette value " + std::to_string(id) + (on ? "" : " off"),
+                                 [=](MemoryScreen&) { take_value_in_palette(int16_t(id), GivenValue(on)); },
+                                 [id] { return find_object_by_id(int16_t(id)) != nullptr; }});
     for (const int key : {VK_DELETE, VK_BACK, VK_LEFT, VK_DOWN, VK_RETURN})
         deeds.push_back({"key " + std::to_string(key), [key](MemoryScreen& screen) { screen.TypeKey(key); }});
     for (const int digit : {1, 2, 3})
