@@ -92,6 +92,8 @@ void OutlineFiller::AddUpright(Place from, Place to)
         AddUpright(crossing, to);
         return;
     }
-    const auto fixed_x = [&](double x) { return nearest_fixed(std::clamp(x, -reach, m_width + reach)); };
-    m_converter.AddFixedEdge(fixed_x(from.x), nearest_fixed(from.y), fixed_x(to.x), nearest_fixed(to.y));
+    // Halves always go down or right, also left of the area: an outline looks the same wherever the area begins.
+    const auto fixed = [](double place) { return Fixed(std::floor(place * fixed_one + 0.5)); };
+    const auto fixed_x = [&](double x) { return fixed(std::clamp(x, -reach, m_width + reach)); };
+    m_converter.AddFixedEdge(fixed_x(from.x), fixed(from.y), fixed_x(to.x), fixed(to.y));
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -60,7 +61,7 @@ bool CScanConverter::AddEdge(float x0, float y0, float x1, float y1)
 
 bool CScanConverter::AddFixedEdge(Fixed x0, Fixed y0, Fixed x1, Fixed y1)
 {
-    Edge edge = {x0 >> 1, y0 >> 1, x1 >> 1, y1 >> 1, 0, no_edge, true};
+    Edge edge = {x0 >> 1, y0 >> 1, x1 >> 1, y1 >> 1, 0, no_edge, true, {}};
     if (edge.bottom_y < edge.top_y) {
         std::swap(edge.top_x, edge.bottom_x);
         std::swap(edge.top_y, edge.bottom_y);
@@ -90,6 +91,8 @@ bool CScanConverter::RenderSpans(const SpanProc& use)
         DivideRow(row);
         for (size_t i = 1; i < heights_.size(); ++i)
             FillStrip(heights_[i - 1], heights_[i]);
+        for (const int32_t active : active_)
+            AddAreaBeside(edges_[size_t(active)]);
         HandOut(row, use);
         const int32_t bottom = (row + 1) * one;
         std::erase_if(active_, [&](int32_t edge) { return edges_[size_t(edge)].bottom_y <= bottom; });
@@ -155,17 +158,34 @@ void CScanConverter::FillStrip(int32_t top, int32_t bottom)
         winding = rule_ == FillRule::EvenOdd ? !winding : winding + (piece.downward ? -1 : 1);
         if (winding != 0)
             continue;
-        AddAreaBeside(*left, bottom - top, 1);
-        AddAreaBeside(piece, bottom - top, -1);
+        LengthenBorder(*left, {top, bottom, 1});
+        LengthenBorder(piece, {top, bottom, -1});
         left = nullptr;
     }
 }
 
-// Everything to the right of a piece. In each column it takes a part of the height with it: the pixel there gets what
-// lies beside that part, the pixels behind get all of it.
-void CScanConverter::AddAreaBeside(const Piece& piece, int32_t height, int32_t sign)
+// A row has more strips when there are more edges in it, however far away. Borders are rounded as a whole, so that
+// these change nothing.
+void CScanConverter::LengthenBorder(const Piece& piece, const Border& by)
 {
-    const int32_t left = std::min(piece.upper_x, piece.lower_x), right = std::max(piece.upper_x, piece.lower_x);
+    Edge& edge = edges_[size_t(piece.edge)];
+    if (edge.border.sign == by.sign && edge.border.bottom == by.top) {
+        edge.border.bottom = by.bottom;
+        return;
+    }
+    AddAreaBeside(edge);
+    edge.border = by;
+}
+
+// Everything to the right of an edge's border. In each column it takes a part of the height with it: the pixel there
+// gets what lies beside that part, the pixels behind get all of it.
+void CScanConverter::AddAreaBeside(Edge& edge)
+{
+    const auto [top, bottom, sign] = std::exchange(edge.border, {});
+    if (sign == 0)
+        return;
+    const int32_t height = bottom - top, upper_x = edge.XAt(top), lower_x = edge.XAt(bottom);
+    const int32_t left = std::min(upper_x, lower_x), right = std::max(upper_x, lower_x);
     const int first = std::clamp(pixel_of(left), 0, width_), last = std::clamp(pixel_of(right), 0, width_);
     first_change_ = std::min(first_change_, first);
     last_change_ = std::max(last_change_, last);

@@ -28,12 +28,18 @@ public:
     bool RenderSpans(const SpanProc& use);
 
 private:
+    // The part of an edge that has covered pixels on one of its sides.
+    struct Border {
+        int32_t top, bottom;
+        int32_t sign; // 1: they are on its right, -1: on its left, 0: there is none
+    };
     // Coordinates have 15 bits of fraction.
     struct Edge {
         int32_t top_x, top_y, bottom_x, bottom_y;
         double slope;
         int32_t next; // that starts in the same row
         bool downward;
+        Border border; // in the current row, as far as its strips are filled
 
         int32_t XAt(int32_t y) const;
     };
@@ -48,7 +54,8 @@ private:
 
     void DivideRow(int row);
     void FillStrip(int32_t top, int32_t bottom);
-    void AddAreaBeside(const Piece& piece, int32_t height, int32_t sign);
+    void LengthenBorder(const Piece& piece, const Border& by);
+    void AddAreaBeside(Edge& edge);
     void HandOut(int row, const SpanProc& use);
     void EndScan();
 

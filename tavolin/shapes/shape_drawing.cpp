@@ -21,7 +21,6 @@
 namespace
 {
 
-constexpr uint16_t full_opacity = 0xFFFF;
 constexpr int32_t full = 0x10000; // coverage
 constexpr uint32_t colour_bits = 0x00FFFFFF;
 
@@ -173,14 +172,6 @@ void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer
     if (look.opacity == 0 || !has_part(drawn, part))
         return;
     const auto scan = [&](const auto& use) { scan_part(drawn, part, buffer, transform, clip, use); };
-    const bool is_normal = look.method == 0 || look.method == 8;
-    if (target == DrawingTarget::Opaque && is_normal) {
-        const int32_t opacity = look.opacity == full_opacity ? full : look.opacity;
-        scan([&](uint32_t* pixels, int, int, std::span<const int32_t> coverage) {
-            composite_colour_cov(SpanMethod::Normal, opacity, pixels, look.colour, coverage);
-        });
-        return;
-    }
     ColourRun run(look.colour);
     if (target == DrawingTarget::Dye && look.method == dye_method) {
         scan([&](uint32_t* pixels, int, int, std::span<const int32_t> coverage) {

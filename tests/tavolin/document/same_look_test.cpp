@@ -412,6 +412,25 @@ TEST_F(SameLook, OfAShapeWithAMethodThatBecomesOneLayer)
     ExpectClose(Window(), before, 3);
 }
 
+// One level of a near grey is another hue there.
+TEST_F(SameLook, OfAShapeBelowALayerThatChangesSaturation)
+{
+    for_each_layer_in(*document, [](cruiser& item) { item.flags |= cruiser_flag::hidden; });
+    AddShape();
+    auto& drawn = static_cast<shape&>(*document->members.prev);
+    drawn.flags = shape_flag::filled;
+    drawn.fill_color = 0xF0E8F4;
+    layer* const above = new_layer_for_rect(document, document->bounds, 0x0020C0E0);
+    above->masking_on = true;
+    above->opacity = 0xFFFF;
+    above->composite_method = 22;
+    list_append(&document->members, above);
+    const Look before = Window();
+    select_layer(document, &drawn);
+    ASSERT_TRUE(commit_dynamic_layer(&drawn));
+    ExpectClose(Window(), before, 0);
+}
+
 // Other programs show what was one drawing as two layers, each with its mask.
 TEST_F(SameLook, OfMaskedDrawingsInLayeredFiles)
 {

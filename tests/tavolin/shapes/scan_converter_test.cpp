@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "tavolin/shapes/outline_filler.h"
 #include "tavolin/shapes/scan_converter.h"
 
 #include <cmath>
@@ -188,4 +189,46 @@ TEST_F(ScanConverterTest, ForgetsShapesThatEndAtTheUpperBorder)
         Render();
     }
     EXPECT_EQ(Area(), 20);
+}
+
+TEST_F(ScanConverterTest, CoversTheSameWhateverElseIsInTheRows)
+{
+    const Points figure = {{2.3, 1.7}, {27.1, 9.4}, {19.6, 40.2}, {11.9, 23.3}, {4.8, 31.1}};
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+    Add(figure);
+    Render();
+    const std::vector<int32_t> alone = coverage;
+    ASSERT_TRUE(converter.BeginScan(FillRule::NonZero, width, height));
+    Add(figure);
+    for (int i = 0; i < 90; ++i)
+        AddRect(40 + i % 20, i * 0.47, 40.5 + i % 20, i * 0.47 + 0.31);
+    Render();
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < 30; ++column)
+            EXPECT_EQ(At(column, row), alone[size_t(row * width + column)]) << column << ' ' << row;
+}
+
+// Windows draw large parts of a picture, files row after row.
+TEST(OutlineFiller, CoversTheSameWhereverItsAreaBegins)
+{
+    constexpr int side = 60;
+    const auto at = [](double x, double y) { return TNxPoint{Fixed(x * 65536), Fixed(y * 65536)}; };
+    const curve_segment curves[] = {{at(3.1, 20.3), at(7.7, -9.2), at(50.9, -4.4), at(55.3, 28.7)},
+                                    {at(55.3, 28.7), at(61.2, 63.3), at(1.9, 70.1), at(3.1, 20.3)}};
+    const auto coverage_in = [&](const Rect& area) {
+        std::vector<int32_t> covered(side * side);
+        OutlineFiller filler(FillRule::NonZero, {}, area);
+        for (const curve_segment& curve : curves)
+            filler.Add(curve);
+        filler.Fill([&](int row, int left, std::span<const int32_t> run) {
+            std::ranges::copy(run, covered.begin() + (area.top + row) * side + area.left + left);
+        });
+        return covered;
+    };
+    const std::vector<int32_t> whole = coverage_in({0, 0, side, side});
+    for (int16_t v = 0; v < side; ++v) {
+        const std::vector<int32_t> row = coverage_in({v, 9, int16_t(v + 1), 57});
+        for (int h = 9; h < 57; ++h)
+            EXPECT_EQ(row[size_t(v * side + h)], whole[size_t(v * side + h)]) << h << ' ' << v;
+    }
 }
