@@ -191,9 +191,10 @@ picture* clone_source_look()
 
 void forget_clone_source(const picture* released)
 {
+    if (known_look().document == released) // also when another one is the source by now: the next may get its address
+        known_look() = {};
     if (clone_points().clone_source != released)
         return;
-    known_look() = {};
     clone_points().clone_source = nullptr;
     if (current_document() != released)
         refresh_impasto_view();
