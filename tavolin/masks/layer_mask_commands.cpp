@@ -14,6 +14,7 @@
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -167,32 +168,49 @@ void delete_layer_mask()
     record_script_opcode(delete_record.opcode);
 }
 
-void apply_layer_mask()
+namespace
 {
-    cruiser* owner = masked_layer(true);
-    if (!owner || refuse_locked_layer(*current_document(), owner))
-        return;
+
+// The current layer becomes pixels first.
+bool apply_mask_of(canvas& document, cruiser* owner)
+{
     const bool is_dynamic = owner->type != CruiserType::Image || is_reference_layer(static_cast<layer&>(*owner));
+    DocumentChange change(document);
     if (is_dynamic && !confirm_commit_dynamic_layer(owner))
-        return;
-    canvas* document = current_document();
-    owner = document->current_layer; // a committed layer is another object
+        return false;
+    owner = document.current_layer; // a committed layer is another object
     if (!owner || !owner->layer_mask)
-        return;
-    DocumentChange change(*document);
-    if (!prepare_undo_given_layer_rect(document, owner, nullptr, apply_record.opcode)) {
+        return false;
+    if (!prepare_undo_given_layer_rect(&document, owner, nullptr, apply_record.opcode)) {
         show_alert_message(cannot_be_undone);
-        return;
+        return false;
     }
     dry_within_step(static_cast<layer&>(*owner));
     if (!apply_layer_mask_pixels(owner)) {
         show_alert_message(out_of_memory);
-        return;
+        return false;
     }
     undo_entry_take_layer_mask(owner);
     change.Redraw(owner->bounds);
     change.Finish();
-    record_script_opcode(apply_record.opcode);
+    return true;
+}
+
+} // namespace
+
+void apply_layer_mask()
+{
+    cruiser* const owner = masked_layer(true);
+    canvas* const document = current_document();
+    if (!owner || refuse_locked_layer(*document, owner))
+        return;
+    const JoinedSteps steps(*document, apply_record.opcode);
+    {
+        const ScriptRecordingPause pause;
+        if (!apply_mask_of(*document, owner))
+            return;
+    }
+    steps.Join([] { record_script_opcode(apply_record.opcode); });
 }
 
 void toggle_layer_mask_enabled()

@@ -267,17 +267,21 @@ TEST_F(TextsOnScreen, MasksGoAlongWithHandles)
         }
 }
 
-TEST_F(TextsOnScreen, FlippingIsOneStep)
+TEST_F(TextsOnScreen, WhatNeedsPixelsIsOneStep)
 {
     session_init();
     text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
     text_layer_insert(document, L'F');
+    create_layer_mask();
     const size_t steps = document->history.undo.size();
-    for (void (*const flip)() : {flip_horizontal, flip_canvas_vertical}) {
+    const std::pair<void (*)(), std::string> commands[] = {{flip_horizontal, "flip_horizontal\n"},
+                                                           {flip_canvas_vertical, "flip_canvas_vertical\n"},
+                                                           {apply_layer_mask, "apply_layer_mask\n"}};
+    for (const auto& [command, line] : commands) {
         const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         {
             const RecordInto only(*recording);
-            flip();
+            command();
         }
         session_finish(*recording);
         ASSERT_EQ(document->history.undo.size(), steps + 1);
@@ -291,7 +295,7 @@ TEST_F(TextsOnScreen, FlippingIsOneStep)
         undo_last(false);
         EXPECT_EQ(document->members.next, layer);
         // Recordings from before count two steps.
-        play_text(flip == flip_horizontal ? "flip_horizontal\nundo\nundo\n" : "flip_canvas_vertical\nundo\nundo\n");
+        play_text(line + "undo\nundo\n");
         EXPECT_EQ(document->members.next, layer);
     }
 }
