@@ -290,13 +290,14 @@ void flip_canvas(bool horizontal, const BareScriptCommand& record)
     canvas* const document = current_document();
     if (!document)
         return;
-    const busy_cursor busy;
     const JoinedSteps steps(*document, int16_t(record.opcode));
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
-        if (!commit_dynamic_layers(*document) || tell_symmetrical(is_symmetrical_document(*document, horizontal)) ||
-            !flip_document(*document, horizontal, int16_t(record.opcode)))
+        if (!commit_dynamic_layers(*document) || tell_symmetrical(is_symmetrical_document(*document, horizontal)))
+            return;
+        const busy_cursor busy;
+        if (!flip_document(*document, horizontal, int16_t(record.opcode)))
             return;
         trace_marquee_outline(*document);
         change.Finish();

@@ -271,12 +271,14 @@ void rotate_canvas(double angle)
         return;
     }
     angle = as_recorded(angle);
-    const busy_cursor busy;
     const JoinedSteps steps(*document, int16_t(canvas_opcode));
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
-        if (!commit_dynamic_layers(*document) || !turn_document(*document, angle))
+        if (!commit_dynamic_layers(*document))
+            return;
+        const busy_cursor busy;
+        if (!turn_document(*document, angle))
             return;
         trace_marquee_outline(*document);
         clear_current_layer(document, false);

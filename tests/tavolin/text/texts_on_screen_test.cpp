@@ -264,6 +264,11 @@ TEST_F(TextsOnScreen, MasksGoAlongWithHandles)
             undo_last(false);
             EXPECT_EQ(layer->bounds, bounds);
             EXPECT_TRUE(hides_the_first());
+            play_text(text_of(*session_reopen(*recording)));
+            EXPECT_NE(layer->bounds, bounds);
+            EXPECT_TRUE(hides_the_first());
+            undo_last(false);
+            EXPECT_EQ(layer->bounds, bounds);
         }
 }
 
