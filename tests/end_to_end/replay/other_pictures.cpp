@@ -1,15 +1,13 @@
 #include "tests/end_to_end/replay/other_pictures.h"
 
 #include "tavolin/cloning/clone_documents.h"
-#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/io/document_saving.h"
-#include "tavolin/layers/layer_attributes.h"
-#include "tavolin/layers/new_layers.h"
-#include "tavolin/selection/clipboard.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
+#include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tests/end_to_end/replay/chance.h"
 #include "tests/end_to_end/replay/comparison.h"
@@ -26,8 +24,8 @@ void OtherPictures::Open(const std::string& file)
     wanted.width = 320;
     wanted.height = 240;
     open_new_document(wanted);
-    new_layer_in_rect(current_document(), current_document()->Whole());
-    show_layer(*current_document(), *current_document(), false);
+    fill_picture_rect(current_document(), {20, 30, 200, 250}, 0x2070C0, true, false);
+    fill_picture_rect(current_document(), {90, 10, 120, 310}, 0xE09030, true, false);
     current_document()->SetFilePath(file.c_str());
     current_document()->from_file = true;
     if (!save_document(current_document(), false, false, false))
@@ -41,8 +39,6 @@ void OtherPictures::Open(const std::string& file)
 void OtherPictures::ComeBack()
 {
     set_current_picture(m_main);
-    choose_clone_source(*m_main); // what others look like is not known where this is played
-    get_clipboard_contents().Clear();
 }
 
 void OtherPictures::Close()
@@ -65,6 +61,9 @@ void OtherPictures::Place()
 
 void OtherPictures::Step()
 {
+    const AgreedCommand as_menus_do; // the tool in hand ends its work
+    if (!as_menus_do)
+        return;
     const std::vector<canvas*> open = open_documents();
     switch (m_chance.Below(8)) {
     case 0:

@@ -14,7 +14,7 @@ class OtherPictures
 public:
     OtherPictures(Chance& chance, RandomSteps& steps) : m_chance(chance), m_steps(steps) {}
 
-    void Open(const std::string& file); // two pictures, and a file that shows nothing, so that none will miss it
+    void Open(const std::string& file); // two pictures, and a file to place
     void Step();                        // chooses, makes, closes, places
     void ComeBack();
 
