@@ -68,8 +68,9 @@ private:
         if (phase != 0 && !commands)
             std::fprintf(stderr, "!! waits after %s\n", steps.Last().c_str());
         screen.SavePng("waits.png");
-        const bool gives_up = phase == 0 || (gives_dialogs_up && phase == 1 && ++given_up <= most_tries);
-        if (phase == 2 && ++answers % 2 == 0) // whether to replace what a recorded "close" has saved before
+        const bool gives_up = phase == 0 || (gives_dialogs_up && phase == 1 && ++given_up <= most_tries) ||
+                              ++returns % 16 == 0; // an open menu takes no Return
+        if (phase == 2 && ++answers % 2 == 0)      // whether to replace what a recorded "close" has saved before
             screen.TypeKey('Y', L"y");
         else
             screen.TypeKey(gives_up ? VK_ESCAPE : VK_RETURN, gives_up ? L"\x1B" : L"\r");
@@ -233,7 +234,7 @@ private:
     std::unique_ptr<ScriptSession> recording;
     std::string before, played, played_stack;
     const base_undo_stack_entry* told_step = nullptr;
-    int phase = 0, turns = 0, answers = 0, given_up = 0, starting = 0;
+    int phase = 0, turns = 0, answers = 0, returns = 0, given_up = 0, starting = 0;
 };
 
 } // namespace
