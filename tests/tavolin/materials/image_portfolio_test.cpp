@@ -2,6 +2,7 @@
 
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
@@ -74,6 +75,7 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
 
 TEST_F(ImagePortfolio, RecordingsBringTheGroupsThatTheyPlaced)
 {
+    Feature::Instance().Add("LayerGroups");
     const std::filesystem::path path =
         std::filesystem::temp_directory_path() / ("portfolio-" + std::to_string(getpid()));
     ASSERT_TRUE(AttrLibrary::Create(path.wstring(), AttrLibrary::portfolio_type));
