@@ -11,12 +11,8 @@
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_object.h"
 
-#include <array>
-
 namespace
 {
-
-using Parts = std::array<layer*, 2>; // from the bottom up; null for what there is not
 
 bool has_only_normal_parts(const cruiser& item)
 {
@@ -30,23 +26,30 @@ bool has_only_normal_parts(const cruiser& item)
                      (!has_shadow(*text) || is_normal_method(text->style.shadow.composite_method)));
 }
 
-// Each with its own method. Normal parts are one layer, through whose upper part the lower one does not shine.
-Parts parts_of(canvas& document, cruiser& item)
+// Normal parts are one layer, through whose upper part the lower one does not shine.
+DrawingParts parts_behind_mask(canvas& document, cruiser& item)
 {
-    if (has_only_normal_parts(item)) {
-        cruiser* const items[] = {&item};
-        return {flatten_to_layer(document, items, OwnMask::LeftOut)};
-    }
+    if (!has_only_normal_parts(item))
+        return parts_of_drawing(item);
+    cruiser* const items[] = {&item};
+    return {flatten_to_layer(document, items, OwnMask::LeftOut)};
+}
+
+} // namespace
+
+DrawingParts parts_of_drawing(const cruiser& item)
+{
     if (item.type == CruiserType::Shape) {
         const auto& drawn = static_cast<const shape&>(item);
         return {render_shape_part(drawn, ShapePart::Fill), render_shape_part(drawn, ShapePart::Stroke)};
     }
+    const text_block& text = *static_cast<const text_cruiser&>(item).text;
+    if (has_shadow(text) && text.style.shadow_method == TextShadow::Inside)
+        return {render_shaded_text(text)};
     text_images made;
-    render_text_to_layers(*static_cast<const text_cruiser&>(item).text, made);
-    return made.shadow_below ? Parts{made.shadow, made.letters} : Parts{made.letters, made.shadow};
+    render_text_to_layers(text, made);
+    return {made.shadow, made.letters};
 }
-
-} // namespace
 
 const cruiser* current_masked_copy(canvas& document, cruiser& item)
 {
@@ -58,7 +61,7 @@ const cruiser* current_masked_copy(canvas& document, cruiser& item)
     drop_masked_copy(item);
     sync_layer_mask_geometry(&item, document.bounds, false); // it may have moved since it was last seen
     cruiser** place = &item.masked_copy;
-    for (layer* const part : parts_of(document, item)) {
+    for (layer* const part : parts_behind_mask(document, item)) {
         if (!part)
             continue;
         part->layer_mask = item.layer_mask; // shared, and given back by drop_masked_copy

@@ -454,9 +454,15 @@ try {
     file.Seek(block.position);
     if (file.Get<uint32_t>() != checksum_of_layers(file, contents))
         return;
-    std::vector<uint16_t> numbers(file.Get<uint16_t>());
-    for (uint16_t& number : numbers) {
+    struct place {
+        uint16_t number, count;
+    };
+    std::vector<place> places(file.Get<uint16_t>());
+    size_t count_of_all = 0;
+    for (auto& [number, count] : places) {
         number = file.Get<uint16_t>();
+        count = file.Get<uint16_t>();
+        count_of_all += count;
         if (number >= contents.layers.size() || contents.layers[number].section != psd_section::none)
             return;
     }
@@ -466,9 +472,15 @@ try {
         layers.push_back(layer_record(file, contents).Read());
     const int64_t pixels = file.position(), end = place_channels(layers, pixels);
     file.Seek(end);
-    if (file.Get<uint32_t>() != checksum_of(file, records, pixels, end) || layers.size() != numbers.size())
+    if (file.Get<uint32_t>() != checksum_of(file, records, pixels, end) || layers.size() != count_of_all)
         return;
-    for (size_t i = 0; i < layers.size(); i++)
-        contents.layers[numbers[i]] = std::move(layers[i]);
+    auto next = std::make_move_iterator(layers.begin());
+    for (const auto& [number, count] : places) {
+        if (count == 1)
+            contents.layers[number] = *next;
+        else
+            contents.parts[number].assign(next, next + count);
+        next += count;
+    }
 } catch (const psd_problem&) { // then there are those that others see
 }

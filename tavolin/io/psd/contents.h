@@ -3,6 +3,7 @@
 #include "tavolin/io/psd/input.h"
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -109,8 +110,9 @@ struct psd_contents {
     std::vector<std::wstring> channel_names;
     std::vector<psd_channel_look> channel_looks;
 
-    std::vector<psd_layer> layers; // from the bottom up
-    bool is_see_through = false;   // as a whole: its first extra channel tells where
+    std::vector<psd_layer> layers;                  // from the bottom up
+    std::map<size_t, std::vector<psd_layer>> parts; // that have to be read in place of the layer with that number
+    bool is_see_through = false;                    // as a whole: its first extra channel tells where
     bool has_unknown_layers = false;
     int64_t layer_records = 0, layer_pixels = 0, layers_end = 0; // where they begin and end
     psd_block relief, own_layers;

@@ -163,6 +163,9 @@ private:
         int64_t rows = document_->height * int64_t(1 + contents_.channels - contents_.ColourChannels());
         for (const psd_layer& layer : contents_.layers)
             rows += std::max<int64_t>(layer.area.height(), 0);
+        for (const auto& [number, parts] : contents_.parts)
+            for (const psd_layer& part : parts)
+                rows += std::max<int64_t>(part.area.height(), 0);
         return rows;
     }
 
@@ -183,7 +186,10 @@ private:
         for (size_t i = first; i < contents_.layers.size(); i++) {
             free_memory_to_desired_level();
             const psd_layer& layer = contents_.layers[i];
-            if (layer.section == psd_section::none || !feature_enabled("ft_PhotoShop_Group"))
+            if (const auto own = contents_.parts.find(i); own != contents_.parts.end())
+                for (const psd_layer& part : own->second)
+                    ReadLayer(part);
+            else if (layer.section == psd_section::none || !feature_enabled("ft_PhotoShop_Group"))
                 pictures_[i] = ReadLayer(layer);
             else if (layer.section == psd_section::group_start)
                 StartGroup(layer);

@@ -2,6 +2,8 @@
 
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/masked_copy.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -15,6 +17,7 @@
 #include "tavolin/layers/shown_item.h"
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/text/text_conversion.h"
+#include "tavolin/text/text_object.h"
 
 #include <algorithm>
 
@@ -24,11 +27,21 @@ namespace
 constexpr int16_t background_name = 413, shadow_name = 259;
 constexpr uint32_t longest_shadow_name = 62;
 
+// These make another colour of one level more or less.
+bool enlarges_differences(int method)
+{
+    constexpr int methods[] = {2, 5, 6, 21, 22, 23, 24};
+    return std::ranges::count(methods, method) > 0;
+}
+
 class layer_planner
 {
 public:
     explicit layer_planner(canvas& document) : document_(document), fitted_(document)
     {
+        for_each_layer_in(document, [this](const cruiser& item) {
+            has_to_be_exact_ |= !item.IsHidden() && std::ranges::any_of(methods_of_item(item), enlarges_differences);
+        });
         psd_record& background = Add(psd_record::kind::background, document);
         get_ind_string_utf8(background.name, 1, background_name);
         background.pixels = &document;
@@ -90,6 +103,57 @@ private:
     }
 
     void AddItem(cruiser& item)
+    {
+        const size_t first = plan_.records.size();
+        AddLook(item);
+        if (plan_.records.size() > first && IsNearlyTheSame(item))
+            AddDrawing(item, first);
+    }
+
+    // What lies behind a mask, and letters with their shadow inside, are one layer here.
+    bool IsNearlyTheSame(const cruiser& item) const
+    {
+        if (item.type != CruiserType::Shape && item.type != CruiserType::Text)
+            return false;
+        if (!std::ranges::all_of(methods_of_item(item), psd_keeps_method))
+            return true;
+        const bool is_masked = item.layer_mask && item.layer_mask->mask_enabled;
+        return has_to_be_exact_ && (is_masked || (item.type == CruiserType::Text &&
+                                                  HasShadowInside(static_cast<const text_cruiser&>(item))));
+    }
+
+    static bool HasShadowInside(const text_cruiser& item)
+    {
+        return has_shadow(*item.text) && item.text->style.shadow_method == TextShadow::Inside;
+    }
+
+    void AddDrawing(cruiser& item, size_t first)
+    {
+        psd_drawing drawing = {first, plan_.records.size(), {}};
+        const auto add = [&](const layer& part) {
+            psd_record& record = drawing.layers.emplace_back(plan_.records[first]);
+            record.name = item.name;
+            record.pixels = &part;
+            record.mask = item.layer_mask;
+            record.area = AreaOf(part);
+            record.is_own = true;
+        };
+        const ShownItem shown(item, item.IsHidden());
+        const cruiser* copy = current_masked_copy(document_, item);
+        const bool is_masked = copy != nullptr;
+        for (; copy; copy = copy->masked_copy)
+            add(static_cast<const layer&>(*copy));
+        if (!is_masked)
+            for (layer* const part : parts_of_drawing(item))
+                if (part) {
+                    plan_.rendered.emplace_back(part);
+                    add(*part);
+                }
+        if (!drawing.layers.empty())
+            plan_.drawings.push_back(std::move(drawing));
+    }
+
+    void AddLook(cruiser& item)
     {
         if (!std::ranges::all_of(methods_of_item(item), psd_keeps_method) && !is_empty_rect(bounds_of_all(item)))
             AddNormalPaint(item);
@@ -206,6 +270,7 @@ private:
     psd_layer_plan plan_;
     uint32_t next_id_ = 1;
     bool complete_ = true;
+    bool has_to_be_exact_ = false;
 };
 
 } // namespace

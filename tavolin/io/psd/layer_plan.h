@@ -25,9 +25,17 @@ struct psd_record {
     bool is_own = false;           // with the method of this program, which others may lack
 };
 
+// A shape or a text that a file shows by layers with nearly its look: in place of their records, those that show the
+// same here.
+struct psd_drawing {
+    size_t first, end; // of the records
+    std::vector<psd_record> layers;
+};
+
 struct psd_layer_plan {
     std::vector<psd_record> records;              // from the bottom up
     std::vector<psd_record> own;                  // the same as this program has them
+    std::vector<psd_drawing> drawings;            // in their order
     std::vector<owned_cruiser<picture>> rendered; // what shapes and texts look like
 };
 

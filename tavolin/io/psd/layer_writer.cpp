@@ -469,25 +469,32 @@ written_layers write_layers(std::ostream& stream, canvas& document, std::span<co
     return written;
 }
 
-// The numbers of their records, then the layers; `checksum` is that of those that other programs see, `most` what the
-// block may take. False: it needs more, or memory ran out.
-bool write_own_layers(std::ostream& stream, canvas& document, const psd_layer_plan& plan,
-                      std::span<const uint16_t> numbers, uint32_t checksum, int64_t most,
-                      const std::function<void()>& advance)
+// What this program has in the place of a record.
+struct own_layers {
+    uint16_t number;
+    std::span<const psd_record> layers;
+};
+
+// The numbers of the records and how many layers each becomes, then the layers; `checksum` is that of those that other
+// programs see, `most` what the block may take. False: it needs more, or memory ran out.
+bool write_own_layers(std::ostream& stream, canvas& document, std::span<const own_layers> places, uint32_t checksum,
+                      int64_t most, const std::function<void()>& advance)
 {
-    if (numbers.empty())
+    if (places.empty())
         return true;
     int64_t bytes = 0;
     std::vector<psd_record> layers;
     big_endian_writer head;
-    head.Add(uint16_t(numbers.size()));
-    for (const uint16_t number : numbers) {
-        head.Add(number);
-        layers.push_back(plan.own[number]);
-        const Rect& area = layers.back().area;
-        bytes += most_bytes_of(*layers.back().pixels);
+    head.Add(uint16_t(places.size()));
+    for (const own_layers& place : places) {
+        head.Add(place.number);
+        head.Add(uint16_t(place.layers.size()));
+        layers.insert(layers.end(), place.layers.begin(), place.layers.end());
+    }
+    for (const psd_record& own : layers) {
+        bytes += most_bytes_of(*own.pixels);
         if (document.uncompressed)
-            bytes += int64_t(rect_height(area)) * rect_width(area) * 5;
+            bytes += int64_t(rect_height(own.area)) * rect_width(own.area) * 5;
     }
     if (bytes > most)
         return false;
@@ -525,15 +532,21 @@ psd_layers write_psd_layers(std::ostream& stream, canvas& document, const psd_la
     if (!stream || layers_end - start > most - lengths || plan.records.size() > INT16_MAX)
         return psd_layers::failed;
 
-    std::vector<uint16_t> translated;
+    std::vector<own_layers> translated;
     std::vector<psd_lit_layer> lit;
-    for (size_t i = 1; i < plan.records.size(); i++)
-        if (written.channels[i].is_lit && !is_empty_rect(plan.own[i].area))
+    auto drawing = plan.drawings.begin();
+    for (size_t i = 1; i < plan.records.size(); i++) {
+        if (drawing != plan.drawings.end() && i == drawing->end)
+            ++drawing;
+        if (drawing != plan.drawings.end() && i >= drawing->first)
+            translated.push_back({uint16_t(i), i == drawing->first ? drawing->layers : std::span<const psd_record>()});
+        else if (written.channels[i].is_lit && !is_empty_rect(plan.own[i].area))
             lit.push_back({uint16_t(i), &plan.own[i]});
         else if (is_translated(plan, i))
-            translated.push_back(uint16_t(i));
+            translated.push_back({uint16_t(i), {&plan.own[i], 1}});
+    }
     const auto room = [&] { return most - (int64_t(stream.tellp()) - start); };
-    bool is_whole = write_own_layers(stream, document, plan, translated, written.checksum, room(), advance);
+    bool is_whole = write_own_layers(stream, document, translated, written.checksum, room(), advance);
     if (std::ranges::any_of(written.channels, &written_channels::is_lit))
         is_whole &= write_psd_relief(stream, document, lit, written.checksum, room());
 
@@ -552,5 +565,8 @@ int64_t count_psd_rows(const psd_layer_plan& plan)
     int64_t rows = 0;
     for (size_t i = 0; i < plan.records.size(); i++)
         rows += rect_height(plan.records[i].area) + (is_translated(plan, i) ? rect_height(plan.own[i].area) : 0);
+    for (const psd_drawing& drawing : plan.drawings)
+        for (const psd_record& own : drawing.layers)
+            rows += rect_height(own.area);
     return rows;
 }

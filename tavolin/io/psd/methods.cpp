@@ -28,6 +28,8 @@ std::optional<int16_t> method_of_psd_key(uint32_t key)
 
 uint32_t psd_key_of_method(int method)
 {
+    if (is_normal_method(method)) // also numbers that no method has
+        return 'norm';
     const auto* const found = std::ranges::find(rows, method, &method_row::method);
     return found == std::end(rows) ? 0 : found->key;
 }

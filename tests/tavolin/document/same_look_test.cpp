@@ -694,6 +694,44 @@ TEST_F(SameLook, OfLayersInPsdFiles)
     }
 }
 
+// Also below a layer to which one level of a near grey is another hue, and with a method that the files don't have.
+TEST_F(SameLook, OfDrawingsInPsdFiles)
+{
+    constexpr uint32_t saturation = 22, hue_of_lightness = 6;
+    for_each_layer_in(*document, [](cruiser& item) { item.flags |= cruiser_flag::hidden; });
+    AddShape();
+    auto& drawn = static_cast<shape&>(*document->members.prev);
+    drawn.flags = shape_flag::filled | shape_flag::stroked | hue_of_lightness << shape_flag::stroke_method_shift;
+    drawn.fill_color = 0xF0E8F4;
+    drawn.stroke_color = 0x4080C0;
+    drawn.stroke_width = 9 << 16;
+    refresh_shape(drawn);
+    AddText();
+    auto& text = static_cast<text_cruiser&>(*document->members.prev);
+    text.text->style.fill.colour = 0xF4F0E8;
+    text.text->style.shadow_method = TextShadow::Inside;
+    text.text->style.shadow.opacity = 0.1f;
+    relayout_text_layers(*document);
+    layer* const above = new_layer_for_rect(document, document->bounds, 0x0020C0E0);
+    above->masking_on = true;
+    above->opacity = 0xFFFF;
+    above->composite_method = saturation;
+    list_append(&document->members, above);
+    for (const bool masked : {false, true}) {
+        SCOPED_TRACE(masked);
+        if (masked) {
+            ASSERT_TRUE(create_layer_mask_covering(&drawn, document->bounds, 130));
+            ASSERT_TRUE(create_layer_mask_covering(&text, document->bounds, 130));
+        }
+        const Look window = Window();
+        std::stringstream file;
+        ASSERT_EQ(write_psd_document(file, *document, {}), 0);
+        const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
+        ASSERT_TRUE(read);
+        ExpectClose(Rows(*read), window, 0);
+    }
+}
+
 // What lay outside the picture, too, when it is moved in.
 TEST_F(SameLook, OfCollapsedPaintBesideThePicture)
 {
