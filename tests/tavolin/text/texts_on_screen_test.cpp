@@ -17,6 +17,7 @@
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/transforms/flipping.h"
+#include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/document_input.h"
@@ -281,6 +282,7 @@ TEST_F(TextsOnScreen, WhatNeedsPixelsIsOneStep)
     const size_t steps = document->history.undo.size();
     const std::pair<void (*)(), std::string> commands[] = {{flip_horizontal, "flip_horizontal\n"},
                                                            {flip_canvas_vertical, "flip_canvas_vertical\n"},
+                                                           {[] { rotate_canvas(90); }, "canvas_rotate 90\n"},
                                                            {apply_layer_mask, "apply_layer_mask\n"}};
     for (const auto& [command, line] : commands) {
         const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
