@@ -2,6 +2,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
@@ -338,6 +339,25 @@ TEST_F(ShapeEditing, MasksGoAlongWithWhatHandlesChange)
     session_init();
     play_text("adjust_shape_handles x_apply 1 y_apply 1 x_factor 2 y_factor 2 anchor_x 10 anchor_y 10\n");
     EXPECT_TRUE(ends_at(50));
+}
+
+// Their strokes are as wide as before, and reach further beyond what was the shape.
+TEST_F(ShapeEditing, HiddenShapesStayHiddenWhenTheyShrink)
+{
+    session_init();
+    shape& box = Polygon({at(250, 150), at(450, 150), at(450, 250), at(250, 250)});
+    box.flags |= shape_flag::stroked;
+    box.stroke_width = 20 * one;
+    refresh_shape(box);
+    box.selected = true;
+    ASSERT_TRUE(create_layer_mask_channel(&box, document->bounds, document->bounds, 0));
+    box.layer_mask->outside_value = 255;
+    for (int i = 0; i < 3; ++i) {
+        play_text("adjust_shape_handles x_apply 1 y_apply 1 x_factor 0.5 y_factor 0.5 anchor_x 250 anchor_y 150\n");
+        std::vector<uint8_t> values(size_t(rect_width(box.bounds)) * size_t(rect_height(box.bounds)));
+        read_layer_mask_block(*box.layer_mask, box.bounds, values.data());
+        EXPECT_EQ(std::ranges::count(values, 0), std::ssize(values)) << i;
+    }
 }
 
 TEST_F(ShapeEditing, AHandleOnTheOtherSideLeavesTheLastSize)
