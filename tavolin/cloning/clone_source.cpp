@@ -189,10 +189,15 @@ picture* clone_source_look()
     return known.pixels ? known.pixels.get() : source;
 }
 
+void forget_clone_look(const picture* of)
+{
+    if (known_look().document == of)
+        known_look() = {};
+}
+
 void forget_clone_source(const picture* released)
 {
-    if (known_look().document == released) // also when another one is the source by now: the next may get its address
-        known_look() = {};
+    forget_clone_look(released); // also when another one is the source by now: the next may get its address
     if (clone_points().clone_source != released)
         return;
     clone_points().clone_source = nullptr;

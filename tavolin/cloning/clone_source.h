@@ -43,6 +43,7 @@ bool& clone_source_is_movie();
 
 // The source; where that is a document with layers, a picture of how it looks.
 picture* clone_source_look();
+void forget_clone_look(const picture* of); // it looks otherwise, though nobody has changed it
 
 // By the painter, from all open documents; recorded in scripts.
 void choose_clone_source(canvas& source);

@@ -163,6 +163,7 @@ void show_other_picture(canvas& document)
     if (document.thumbnails)
         thumbnail_cache_clear_all(*document.thumbnails);
     document.clone_document_stale = true;
+    forget_clone_look(&document);
     pending_refresh_flag() = true;
     invalidate_picture_rect(&document, nullptr);
     document.UpdateView();

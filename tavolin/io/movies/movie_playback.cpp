@@ -1,8 +1,12 @@
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
@@ -16,6 +20,8 @@
 
 namespace
 {
+
+constexpr int16_t out_of_memory = 11; // message
 
 bool playing = false;
 
@@ -57,14 +63,61 @@ private:
     uint32_t m_start = 0;
 };
 
+// Lends its place in the document to frames that are only looked at. Its own pixels, relief and wet paint come back.
+class PassingFrames
+{
+public:
+    explicit PassingFrames(movie& played)
+        : m_movie(played),
+          m_document(*played.document),
+          m_frame(new_layer(m_document.height, m_document.width, m_document.paper_color))
+    {
+        Exchange();
+    }
+    ~PassingFrames() { Exchange(); }
+    PassingFrames(const PassingFrames&) = delete;
+    PassingFrames& operator=(const PassingFrames&) = delete;
+
+    explicit operator bool() const { return m_frame != nullptr; }
+    bool Show(int frame)
+    {
+        Exchange();
+        const bool is_read = movie_read_frame(&m_movie, frame, m_frame.get());
+        Exchange();
+        return is_read;
+    }
+
+private:
+    void Exchange()
+    {
+        if (!m_frame)
+            return;
+        picture &ours = m_document, &other = *m_frame;
+        std::swap(ours.pixels, other.pixels);
+        std::swap(ours.depth_plane, other.depth_plane);
+        std::swap(ours.digital_wet_plane, other.digital_wet_plane);
+        std::swap(ours.digital_wet_plane2, other.digital_wet_plane2);
+        std::swap(ours.digital_wet, other.digital_wet);
+    }
+
+    movie& m_movie;
+    canvas& m_document;
+    const owned_cruiser<layer> m_frame;
+};
+
 // The frame to stay at; -1: the one before.
 int run_frames(movie& shown)
 {
+    PassingFrames frames(shown);
+    if (!frames) {
+        show_alert_message(out_of_memory);
+        return -1;
+    }
     Clock clock((movie_playback_speed() + 0x8000) >> 16);
     for (int frame = 0;; frame = (frame + 1) % shown.FrameCount()) {
         if (frame == 0)
             clock.StartPass();
-        if (!movie_read_frame(&shown, frame, shown.document))
+        if (!frames.Show(frame))
             return -1;
         shown.current_frame = frame;
         clock.WaitFor(frame);
@@ -110,6 +163,11 @@ void movie_play()
     tracing_paper_on() = traced;
     playing = false;
     movie_window()->ShowPlaying(false);
-    movie_show_frame(shown, stayed_at < 0 ? before : stayed_at);
+    shown->current_frame = before;
+    if (stayed_at >= 0 && stayed_at != before)
+        movie_show_frame(shown, stayed_at);
+    else
+        shown->document->UpdateView();
+    movie_window_refresh();
     update_last_effect_items();
 }

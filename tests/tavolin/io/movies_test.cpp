@@ -5,6 +5,7 @@
 #include "tavolin/io/movies/movie_commands.h"
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_navigation.h"
+#include "tavolin/io/movies/movie_window.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_files.h"
@@ -154,6 +155,29 @@ TEST_F(Movies, BecomeAnimatedGifPictures)
     EXPECT_EQ(shown->current_frame, 1);
 }
 
+TEST_F(MoviesOnScreen, AreOnlyLookedAtWhilePlaying)
+{
+    const MovieWindow strip;
+    ASSERT_TRUE(movie_go_to_frame(shown, 1, true));
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    const auto paint = [this](uint32_t colour) {
+        document->pixels->pb_put(5, 5, 1, &colour);
+        document->modified = true;
+    };
+    AddLayer()->opacity = 0x8000;
+    Stroke({At(50, 100), At(350, 100)});
+    paint(0x112233);
+    const size_t steps = document->history.undo.size();
+    ASSERT_GT(steps, 0u);
+    ASSERT_TRUE(movie_store_current_frame(shown));
+    std::filesystem::resize_file(shown->frames->Path().GetUTF8(), 20 + document->width * document->height * 4 + 9);
+    movie_play(); // until a frame cannot be read
+    EXPECT_EQ(shown->current_frame, 0);
+    EXPECT_EQ(Pixel(5, 5) & 0xFFFFFF, 0x112233u);
+    EXPECT_EQ(Pixel(200, 100) & 0xFFFFFF, 0xFFFFFFu) << "the stroke is on its layer alone";
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
 TEST_F(MoviesOnScreen, BecomeNozzlesWithAllTheirFrames)
 {
     const auto paint = [this](uint32_t colour) {
@@ -190,6 +214,23 @@ TEST_F(PaintedMovies, TakeTheirCloneSourceAlong)
     EXPECT_EQ(source->current_frame, 3);
     movie_first_frame();
     EXPECT_EQ(source->current_frame, 2);
+}
+
+TEST_F(PaintedMovies, AreClonedAsEachFrameLooks)
+{
+    ASSERT_TRUE(movie_go_to_frame(shown, 1, true));
+    Use(PlainBrush());
+    Stroke({At(50, 100), At(350, 100)});
+    AddLayer(); // with one, clones are taken from a picture of the whole
+    clone_points().clone_source = document;
+    const Owned<canvas> painted(new_document(300, 600, "", 0xFFFFFF, false));
+    set_current_document(painted.get());
+    const auto cloned = [] { return clone_source_look()->pixels->GetPixel(100, 200) & 0xFF; };
+    EXPECT_LT(cloned(), 128u);
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    EXPECT_EQ(cloned(), 0xFFu);
+    set_current_document(document);
+    clone_points() = {};
 }
 
 TEST_F(PaintedMovies, ContinueAStrokeFromFrameToFrame)
