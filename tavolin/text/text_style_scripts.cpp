@@ -506,7 +506,8 @@ const ScriptCommands commands = {style_command, curve_command};
 void record_text_parameter_change(const text_cruiser& layer, TextChangeBy by)
 {
     StyleRecord record = record_of(layer);
-    record.by_handles = by == TextChangeBy::Handles;
+    const bool has_more_to_change = layer.layer_mask || record.style.curve_mode != CurveMode::Straight;
+    record.by_handles = by == TextChangeBy::Handles && has_more_to_change;
     record_style(record, false);
 }
 
