@@ -398,19 +398,56 @@ bool rerender_reference_layer(layer& object)
     return true;
 }
 
-void preview_reference_layer(canvas& document, layer& object, const layer_transform& transform)
+ReferencePreview::ReferencePreview(canvas& document, layer& object)
+    : m_document(document),
+      m_object(object),
+      m_before(object.transform),
+      m_bounds(object.bounds),
+      m_mask(object.layer_mask)
 {
-    const picture& source = *source_of_reference(object);
+    object.mask_fit_suspended = true;
+}
+
+ReferencePreview::~ReferencePreview()
+{
+    if (m_object.layer_mask != m_mask)
+        free_layer_mask(&m_object);
+    m_object.layer_mask = m_mask;
+    m_object.mask_fit_suspended = false;
+    m_object.transform = m_before;
+    m_object.bounds = m_bounds;
+    drop_masked_copy(m_object);
+}
+
+// Without memory it stays where it was.
+void ReferencePreview::PullMask()
+{
+    if (!m_mask)
+        return;
+    if (m_object.layer_mask != m_mask)
+        free_layer_mask(&m_object);
+    m_object.layer_mask = nullptr;
+    const transform_quad way = way_between(mask_channel_get_bounds(*m_mask), m_before, m_object.transform);
+    if (!give_reshaped_mask(m_document, *m_mask, way, m_object)) {
+        free_layer_mask(&m_object);
+        m_object.layer_mask = m_mask;
+    }
+}
+
+void ReferencePreview::Show(const layer_transform& transform)
+{
+    const picture& source = *source_of_reference(m_object);
     const transform_quad frame = frame_of(source, transform);
-    const Rect before = common_rect(object.bounds, document.bounds);
-    const Rect after = common_rect(quad_bounds(frame), document.bounds);
-    object.transform = transform;
-    object.bounds = is_empty_rect(after) ? Rect{} : after;
+    const Rect before = common_rect(m_object.bounds, m_document.bounds);
+    const Rect after = common_rect(quad_bounds(frame), m_document.bounds);
+    m_object.transform = transform;
+    m_object.bounds = is_empty_rect(after) ? Rect{} : after;
+    PullMask();
     const Rect changed = is_empty_rect(after) ? before : is_empty_rect(before) ? after : united_rects(before, after);
     if (is_empty_rect(changed))
         return;
-    render_reference_layer(object, frame, object, changed, view_zoom_out_factor(document.view));
-    canvas_render_rect(&document, &changed);
+    render_reference_layer(m_object, frame, m_object, changed, view_zoom_out_factor(m_document.view));
+    canvas_render_rect(&m_document, &changed);
 }
 
 void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name)

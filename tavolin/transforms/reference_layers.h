@@ -29,8 +29,27 @@ reference_settings settings_of_reference(const layer& object);
 // was.
 bool rerender_reference_layer(layer& object);
 
-// While the painter pulls at it: only what shows, and roughly.
-void preview_reference_layer(canvas& document, layer& object, const layer_transform& transform);
+// While the painter pulls at a layer: only what shows, and roughly. Its mask comes along. Afterwards the layer lies
+// where it was, but its pixels are those of the last preview, until it is drawn again.
+class ReferencePreview
+{
+public:
+    ReferencePreview(canvas& document, layer& object);
+    ~ReferencePreview();
+    ReferencePreview(const ReferencePreview&) = delete;
+    ReferencePreview& operator=(const ReferencePreview&) = delete;
+
+    void Show(const layer_transform& transform);
+
+private:
+    void PullMask();
+
+    canvas& m_document;
+    layer& m_object;
+    const layer_transform m_before;
+    const Rect m_bounds;
+    layer_mask_channel* const m_mask;
+};
 
 // One undo step, recorded in scripts.
 void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name);

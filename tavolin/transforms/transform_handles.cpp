@@ -12,6 +12,7 @@
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/text/text_drags.h"
 #include "tavolin/text/text_undo.h"
 #include "tavolin/transforms/layer_transform.h"
@@ -189,25 +190,30 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
     drag.handle = handle;
     drag.start = place_of(pointer);
     set_cursor(kind.cursor, true);
-    const Rect bounds = object.bounds;
-    object.mask_fit_suspended = true; // the mask follows at the end
     layer_transform changed = drag.before;
-    while (wait_click_or_drag(pointer) == MouseWait::Moved) {
-        drag.now = place_of(pointer);
-        drag.constrained = current_modifiers() & shiftKey;
-        layer_transform next = kind.change(drag);
-        if (next == changed || transform_is_singular(next))
-            continue;
-        transform_invert(next);
-        changed = next;
-        preview_reference_layer(document, object, changed);
-        redraw_layer_marks(document);
+    bool is_rough = false;
+    {
+        ReferencePreview preview(document, object);
+        while (wait_click_or_drag(pointer) == MouseWait::Moved) {
+            drag.now = place_of(pointer);
+            drag.constrained = current_modifiers() & shiftKey;
+            layer_transform next = kind.change(drag);
+            if (next == changed || transform_is_singular(next))
+                continue;
+            transform_invert(next);
+            changed = next;
+            preview.Show(changed);
+            is_rough = true;
+            redraw_layer_marks(document);
+        }
     }
-    object.mask_fit_suspended = false;
-    object.bounds = bounds;
-    if (changed == drag.before)
+    if (changed == drag.before) { // pulled back to where it was
+        if (is_rough) {
+            rerender_reference_layer(object);
+            note_layer_changed(&document, &object);
+        }
         return;
-    object.transform = drag.before; // for undo
+    }
     reference_settings settings = settings_of_reference(object);
     settings.transform = changed;
     set_reference(document, object, settings, kind.undo_name);

@@ -60,6 +60,23 @@ TEST_F(ReferenceLayers, ArePulledByTheirHandles)
     EXPECT_EQ(object->bounds.left, 100);
 }
 
+TEST_F(ReferenceLayers, AreAsFineAsBeforeWhenPulledBackToWhereTheyWere)
+{
+    layer* const object = MakeReference({100, 100, 142, 200}); // one half ends at 121
+    View().zoom = 0x4000;
+    Area().Recompute();
+    const std::vector<uint32_t> before = Pixels(*object);
+    const POINT corner = OnScreen(200, 142), other = OnScreen(300, 240);
+    screen.MoveMouse(corner.x, corner.y);
+    screen.PressButton(VK_LBUTTON);
+    for (const POINT place : {other, corner})
+        screen.MoveMouse(place.x, place.y);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_EQ(object->bounds, (Rect{100, 100, 142, 200}));
+    EXPECT_EQ(Pixels(*object), before);
+}
+
 TEST_F(ReferenceLayers, StayAsTheyAreWhenPulledBeyondThePossibleSize)
 {
     constexpr int16_t pulled = 180;
@@ -68,8 +85,7 @@ TEST_F(ReferenceLayers, StayAsTheyAreWhenPulledBeyondThePossibleSize)
     reference_settings wide = before;
     wide.transform.forwards_xx = 200 * 0x10000;
     transform_invert(wide.transform);
-    preview_reference_layer(*document, *object, wide.transform);
-    object->transform = before.transform;
+    ReferencePreview(*document, *object).Show(wide.transform);
     set_reference(*document, *object, wide, pulled);
     EXPECT_EQ(object->bounds, (Rect{100, 100, 140, 200}));
     EXPECT_EQ(object->pixels->GetPixel(110 - object->origin_v, 150 - object->origin_h), blue);
@@ -216,12 +232,21 @@ TEST_F(ReferenceLayers, TakeTheirMasksAlong)
         return value;
     };
     const reference_settings before = settings_of_reference(object);
-    const auto scale = [&](Fixed factor) {
+    const auto scaled = [&](Fixed factor) {
         reference_settings settings = before;
         settings.transform.forwards_xx = settings.transform.forwards_yy = factor;
         transform_invert(settings.transform);
-        apply_transform_to_current_layer(settings);
+        return settings;
     };
+    const auto scale = [&](Fixed factor) { apply_transform_to_current_layer(scaled(factor)); };
+    {
+        ReferencePreview preview(*document, object);
+        preview.Show(scaled(0x20000).transform);
+        EXPECT_EQ(mask_at(190), 255);
+        EXPECT_EQ(mask_at(210), 0);
+    }
+    EXPECT_EQ(mask_at(149), 255);
+    EXPECT_EQ(mask_at(150), 0);
     scale(0x20000);
     EXPECT_EQ(mask_at(190), 255);
     EXPECT_EQ(mask_at(210), 0);
