@@ -116,7 +116,7 @@ TEST_F(FileDialogs, ReplacingIsAskedForAndCancelChangesNothing)
     EXPECT_THAT(asked_questions(), testing::ElementsAre(testing::HasSubstr(L"b2.png")));
     EXPECT_EQ(dialog.name, L"b2.png");
 
-    screen.TypeText(L"new"); // in place of the selected stem
+    screen.TypeText(L"new"); // in place of the selected name
     screen.TypeKey(VK_RETURN, L"\r");
     ASSERT_TRUE(dialog.Run());
     EXPECT_EQ(dialog.Path(), Path("new.png"));
@@ -127,9 +127,6 @@ TEST_F(FileDialogs, ATypedExtensionChoosesTheType)
     dialog.save = true;
     dialog.name = L"sea";
     dialog.filters = {{L"Pictures", L"*.png"}, {L"Photographs", L"*.jpg;*.jpeg"}};
-    screen.PressKey(VK_CONTROL);
-    screen.TypeKey('A');
-    screen.ReleaseKey(VK_CONTROL);
     screen.TypeText(L"sky.jpeg");
     screen.TypeKey(VK_RETURN, L"\r");
     ASSERT_TRUE(dialog.Run());

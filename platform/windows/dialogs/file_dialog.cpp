@@ -71,8 +71,7 @@ public:
         SetSize({theme::scaled(880), theme::scaled(540)}, true);
         GoTo(StartFolder());
         FocusFirst(wanted.save ? Item(name_id) : Item(list_id));
-        const std::wstring proposed = GetWindowText(Item(name_id));
-        SendMessage(Item(name_id), EM_SETSEL, 0, LPARAM(std::min(proposed.rfind(L'.'), proposed.size())));
+        SelectProposedName();
     }
 
     const std::wstring& Folder() const { return folder; }
@@ -252,6 +251,15 @@ private:
         ShowChecks();
         if (wanted.save)
             SetWindowTextW(Item(name_id), name_for_filter(wanted.name, wanted.filters, filter));
+    }
+
+    // All of it where the type brings its extension, so that one that is typed is not followed by another.
+    void SelectProposedName()
+    {
+        const std::wstring proposed = GetWindowText(Item(name_id)), bare = L"x";
+        const bool completes = name_for_filter(bare, wanted.filters, filter) != bare;
+        const size_t end = completes ? proposed.size() : std::min(proposed.rfind(L'.'), proposed.size());
+        SendMessage(Item(name_id), EM_SETSEL, 0, LPARAM(end));
     }
 
     void ShowChecks()
