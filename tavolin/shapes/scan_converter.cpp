@@ -15,8 +15,8 @@ constexpr int32_t one = 1 << fraction_bits;
 
 // Edges may begin and end at as many heights of a row as this allows for all of its edges together; where there are
 // more, they are moved to the nearest of even ones.
-constexpr size_t most_pieces = 0x10000;
-constexpr size_t least_heights = 4, most_heights = 64;
+constexpr size_t most_pieces = 0x40000;
+constexpr size_t least_heights = 4, most_heights = 1024;
 
 int pixel_of(int32_t coordinate)
 {
