@@ -8,6 +8,7 @@
 #include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
+#include "riplib/tile.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/rects.h"
@@ -30,9 +31,12 @@
 namespace
 {
 
-constexpr int document_slot = 36;                   // of the native window: its DbryDocWindow
-constexpr uintptr_t idle_timer = 1, help_timer = 3; // the magnifier has 2
+constexpr int document_slot = 36;                                       // of the native window: its DbryDocWindow
+constexpr uintptr_t idle_timer = 1, help_timer = 3, refining_timer = 4; // the magnifier has 2
 constexpr POINT least_size = {40, 60};
+
+constexpr uint32_t rest_before_refining = 200; // milliseconds without a hasty redraw
+constexpr int refined_at_once = 4 * tile_size; // pixels of the picture, each way
 
 bool is_mouse_message(UINT message)
 {
@@ -90,6 +94,36 @@ LRESULT DbryDocWindow::PassOn(UINT message, WPARAM wparam, LPARAM lparam)
 void DbryEditArea::StartIdleTimer(uint32_t milliseconds)
 {
     SetTimer(m_window->native, idle_timer, milliseconds, idle_step);
+}
+
+void DbryEditArea::RefineAtRest(const std::vector<Rect>& parts)
+{
+    for (const Rect& part : parts)
+        m_coarse.insert({part.top / refined_at_once, part.left / refined_at_once});
+    SetTimer(m_window->native, refining_timer, rest_before_refining, nullptr);
+}
+
+void DbryEditArea::Refine()
+{
+    if (is_document_busy() || GetKeyState(VK_LBUTTON) < 0) { // what is dragged may have drawn over the picture
+        SetTimer(m_window->native, refining_timer, rest_before_refining, nullptr);
+        return;
+    }
+    if (this == get_current_edit_area())
+        Tools::current_tool().HideFeedback(*this, false);
+    const uint32_t begin = GetTickCount();
+    constexpr uint32_t longest = 20; // milliseconds: then events have their turn
+    while (!m_coarse.empty() && GetTickCount() - begin < longest) {
+        const auto [row, column] = *m_coarse.begin();
+        m_coarse.erase(m_coarse.begin());
+        constexpr int side = refined_at_once;
+        refine_view(*this, common_rect(moved_rect({0, 0, side, side}, column * side, row * side), m_document.Whole()));
+    }
+    if (m_coarse.empty())
+        KillTimer(m_window->native, refining_timer);
+    else
+        SetTimer(m_window->native, refining_timer, 1, nullptr);
+    StartIdleTimer();
 }
 
 void DbryDocWindow::Paint()
@@ -207,6 +241,10 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         }
         return 1;
     case WM_TIMER:
+        if (wparam == refining_timer) {
+            m_edit_area->Refine();
+            return 0;
+        }
         if (wparam != help_timer)
             return PassOn(message, wparam, lparam);
         KillTimer(native, help_timer);

@@ -9,7 +9,9 @@
 #include "tavolin/views/view_tree.h"
 
 #include <memory>
+#include <set>
 #include <span>
+#include <utility>
 #include <vector>
 
 class BLEventHandler;
@@ -54,6 +56,10 @@ public:
     const std::vector<LayerMark>& MarkedLayers() const { return m_marked_layers; }
     Rect GetToolRect() const; // the content without the rulers: what tools may draw on
 
+    // Parts of the picture that were shown by some of their pixels are drawn again, some at a time.
+    void RefineAtRest(const std::vector<Rect>& parts);
+    void Refine();
+
     // The cursor in the shape of the brush; null when the program shows none.
     CBrushGhost* GetBrushGhost();
 
@@ -71,6 +77,7 @@ private:
     std::unique_ptr<CBrushGhost> m_brush_ghost;
     GhostKind m_ghost_kind = GhostKind::None;
     std::vector<LayerMark> m_marked_layers; // as they are drawn
+    std::set<std::pair<int, int>> m_coarse; // rows and columns of blocks that are still to be refined
     RgnHandle m_shown;                      // since the marks were drawn: they are still missing there
 };
 

@@ -121,6 +121,24 @@ size_t hash_of_lights(const CEmap& map)
     return std::hash<std::string_view>()({packed, sizeof packed});
 }
 
+Rect reduced_rect(const Rect& tile, int step)
+{
+    return {int16_t(tile.top / step), int16_t(tile.left / step), int16_t(tile.bottom / step),
+            int16_t(tile.right / step)};
+}
+
+// Each pixel of a reduced tile fills a square of a whole one.
+void spread_pixels(const uint32_t* reduced, int step, uint32_t* tile)
+{
+    for (int v = 0; v < tile_size; v += step, reduced += tile_size / step) {
+        uint32_t* const row = tile + v * tile_size;
+        for (int h = 0; h < tile_size; h += step)
+            std::fill_n(row + h, step, reduced[h / step]);
+        for (int i = 1; i < step; ++i)
+            std::copy_n(row, tile_size, row + i * tile_size);
+    }
+}
+
 // What lies on a picture.
 struct DrawnItem {
     cruiser* item;
@@ -222,42 +240,63 @@ private:
             }
             tiles.back().push_back(std::move(part));
         }
-        ShowReduced(kept, {{}, window_pixels(kept), true});
-        const auto layers = int64_t(items.size()) / 2 + 1; // some of them are clear there
-        share_work(tiles.size(), pixels * layers, [&](size_t i) { MixTile(items, tiles[i]); });
+        ShowReduced(kept, {nullptr, window_pixels(kept), true});
+        const int64_t work = pixels * (int64_t(items.size()) + 1) / 2; // some layers are clear there
+        const int step = StepFor(work);
+        if (step > 1)
+            for (const std::vector<tile_piece>& parts : tiles)
+                band_.coarse_parts->push_back(parts.front().tile);
+        share_work(tiles.size(), 2 * work, [&](size_t i) { MixTile(items, tiles[i], step); });
+    }
+
+    // From one pixel to the next that is mixed, both ways: a hand that moves a layer or a slider doesn't wait for all.
+    int StepFor(int64_t work) const
+    {
+        constexpr int64_t soon_done = 0x400000; // of each band
+        int step = 1;
+        if (band_.coarse_parts)
+            while (work / (step * step) > soon_done && 2 * step * band_.zoom <= 0x10000)
+                step *= 2;
+        return step;
     }
 
     // The parts show the same tile.
-    void MixTile(const std::vector<DrawnItem>& items, const std::vector<tile_piece>& parts) const
+    void MixTile(const std::vector<DrawnItem>& items, const std::vector<tile_piece>& parts, int step) const
     {
-        thread_local std::vector<uint32_t> pixels(tile_words);
+        const Rect& tile = parts.front().tile;
+        if (common_rect(tile, shown_.Whole()) != tile)
+            step = 1; // the last pixels might be left out
+        thread_local std::vector<uint32_t> pixels(tile_words), spread(tile_words);
         view_band band;
-        band.target = {pixels.data(), parts.front().tile};
-        band.mapping = &view_of_same_size();
+        band.target = {pixels.data(), reduced_rect(tile, step)};
+        band.mapping = &view_reduced_by(step);
         band.filled = true;
         band.relief = band_.relief;
-        const Rect needed = common_rect(parts.front().sampled, shown_.Whole());
+        const Rect needed = step == 1 ? common_rect(parts.front().sampled, shown_.Whole()) : tile;
         const ColorPass mixing(shown_, band, needed);
         const int64_t mixed = int64_t(rect_height(needed)) * rect_width(needed);
-        const auto mix_on = [&](uint32_t ground) {
-            for (int v = needed.top; v < needed.bottom; ++v)
-                std::fill_n(band.target.At(needed.left, v), rect_width(needed), ground);
+        const auto mixed_on = [&](uint32_t ground) {
+            const Rect area = reduced_rect(needed, step);
+            for (int v = area.top; v < area.bottom; ++v)
+                std::fill_n(band.target.At(area.left, v), rect_width(area), ground);
             mixing.DrawAll(items);
+            if (step == 1)
+                return pixels.data();
+            spread_pixels(pixels.data(), step, spread.data());
+            return spread.data();
         };
         if (!shown_.IsHidden()) {
-            mix_on(view_background_color());
-            ShowReduced(parts, {band.target, mixed, !mixing.misses_tiles_});
+            const uint32_t* const shown = mixed_on(view_background_color());
+            ShowReduced(parts, {shown, mixed, step == 1 && !mixing.misses_tiles_});
             return;
         }
-        for (const uint32_t paper : checkerboard_colours) { // which keeps the size of its squares
-            mix_on(paper);
-            ShowReduced(parts, {band.target, mixed, false, paper});
-        }
+        for (const uint32_t paper : checkerboard_colours) // which keeps the size of its squares
+            ShowReduced(parts, {mixed_on(paper), mixed, false, paper});
     }
 
     // What parts of a reduced view are drawn from.
     struct ReducedSource {
-        view_target mixed; // without pixels only the means that are kept
+        const uint32_t* mixed; // a tile; null: only the means that are kept
         int64_t pixels_to_read;
         bool is_kept;                    // its means may be
         std::optional<uint32_t> paper{}; // shows only where the checkerboard has this colour
@@ -269,8 +308,8 @@ private:
             const tile_piece& part = pieces[i];
             view_piece piece = piece_to_draw(part, from.paper ? ViewMode::CopyOnPaper : ViewMode::Copy);
             piece.tint = from.paper.value_or(0);
-            if (from.mixed.pixels)
-                piece.pixels = {from.mixed.pixels, tile_size};
+            if (from.mixed)
+                piece.pixels = {from.mixed, tile_size};
             piece.pixels.rows = std::min(tile_size, shown_.height - part.tile.top);
             piece.pixels.columns = std::min(tile_size, shown_.width - part.tile.left);
             piece.pixels.means = from.is_kept ? part.means.get() : nullptr;

@@ -26,6 +26,9 @@ struct view_band {
     RgnHandle update_region = nullptr;                // tiles that miss it are left out; null: none are
     bool filled = false;                              // the buffer holds pixels to draw over
     const std::vector<RaisedLayer>* relief = nullptr; // that is lit, beside the picture's own; null: nothing is
+    // Takes the parts of the picture that are shown by some of their pixels, because all would take long; null: none
+    // may be.
+    std::vector<Rect>* coarse_parts = nullptr;
 };
 
 void composite_color_pass(picture& shown, const view_band& band);
@@ -38,7 +41,8 @@ inline Rect with_neighbours(const Rect& part)
     return {int16_t(part.top - 1), int16_t(part.left - 1), part.bottom, part.right};
 }
 
-const view_mapping& view_of_same_size(); // as the picture, with its corner in that of the window
+// With the picture's corner in that of the window. The divisor is a power of 2, up to 16.
+const view_mapping& view_reduced_by(int divisor);
 
 // Where selected layers are shown while they are dragged.
 Point& layer_drag_offset();

@@ -9,6 +9,8 @@
 #include "tavolin/document/rects.h"
 
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <vector>
 
 namespace
@@ -49,7 +51,7 @@ void light_part(const canvas& document, const view_band& band, const Rect& part)
     heights.resize(std::max(heights.size(), size_t(rect_width(measured)) * size_t(rect_height(measured))));
     view_band depth;
     depth.target = {heights.data(), measured};
-    depth.mapping = &view_of_same_size();
+    depth.mapping = &view_reduced_by(1);
     composite_depth_pass(document, *band.relief, depth);
 
     view_relief relief;
@@ -74,14 +76,15 @@ void composite_relief_pass(canvas& document, const view_band& band, const Rect& 
     });
 }
 
-const view_mapping& view_of_same_size()
+const view_mapping& view_reduced_by(int divisor)
 {
-    static const view_mapping same_size = [] {
-        view_mapping mapping;
-        set_view_mapping(mapping, {0, 0}, {0, 0}, 0x10000, {});
-        return mapping;
+    static const auto mappings = [] {
+        std::array<view_mapping, 5> made;
+        for (size_t i = 0; i < made.size(); ++i)
+            set_view_mapping(made[i], {0, 0}, {0, 0}, 0x10000 >> i, {});
+        return made;
     }();
-    return same_size;
+    return mappings[size_t(std::countr_zero(unsigned(divisor)))];
 }
 
 void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>& raised, const view_band& band)

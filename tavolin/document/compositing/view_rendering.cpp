@@ -11,6 +11,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/plugin_layers.h"
+#include "tavolin/upcalls/refined_views.h"
 
 #include <algorithm>
 #include <cmath>
@@ -80,13 +81,14 @@ void mix_tracing(uint32_t* pixels, const uint32_t* traced, size_t count, float o
         pixels[i] = mixed(pixels[i], traced[i], 16) | mixed(pixels[i], traced[i], 8) | mixed(pixels[i], traced[i], 0);
 }
 
-void draw_band(canvas& document, const Rect& area, RgnHandle update_region)
+void draw_band(canvas& document, const Rect& area, RgnHandle update_region, std::vector<Rect>* coarse_parts)
 {
     view_band band;
     band.target = {view_buffer(), area};
     band.mapping = &document.view_state.mapping;
     band.zoom = document.view_state.zoom;
     band.update_region = update_region;
+    band.coarse_parts = coarse_parts;
     picture* const traced = traced_picture(document);
     const bool is_lit = !traced && shows_relief(document);
     const std::vector<RaisedLayer> raised = is_lit ? raised_layers(document) : std::vector<RaisedLayer>();
@@ -108,10 +110,15 @@ void refresh_before_drawing(canvas& document)
         document.BuildCloneDocument();
 }
 
-void show_band(DocumentView& view, const Rect& band, RgnHandle update_region)
+enum class Care { AsTimeAllows, Full };
+
+void show_band(DocumentView& view, const Rect& band, RgnHandle update_region, Care care = Care::AsTimeAllows)
 {
     canvas& document = *view.GetPicture();
-    draw_band(document, band, update_region);
+    std::vector<Rect> coarse;
+    draw_band(document, band, update_region, care == Care::Full || !refines_at_rest(view) ? nullptr : &coarse);
+    if (!coarse.empty())
+        refine_at_rest(view, coarse);
     translate_for_screen(document, {view_buffer(), size_t(rect_width(band)) * rect_height(band)});
     draw_view_overlays(document, view_buffer(), band);
     view.ShowPixels(band, view_buffer());
@@ -166,6 +173,18 @@ bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle up
         for_each_band(area, [&](const Rect& band) { show_band(*view, band, update_region); });
     view->DrawMarks();
     return false;
+}
+
+void refine_view(DocumentView& view, const Rect& picture_rect)
+{
+    canvas& document = *view.GetPicture();
+    const Rect area = window_area(document, &picture_rect);
+    if (is_empty_rect(area) || !view_buffer() || !second_view_buffer())
+        return;
+    refresh_before_drawing(document);
+    refresh_plugin_layers(&document, picture_rect);
+    for_each_band(area, [&](const Rect& band) { show_band(view, band, nullptr, Care::Full); });
+    view.DrawMarks();
 }
 
 bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle update_region)

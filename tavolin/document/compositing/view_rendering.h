@@ -18,6 +18,9 @@ bool render_view_rect(DocumentView* view, const Rect* picture_rect, RgnHandle up
 // The same for parts of the window, such as scrolling uncovers.
 bool render_window_rects(DocumentView* view, std::span<const Rect> areas);
 
+// Draws a part of the picture from all of its pixels, however long it takes.
+void refine_view(DocumentView& view, const Rect& picture_rect);
+
 // Asks for a later redraw: for whoever told the layers that follow it himself.
 void invalidate_in_view(canvas& document, const Rect& area);
 

@@ -6,9 +6,11 @@
 #include "tavolin/cloning/clone_documents.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/told_profiles.h"
+#include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/interface/typing_field.h"
@@ -72,6 +74,35 @@ TEST_F(DocumentInWindow, ShowsTheSameWhetherDrawnWholeOrInPieces)
     set_view_scale(0x10000 / 3, Area());
     Drag({50, 550}, {250, 50});
     ExpectCleanPicture("painting reduced");
+}
+
+// A hand that moves a slider is not kept waiting for all pixels of a large picture; who looks at it sees them.
+TEST_F(DocumentInWindow, LargePicturesAreShownInHasteAndThenAsTheyAre)
+{
+    canvas* const large = new_document(2500, 3300, "", 0xFFFFFF, false);
+    ASSERT_TRUE(open_document_window(large));
+    std::vector<uint32_t> row(3300);
+    for (int v = 0; v < 2500; ++v) {
+        for (size_t h = 0; h < row.size(); ++h)
+            row[h] = uint32_t(v * 40503 + int(h) * 7919) * 2654435761u >> 8;
+        large->pixels->pb_put(v, 0, 3300, row.data());
+    }
+    layer* const clear = new_layer_for_rect(large, large->bounds, 0xFFFFFFFF);
+    clear->masking_on = true;
+    list_append(&large->members, clear);
+    for (const double turned : {0.0, 0.4}) {
+        set_view_rotation(Area(), turned);
+        set_view_scale(0x4000, Area());
+        screen.RunUntilIdle();
+        canvas_render_rect(large, nullptr);
+        const std::vector<uint32_t> hasty = Screen();
+        screen.Advance(300);
+        screen.RunUntilIdle();
+        const std::vector<uint32_t> rested = Screen();
+        refine_view(Area(), large->Whole());
+        EXPECT_TRUE(rested == Screen()) << turned;
+        EXPECT_FALSE(rested == hasty) << turned;
+    }
 }
 
 // Else letters and outlines are softer there than in files.
