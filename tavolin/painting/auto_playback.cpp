@@ -10,6 +10,8 @@
 #include "tavolin/painting/painting_run.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
+#include "tavolin/painting/wash_drying.h"
+#include "tavolin/painting/wet_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 
@@ -99,8 +101,12 @@ void paint_with_brush_in_hand(canvas& document, std::optional<int32_t> count)
         reset_clone_points();
     const busy_cursor cursor;
     DocumentChange change(document);
+    const bool wash_dries = !count && wash_hides_strokes_in(paintable_area(document));
+    stroke_state().wash_dries = wash_dries;
     const int32_t painted = paint_strokes(document, count);
     change.Finish();
+    if (wash_dries && !std::exchange(stroke_state().wash_dries, false))
+        record_dry_command(); // with the first stroke
     record_script_header({auto_playback_opcode, 0, 12});
     record_script_long(painted);
 }

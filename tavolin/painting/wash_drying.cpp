@@ -3,8 +3,10 @@
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/colour/current_colours.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/picture.h"
+#include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/stroke_state.h"
@@ -42,27 +44,50 @@ int reach_of_stroke()
     return int(variant.radius * (variant.stroke_type == StrokeType::Rake ? 1.5f * variant.bristle_scale : 0.7f));
 }
 
+bool differs(uint32_t colour, uint32_t seen)
+{
+    for (int shift = 0; shift < 24; shift += 8)
+        if (int(colour >> shift & 255) - int(seen >> shift & 255) > seen_difference)
+            return true;
+    return false;
+}
+
+bool selection_lets_paint(const picture& target, int row, int column)
+{
+    const canvas* const document = stroke_state().stroke_document;
+    if (!document->path_mode)
+        return true;
+    const uint32_t pixel =
+        picture_get_pixel(document, column + paint_target_origin_h(&target), row + paint_target_origin_v(&target));
+    return (pixel >> 24 < 128) == document->path_mode_alt;
+}
+
 bool wash_hides(uint32_t colour, const picture& target, int row, int column, int count = 1)
 {
     thread_local std::vector<uint32_t> seen;
     seen.assign(size_t(count), colour);
     apply_wet_paint(target, row, column, count, seen.data());
-    return std::ranges::any_of(seen, [colour](uint32_t pixel) {
-        for (int shift = 0; shift < 24; shift += 8)
-            if (int(colour >> shift & 255) - int(pixel >> shift & 255) > seen_difference)
-                return true;
-        return false;
-    });
+    for (int i = 0; i < count; ++i)
+        if (differs(colour, seen[size_t(i)]) && selection_lets_paint(target, row, column + i))
+            return true;
+    return false;
+}
+
+// The wash on which the brush in hand could be lost.
+const picture* wash_below_brush()
+{
+    const StrokeState& stroke = stroke_state();
+    const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
+    const bool may_hide = !paints_channel && has_wet_paint(*stroke.paint_picture) && covers_pixels(current_variant());
+    return may_hide ? stroke.paint_picture : nullptr;
 }
 
 } // namespace
 
 bool wash_hides_stroke(const BrushSavePnt& from, const BrushSavePnt& to)
 {
-    const StrokeState& stroke = stroke_state();
-    const picture* const target = stroke.paint_picture;
-    const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
-    if (paints_channel || !has_wet_paint(*target) || !covers_pixels(current_variant()))
+    const picture* const target = wash_below_brush();
+    if (!target)
         return false;
     const int reach = reach_of_stroke();
     const uint32_t colour = colour_of_stroke();
@@ -89,6 +114,19 @@ bool wash_hides_path(const std::vector<BrushSavePnt>& points)
 {
     return !points.empty() && (wash_hides_stroke(points.front(), points.front()) ||
                                std::ranges::adjacent_find(points, wash_hides_stroke) != points.end());
+}
+
+bool wash_hides_strokes_in(const Rect& area)
+{
+    const picture* const target = wash_below_brush();
+    if (!target)
+        return false;
+    const uint32_t colour = colour_of_stroke();
+    const int left = area.left - paint_target_origin_h(target), up = paint_target_origin_v(target);
+    for (int row = area.top; row < area.bottom; ++row)
+        if (wash_hides(colour, *target, row - up, left, area.right - area.left))
+            return true;
+    return false;
 }
 
 void dry_wash_for_stroke()

@@ -20,6 +20,7 @@
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/wet_layers.h"
+#include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
@@ -453,4 +454,37 @@ TEST_F(ScriptedPainter, DriesTheWashThatAStrokeMet)
     undo_last(false);
     EXPECT_EQ(Pixels(*document), blank);
     EXPECT_TRUE(has_wet_paint(*document));
+}
+
+TEST_F(ScriptedPainter, DriesTheWashThatStrokesAtRandomPlacesMeet)
+{
+    start_stroke_recording();
+    Stroke({At(100, 100), At(130, 110)});
+    undo_last(false);
+    ASSERT_TRUE(recorded_stroke().IsReady());
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    wash.radius = 60;
+    Use(wash);
+    Stroke({At(100, 100), At(400, 100)});
+    const std::vector<uint32_t> blank = Pixels(*document);
+
+    Use(PlainBrush());
+    set_main_and_additional_colors(0xFFFFFF, 0);
+    clone_points().clone_source = new_document(30, 40, L"", 0xFFFFFF, false); // as many strokes as cover this
+    StartRecording();
+    record_start_random();
+    auto_playback();
+    const std::vector<uint32_t> painted = Pixels(*document);
+    EXPECT_NE(painted, blank);
+    EXPECT_FALSE(has_wet_paint(*document));
+    std::unique_ptr<ScriptSession> script = TakeScript();
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), blank);
+    ASSERT_TRUE(has_wet_paint(*document));
+
+    play_script_now(std::move(script), PlaybackMode::Script);
+    EXPECT_EQ(Pixels(*document), painted);
+    clone_points() = {};
+    recorded_stroke() = {};
 }

@@ -3,6 +3,7 @@
 #include "platform/windows/messages.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -153,6 +154,12 @@ TEST_F(PaintingInWindow, WetWashesDryWhereTheyWouldHideAStroke)
     use(PaintMethod::Opacity, 0xFFFFFF);
     Drag({50, 300}, {50, 400}); // beside it
     ASSERT_TRUE(has_wet_paint(*document));
+
+    make_rectangle_selection(document, {0, 0, 600, 100}, SelectionMode::Replace);
+    Drag({50, 300}, {250, 300}); // paints only left of the wash
+    EXPECT_EQ(Shown(300, 150), wash);
+    EXPECT_TRUE(has_wet_paint(*document));
+    clear_selection(document);
 
     Drag({50, 300}, {250, 300}); // begins on dry ground
     EXPECT_EQ(Shown(300, 150), 0xFFFFFFu);
