@@ -8,6 +8,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/compositing/tile_means.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/upcalls/refined_views.h"
@@ -114,6 +115,7 @@ DbryEditArea::~DbryEditArea()
     if (get_current_edit_area() == this)
         set_current_edit_area(nullptr);
     areas_by_window().erase(m_window);
+    TileMeans::ForgetAll();
     if (m_document.view == this)
         m_document.view = nullptr;
     DisposeRgn(m_shown);

@@ -42,6 +42,12 @@ struct KeptMeans {
     size_t bytes = 0; // of those used lately
 };
 
+std::array<KeptMeans, shelves>& all_kept_means()
+{
+    static auto& all = *new std::array<KeptMeans, shelves>;
+    return all;
+}
+
 } // namespace
 
 TileMeans::TileMeans(const TileShares& shares, const Form& form)
@@ -53,11 +59,20 @@ TileMeans::TileMeans(const TileShares& shares, const Form& form)
 {
 }
 
+void TileMeans::ForgetAll()
+{
+    for (KeptMeans& kept : all_kept_means()) {
+        const std::lock_guard lock(kept.lock);
+        kept.lately.clear();
+        kept.before.clear();
+        kept.bytes = 0;
+    }
+}
+
 std::shared_ptr<TileMeans> TileMeans::Of(const TileShares& shares, const Form& form)
 {
-    static auto& all = *new std::array<KeptMeans, shelves>;
     const KeptMeans::Key key = {shares[0].pixels.cells[0], form.distance};
-    KeptMeans& kept = all[KeptMeans::HashOfKey()(key) / sizeof(ITileControl) % shelves];
+    KeptMeans& kept = all_kept_means()[KeptMeans::HashOfKey()(key) / sizeof(ITileControl) % shelves];
     const std::lock_guard lock(kept.lock);
     if (const auto found = kept.lately.find(key); found != kept.lately.end() && found->second->Holds(shares, form))
         return found->second;

@@ -55,6 +55,9 @@ public:
     // For any thread, while nobody changes pixels.
     static std::shared_ptr<TileMeans> Of(const TileShares& shares, const Form& form);
 
+    // When a picture is gone. Those of others are soon made again.
+    static void ForgetAll();
+
     TileMeans(const TileShares& shares, const Form& form);
 
     const Form& form() const { return form_; }
