@@ -26,7 +26,8 @@ constexpr LabelledAxis labelled_axes[] = {
     {"Abs Throttle", &PointerDevice::wheel},
 };
 
-constexpr int touches_to_decide = 4; // samples of a tip that is down and says 0
+constexpr uint32_t pen_stays_near = 2000; // ms without a sample: not every driver tells that it left
+constexpr int touches_to_decide = 4;      // samples of a tip that is down and says 0
 
 bool contains_word(std::string text, const char* word)
 {
@@ -293,17 +294,31 @@ void PointerDevice::Measure(PenSample* sample)
     }
 }
 
+bool Pens::HandIsBusy(Time now) const
+{
+    return holder || (pen_seen && uint32_t(now) - *pen_seen < pen_stays_near);
+}
+
+bool Pens::IsOfPalm(const XIDeviceEvent& touch)
+{
+    if (touch.evtype == XI_TouchBegin && HandIsBusy(touch.time))
+        palms.insert(touch.detail);
+    return touch.evtype == XI_TouchEnd ? palms.erase(touch.detail) > 0 : palms.contains(touch.detail);
+}
+
 std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
 {
+    const bool touch = event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd;
+    if (touch && IsOfPalm(event))
+        return {};
     PointerDevice& device = Device(event.sourceid);
     read_valuators(device, event.valuators);
-    const bool touch = event.evtype >= XI_TouchBegin && event.evtype <= XI_TouchEnd;
     const int hand = device.IsPen() ? event.sourceid : mice;
-    if (holder && event.evtype == XI_Motion && event.flags & XIPointerEmulated) // a finger, while the mouse drags
+    if (event.evtype == XI_Motion && event.flags & XIPointerEmulated && HandIsBusy(event.time)) // a finger comes down
         return {};
     if (holder && event.evtype == XI_Motion && !any_button_is_down(event.buttons)) // let go in another window
         holder = held = 0;
-    if (holder && (touch ? event.evtype == XI_TouchBegin : holder != hand))
+    if (holder && !touch && holder != hand)
         return OfOtherHand(event);
     if (event.evtype == XI_ButtonPress)
         held |= button_bit(event.detail);
@@ -319,6 +334,8 @@ std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
     sample.y = event.event_y;
     sample.device = touch ? PenDevice::Touch : device.IsPen() ? PenDevice::Pen : PenDevice::Mouse;
     sample.near = sample.device == PenDevice::Pen;
+    if (sample.near)
+        pen_seen = sample.time;
     device.Measure(&sample);
     return last = sample;
 }
@@ -346,7 +363,9 @@ std::optional<PenSample> Pens::Proximity(const XEvent& event)
     std::memcpy(&notice, &event, sizeof notice);
     const int id = int(notice.deviceid);
     PointerDevice& device = Device(id);
+    pen_seen.reset();
     if (event.type == proximity_in) {
+        pen_seen = uint32_t(notice.time);
         device.is_tilted = device.is_turned = false;
         SeePen(id);
     }

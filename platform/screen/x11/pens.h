@@ -7,6 +7,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 
 namespace x11
@@ -64,7 +65,7 @@ public:
     void SeePen(int id);                               // another one may have come to this device
 
     // One hand paints at a time: while a tip or a button is down, what other devices do is left out. All mice are one
-    // hand: many laptops have buttons that are a device of their own.
+    // hand: many laptops have buttons that are a device of their own. What touches the screen beside a pen is the palm.
     std::optional<PenSample> Sample(const XIDeviceEvent& event);
 
     // A pen that left the reach of its tablet.
@@ -76,6 +77,8 @@ private:
     PointerDevice& Device(int id);
     void WatchProximity(int id);
     std::optional<PenSample> OfOtherHand(const XIDeviceEvent& event);
+    bool HandIsBusy(Time now) const;
+    bool IsOfPalm(const XIDeviceEvent& touch);
 
     const Connection& connection;
     int opcode = -1;
@@ -85,5 +88,7 @@ private:
     int holder = 0;    // the pen whose tip is down, or `mice`
     uint32_t held = 0; // its buttons
     PenSample last;
+    std::optional<uint32_t> pen_seen; // when; none: it left
+    std::set<int> palms;              // touches that are left out until they end
 };
 } // namespace x11
