@@ -287,6 +287,8 @@ private:
         }
         if (auto sample = pens.Proximity(event)) {
             sample->time = LocalTime(sample->time);
+            if (sample->near)
+                EndPalms(sample->time);
             post_pen_sample(*sample);
             return;
         }
@@ -418,6 +420,15 @@ private:
             Post(Kind::MouseMove, event.time);
         else if (const int key = button_key(event.detail))
             Post(press ? Kind::ButtonDown : Kind::ButtonUp, event.time, key);
+    }
+
+    void EndPalms(uint32_t time)
+    {
+        for (auto& [finger, place] : pens.TakePalms()) {
+            place.time = time;
+            place.down = false;
+            post_finger({FingerChange::Phase::Up, finger, place});
+        }
     }
 
     void TakeFinger(const XIDeviceEvent& event)

@@ -337,7 +337,18 @@ std::optional<PenSample> Pens::Sample(const XIDeviceEvent& event)
     if (sample.near)
         pen_seen = sample.time;
     device.Measure(&sample);
+    if (event.evtype == XI_TouchEnd)
+        fingers.erase(event.detail);
+    else if (touch)
+        fingers[event.detail] = sample;
     return last = sample;
+}
+
+std::map<int, PenSample> Pens::TakePalms()
+{
+    for (const auto& [finger, place] : fingers)
+        palms.insert(finger);
+    return std::exchange(fingers, {});
 }
 
 // The server tells of a release when the last of all devices lets the button go.

@@ -71,6 +71,9 @@ public:
     // A pen that left the reach of its tablet.
     std::optional<PenSample> Proximity(const XEvent& event);
 
+    // A pen came near: the touches that lay there before are the palm, and end.
+    std::map<int, PenSample> TakePalms();
+
 private:
     static constexpr int mice = -1;
 
@@ -89,6 +92,7 @@ private:
     uint32_t held = 0; // its buttons
     PenSample last;
     std::optional<uint32_t> pen_seen; // when; none: it left
+    std::map<int, PenSample> fingers; // that are down
     std::set<int> palms;              // touches that are left out until they end
 };
 } // namespace x11
