@@ -188,7 +188,7 @@ canvas* open_document_dialog(const document_opening& request)
         return nullptr;
     if (type != file_type_id::riff)
         document->paper_color = get_current_paper_color();
-    document->from_file = true;
+    document->from_file = !request.contents; // which have no file here, or another one
     if (request.revert)
         show_reverted_document(*document);
     if (!request.library_item && request.add_recent)

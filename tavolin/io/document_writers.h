@@ -17,6 +17,7 @@ struct document_write_options {
     bool keep_alpha = false;
     bool with_resources = true; // what only this program reads: settings, notes, guides
     bool with_preview = true;
+    bool quickly = false;        // native documents: rather than as small as they can be
     bool with_lights = false;    // of the relief, where all else is left out
     bool ask = false;            // the writer may show its own options first
     TNxStringUTF8 own_name = {}; // that the file will have, without its folder

@@ -12,9 +12,8 @@
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/upcalls/document_windows.h"
 
+#include <algorithm>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <optional>
 #include <span>
 
@@ -37,8 +36,14 @@ std::string bytes_of(canvas& document)
 {
     if (!is_as_in_file(document))
         return pack_document(document);
-    std::ifstream file(document.GetFilePath().GetUTF8(), std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+    return bytes_to_carry(document.GetFilePath().GetUTF8()).value_or(std::string());
+}
+
+// Scripts name a picture, and no place for its file.
+std::string without_folders(std::string name)
+{
+    std::ranges::replace(name, '/', '-');
+    return name;
 }
 
 canvas* read_brought(const std::string& name)
@@ -46,7 +51,7 @@ canvas* read_brought(const std::string& name)
     if (const std::shared_ptr<const std::string> packed = brought_file(as_document + name))
         return unpack_document(packed);
     document_opening request;
-    request.path = name;
+    request.path = without_folders(name);
     request.contents = brought_file(as_file + name);
     request.library_item = true;
     request.reading.report = false;
@@ -66,7 +71,8 @@ void carry_document(canvas& document)
         const std::string name = (is_as_in_file(document) ? as_file : as_document) + told_picture_name(document);
         if (!bytes)
             bytes = bytes_of(document);
-        carry_bytes(session, name, {reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()});
+        if (carry_bytes(session, name, {reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()}))
+            session.storage->told_pictures.insert(told_picture_name(document));
     });
 }
 
@@ -81,7 +87,6 @@ canvas* open_brought_document(const std::string& name)
     canvas* const document = read_brought(name);
     if (!document)
         return nullptr;
-    document->SetFileName(name);
-    document->from_file = false; // it has none here, or another one
+    document->SetFileName(without_folders(name));
     return open_document_window(document) ? document : nullptr;
 }

@@ -97,6 +97,17 @@ void give_extents(const std::string& packed, cruiser& object)
         extents[i].GiveTo(*layers[i]);
 }
 
+// Growing again and again would take longer than packing. What is not filled costs no memory.
+std::string room_for(const cruiser& object)
+{
+    constexpr size_t most = size_t(1) << 28;
+    const size_t pixels =
+        size_t(std::max(rect_width(object.bounds), 0)) * size_t(std::max(rect_height(object.bounds), 0));
+    std::string room;
+    room.reserve(std::min(pixels * sizeof(uint32_t), most));
+    return room;
+}
+
 } // namespace
 
 owned_cruiser<canvas> settings_for_packing()
@@ -108,7 +119,7 @@ std::string pack_object(canvas& settings, cruiser& object)
 {
     if (const auto* const pixels = dynamic_cast<const layer*>(&object))
         settings.resolution = pixels->resolution;
-    std::ostringstream stream;
+    std::ostringstream stream(room_for(object));
     if (!write_object_alone(stream, settings, object))
         return {};
     write_extents(stream, object);
@@ -131,8 +142,8 @@ UnpackedObject unpack_object(const std::string& packed)
 
 std::string pack_document(canvas& document)
 {
-    std::ostringstream stream;
-    if (write_riff_document(stream, document, {.with_preview = false}) != 0)
+    std::ostringstream stream(room_for(document));
+    if (write_riff_document(stream, document, {.with_preview = false, .quickly = true}) != 0)
         return {};
     write_extents(stream, document);
     return std::move(stream).str();

@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <optional>
@@ -18,27 +20,30 @@ namespace
 
 constexpr uint16_t file_control = 254;
 constexpr int32_t part_size = 1 << 20, largest_file = 1 << 28;
-constexpr int64_t most_in_kept_sessions = 1 << 27; // they are made every day, whether anybody wants them or not
+constexpr int64_t most_in_kept_sessions = 1 << 27;       // they are made every day, whether anybody wants them or not
+constexpr int64_t most_in_recordings = int64_t(1) << 31; // libraries count the bytes of a script in 32 bits
 
 // --- The record: a part of a file
 
 struct FilePart {
     std::string name;
-    int32_t at = 0, size = 0; // of the part, and of the whole
-    std::vector<uint8_t> bytes;
-
-    int32_t Room() const { return int32_t(bytes.size() + bytes.size() % 2); }
-    ScriptRecordHeader Header() const { return {control_short_opcode, file_control, 16 + pstring_size(name) + Room()}; }
+    int32_t at = 0, size = 0;        // of the part, and of the whole
+    std::vector<uint8_t> bytes = {}; // that were read
 };
 
-void put_part(ScriptSession& session, FilePart part)
+void put_part(ScriptSession& session, const FilePart& part, std::span<const uint8_t> bytes)
 {
-    session_put_header(session, part.Header());
+    constexpr size_t at_once = 1 << 15; // copies of more would not stay in the processor's cache
+    const bool is_odd = bytes.size() % 2;
+    const auto room = int32_t(bytes.size() + is_odd);
+    session_put_header(session, {control_short_opcode, file_control, 16 + pstring_size(part.name) + room});
     session_put_text(session, part.name);
     session_put_long(session, part.at);
     session_put_long(session, part.size);
-    part.bytes.resize(size_t(part.Room()));
-    session_put_bytes(session, part.bytes.data(), part.Room(), ScriptValueType::Bytes);
+    for (; !bytes.empty(); bytes = bytes.subspan(std::min(bytes.size(), at_once)))
+        session_put_bytes(session, bytes.data(), int32_t(std::min(bytes.size(), at_once)), ScriptValueType::Bytes);
+    if (is_odd)
+        session_put_bytes(session, "", 1, ScriptValueType::Bytes);
 }
 
 bool get_part(const ScriptCall& call, FilePart& part)
@@ -48,7 +53,7 @@ bool get_part(const ScriptCall& call, FilePart& part)
         !session_get_long(session, part.size))
         return false;
     const int32_t stored = call.header.length - 16 - pstring_size(part.name);
-    if (part.at < 0 || part.size > largest_file || part.size <= part.at || stored <= 0)
+    if (part.at < 0 || part.size > largest_file || part.size <= part.at || stored <= 0 || stored > part_size)
         return false;
     part.bytes.resize(size_t(stored));
     const bool read = session_get_bytes(session, part.bytes.data(), stored, ScriptValueType::Bytes);
@@ -65,7 +70,7 @@ bool parse_part(const ScriptCall& call)
         !text.ReadLong("at", part.at, 0, largest_file) || !text.ReadLong("size", count, 1, part_size) ||
         !text.ExpectEnd() || !script_read_hex_data(text, size_t(count), part.bytes))
         return false;
-    put_part(*call.session, std::move(part));
+    put_part(*call.session, part, part.bytes);
     return true;
 }
 
@@ -125,7 +130,14 @@ bool file_command(const ScriptCall& call)
 
 const ScriptCommands commands = {file_command};
 
-std::optional<std::string> bytes_of_file(const std::string& path)
+std::span<const uint8_t> as_bytes(const std::string& text)
+{
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+} // namespace
+
+std::optional<std::string> bytes_to_carry(const std::string& path)
 {
     if (const std::shared_ptr<const std::string> brought = brought_file(path))
         return *brought;
@@ -138,18 +150,11 @@ std::optional<std::string> bytes_of_file(const std::string& path)
     return file.read(bytes.data(), size) ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
-std::span<const uint8_t> as_bytes(const std::string& text)
-{
-    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-}
-
-} // namespace
-
 bool has_room_for(ScriptSession& session, int64_t size)
 {
     const ScriptStorage& storage = *session.storage;
-    return size <= largest_file && size < storage.Room() / 2 &&
-           (!session.save_without_name || storage.carried_size + size <= most_in_kept_sessions);
+    const int64_t most = session.save_without_name ? most_in_kept_sessions : most_in_recordings;
+    return size <= largest_file && storage.carried_size + size <= most && size < storage.Room() / 2;
 }
 
 bool brings_what_it_uses(const ScriptSession& session)
@@ -164,10 +169,15 @@ bool is_kept_state(const ScriptSession& session)
 
 uint32_t mark_of_bytes(std::span<const uint8_t> bytes)
 {
-    uint32_t mark = 2166136261u;
-    for (const uint8_t byte : bytes)
-        mark = (mark ^ byte) * 16777619u;
-    return mark;
+    constexpr uint64_t spread = 0x9E3779B97F4A7C15;
+    uint64_t mark = bytes.size();
+    for (size_t at = 0; at < bytes.size(); at += sizeof mark) {
+        uint64_t word = 0;
+        std::memcpy(&word, &bytes[at], std::min(sizeof word, bytes.size() - at));
+        mark = (mark ^ word) * spread;
+        mark ^= mark >> 32;
+    }
+    return uint32_t(mark);
 }
 
 bool lacks_bytes(ScriptSession& session, const std::string& key, uint32_t mark)
@@ -185,8 +195,8 @@ bool carry_bytes(ScriptSession& session, const std::string& name, std::span<cons
         return true;
     session.storage->carried_size += size;
     for (size_t at = 0; at < bytes.size(); at += part_size) {
-        const std::span<const uint8_t> part = bytes.subspan(at, std::min(bytes.size() - at, size_t(part_size)));
-        put_part(session, {name, int32_t(at), int32_t(size), {part.begin(), part.end()}});
+        const size_t count = std::min(bytes.size() - at, size_t(part_size));
+        put_part(session, {name, int32_t(at), int32_t(size)}, bytes.subspan(at, count));
     }
     return true;
 }
@@ -199,9 +209,9 @@ void carry_file(const std::string& path)
         if (!brings_what_it_uses(session))
             return;
         if (!std::exchange(is_read, true))
-            bytes = bytes_of_file(path);
-        if (bytes)
-            carry_bytes(session, path, as_bytes(*bytes));
+            bytes = bytes_to_carry(path);
+        if (bytes && carry_bytes(session, path, as_bytes(*bytes)))
+            session.storage->told_pictures.insert(std::filesystem::path(path).filename());
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -12,6 +13,7 @@ struct ScriptSession;
 
 // A picture file. Only the painter's own recordings bring files; those that the program keeps are played where it lies.
 void carry_file(const std::string& path);
+std::optional<std::string> bytes_to_carry(const std::string& path); // nothing: it is missing, or too large
 
 // What no file holds. False: the script has no room for it.
 bool has_room_for(ScriptSession& session, int64_t size); // in bytes; those that the program keeps take less

@@ -14,6 +14,7 @@
 
 #include <optional>
 #include <span>
+#include <string_view>
 
 namespace
 {
@@ -133,14 +134,17 @@ void carry_copy(const canvas* document)
     const clipboard_contents& copied = get_clipboard_contents();
     std::optional<std::string> packed; // only where it is needed
     record_with([&](ScriptSession& session) {
-        if (knows_copy(session, copied, document) || !has_room_for(session, least_size(copied)))
+        if (knows_copy(session, copied, document))
             return;
-        if (!packed)
+        if (!packed && has_room_for(session, least_size(copied)))
             packed = packed_copy(copied);
-        const std::span bytes(reinterpret_cast<const uint8_t*>(packed->data()), packed->size());
-        const std::string name = name_of_bytes("copy", bytes);
-        if (!carry_bytes(session, name, bytes))
-            return;
+        const std::string_view found = packed ? std::string_view(*packed) : std::string_view();
+        const std::span bytes(reinterpret_cast<const uint8_t*>(found.data()), found.size());
+        std::string name = name_of_bytes("copy", bytes);
+        if (carry_bytes(session, name, bytes))
+            session.storage->told_pictures.emplace(); // without a name
+        else
+            name.clear(); // it is missing then, and nothing else may take its place
         session.storage->carried_items[brought_copy] = copied.serial;
         put_copy(session, {has(session, copied_here, copied), name});
     });

@@ -150,6 +150,8 @@ private:
             writer.WriteChannel(kind, slot, rows_from(database), after_some, place(database));
         };
         writer.UseKeptRows(options_.kept);
+        if (options_.quickly)
+            writer.WriteQuickly();
         writer.BuildCodeTable(rows_from(source.pixels), after_some, place(source.pixels));
         write(0, pixel_kind::colour, source.pixels);
         if (!source.is_canvas && database_ref_is_valid(source.wet_plane))
@@ -381,5 +383,5 @@ bool write_object_alone(std::ostream& stream, canvas& document, cruiser& object)
 {
     std::vector<planned_record> plan;
     plan_object(object, 1, plan);
-    return document_writer(stream, document, {.with_preview = false}, std::move(plan)).Write();
+    return document_writer(stream, document, {.with_preview = false, .quickly = true}, std::move(plan)).Write();
 }

@@ -144,9 +144,9 @@ void riff_record_writer::BuildCodeTable(const row_source& read_row, const row_pr
 {
     if (!compressed_)
         return;
-    if (!kept_) {
+    if (!kept_ && !is_quick_) {
         code_ = huffman_code(CountBytes(read_row, after_some, 1));
-    } else if (const huffman_code* const kept = kept_->FindCode(*from.pixels)) {
+    } else if (const huffman_code* const kept = kept_ ? kept_->FindCode(*from.pixels) : nullptr) {
         code_ = *kept;
     } else {
         // It will serve for what is painted later, too: every byte gets a code.
@@ -154,7 +154,9 @@ void riff_record_writer::BuildCodeTable(const row_source& read_row, const row_pr
         huffman_code::histogram counts = CountBytes(read_row, after_some, part);
         for (uint64_t& count : counts)
             count++;
-        code_ = kept_->KeepCode(*from.pixels, huffman_code(counts));
+        code_ = huffman_code(counts);
+        if (kept_)
+            kept_->KeepCode(*from.pixels, *code_);
     }
 
     big_endian_writer table;

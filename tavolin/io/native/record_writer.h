@@ -47,6 +47,9 @@ public:
     // Rows that did not change since an earlier file are taken from there.
     void UseKeptRows(kept_rows* kept) { kept_ = kept; }
 
+    // The code table follows from some of the rows: sooner there, and a little longer records.
+    void WriteQuickly() { is_quick_ = true; }
+
     // In the machine's byte order; types that have a layout are turned around. An empty name is left out.
     void WriteResource(OSType type, int16_t id, const std::string& name, std::span<const uint8_t> data);
 
@@ -79,4 +82,5 @@ private:
     std::optional<huffman_code> code_;
     std::vector<uint8_t> repeated_; // how a row like the one above it is coded in this channel
     kept_rows* kept_ = nullptr;
+    bool is_quick_ = false;
 };

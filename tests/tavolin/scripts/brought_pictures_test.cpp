@@ -216,6 +216,22 @@ TEST_F(BroughtPictures, OtherRecordingsPasteWhatIsCopiedNow)
     EXPECT_EQ(pixel, 0xFF0000u);
 }
 
+TEST_F(BroughtPictures, NothingElseIsPastedWhereThereWasNoRoomForTheCopy)
+{
+    Copy(0x208040, {10, 20, 60, 90});
+    Record();
+    recorded->save_without_name = true;
+    recorded->storage->carried_size = int64_t(1) << 27;
+    ASSERT_TRUE(paste_at(100, 100));
+    TakeEverythingBack();
+    const std::vector<uint32_t> empty = Look();
+
+    Copy(0xFF0000, {10, 20, 60, 90});
+    Play();
+    EXPECT_EQ(document->history.undo.size(), steps);
+    EXPECT_EQ(Look(), empty);
+}
+
 TEST_F(BroughtPictures, CopiesOfAPictureThatIsClosedByThen)
 {
     canvas* const other = new_document(100, 100, L"Other", 0xFFFFFF, false);
@@ -249,7 +265,7 @@ TEST_F(BroughtPictures, CopiesOfAPictureThatIsClosedByThen)
 TEST_F(BroughtPictures, OtherPicturesOpenWhereTheyAreNot)
 {
     const std::string path = PictureFile("harbour.png", 0x4060C0);
-    canvas* const study = new_document(100, 100, L"Study", 0xFFFFFF, false);
+    canvas* const study = new_document(100, 100, L"../Study", 0xFFFFFF, false);
     ASSERT_TRUE(open_document_window(study));
     fill_picture_rect(study, {10, 10, 50, 50}, 0x208040, true, false);
     mark_document_modified(study, true);
@@ -276,6 +292,7 @@ TEST_F(BroughtPictures, OtherPicturesOpenWhereTheyAreNot)
     Play();
     ASSERT_EQ(open_documents().size(), 3u);
     EXPECT_EQ(Pixels(*open_documents()[1]), painted);
+    EXPECT_EQ(open_documents()[1]->file_name, L"..-Study") << "its folder is the painter's choice";
     EXPECT_EQ(Pixels(*open_documents()[2]), photograph);
     EXPECT_FALSE(open_documents()[2]->from_file) << "no file here is replaced";
     EXPECT_EQ(document->history.undo.size(), 2u);
