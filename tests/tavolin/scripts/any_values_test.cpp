@@ -39,6 +39,7 @@ protected:
         Feature::Instance().Add("Drafton-UI"); // questions that cannot be shown are answered by their first button
         AddLayer();
     }
+    void TearDown() override { Feature::Instance().Remove("Drafton-UI"); }
 
     static void PlayAnything()
     {

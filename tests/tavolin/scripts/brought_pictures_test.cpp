@@ -265,7 +265,8 @@ TEST_F(BroughtPictures, CopiesOfAPictureThatIsClosedByThen)
 TEST_F(BroughtPictures, OtherPicturesOpenWhereTheyAreNot)
 {
     const std::string path = PictureFile("harbour.png", 0x4060C0);
-    canvas* const study = new_document(100, 100, L"../Study", 0xFFFFFF, false);
+    canvas* const study = new_document(100, 100, L"Study", 0xFFFFFF, false);
+    study->SetFileName("../Study");
     ASSERT_TRUE(open_document_window(study));
     fill_picture_rect(study, {10, 10, 50, 50}, 0x208040, true, false);
     mark_document_modified(study, true);
