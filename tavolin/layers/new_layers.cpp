@@ -134,6 +134,16 @@ void record_clear_layer(const Rect& area)
     record_create_floater(area, false);
 }
 
+layer* new_stand_in(canvas* document, const Rect& area)
+{
+    layer* const made = new_layer_for_rect(document, area, clear_pixel);
+    if (made) {
+        made->auto_method = made->masking_on = true;
+        made->opacity = 0xFFFF; // what is painted there is seen
+    }
+    return made;
+}
+
 layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_options& options)
 {
     layer* const made =

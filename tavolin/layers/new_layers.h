@@ -29,6 +29,9 @@ layer* new_layer_in_rect(canvas* document, const Rect& area, const new_layer_opt
 // On the selected rectangle of the current document, else on all of it; tells the painter when it fails.
 layer* new_layer_command(bool water_color = false, bool above_current = false, uint32_t fill = clear_pixel);
 
+// For what a script could not make. Not in the document yet; null: there is no memory.
+layer* new_stand_in(canvas* document, const Rect& area);
+
 // Puts a finished layer of any medium into the document and makes it current. The undo step and the script record have
 // that opcode.
 void add_new_layer(canvas* document, layer* made, uint16_t opcode, bool above_current);

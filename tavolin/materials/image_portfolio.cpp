@@ -126,7 +126,7 @@ bool place_nothing(const Placed& placed)
 {
     const auto [v, h] = placed.corner;
     const Rect area = {v, h, to_short(v + 1), to_short(h + 1)};
-    return put_item(placed, owned_cruiser<cruiser>(new_layer_for_rect(current_document(), area, clear_pixel)), false);
+    return put_item(placed, owned_cruiser<cruiser>(new_stand_in(current_document(), area)), false);
 }
 
 // --- Scripts

@@ -259,7 +259,7 @@ void paste_nothing(Point corner, int height, int width)
     const int below = std::clamp(height, 1, max_picture_side), right = std::clamp(width, 1, max_picture_side);
     const Rect size = {0, 0, int16_t(below), int16_t(right)};
     const Point place = limited_corner(corner.h, corner.v, size);
-    paste_to(*document, new_layer_for_rect(document, moved_rect(size, place.h, place.v), clear_pixel), place);
+    paste_to(*document, new_stand_in(document, moved_rect(size, place.h, place.v)), place);
 }
 
 bool paste_in_place()

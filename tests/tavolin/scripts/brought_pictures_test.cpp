@@ -230,6 +230,9 @@ TEST_F(BroughtPictures, NothingElseIsPastedWhereThereWasNoRoomForTheCopy)
     Play();
     EXPECT_EQ(document->history.undo.size(), steps);
     EXPECT_EQ(Look(), empty);
+    const auto* const stand_in = dynamic_cast<layer*>(document->current_layer);
+    ASSERT_TRUE(stand_in);
+    EXPECT_EQ(stand_in->opacity, 0xFFFF) << "what the script paints there is seen";
 }
 
 TEST_F(BroughtPictures, CopiesOfAPictureThatIsClosedByThen)
