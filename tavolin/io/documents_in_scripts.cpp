@@ -8,7 +8,6 @@
 #include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/upcalls/document_windows.h"
 
@@ -62,8 +61,6 @@ canvas* read_brought(const std::string& name)
 
 void carry_document(canvas& document)
 {
-    if (is_script_playing())
-        return;
     std::optional<std::string> bytes; // only where they are needed
     record_with([&](ScriptSession& session) {
         if (!brings_what_it_uses(session) || !session.storage->known_pictures.insert(&document).second)
@@ -88,5 +85,6 @@ canvas* open_brought_document(const std::string& name)
     if (!document)
         return nullptr;
     document->SetFileName(without_folders(name));
+    carry_document(*document); // what is recorded now needs it, too
     return open_document_window(document) ? document : nullptr;
 }

@@ -302,6 +302,34 @@ TEST_F(BroughtPictures, OtherPicturesOpenWhereTheyAreNot)
     EXPECT_EQ(document->history.undo.size(), 2u);
 }
 
+TEST_F(BroughtPictures, OfAScriptThatIsPlayedMeanwhile)
+{
+    canvas* const study = new_document(100, 100, L"Study", 0xFFFFFF, false);
+    ASSERT_TRUE(open_document_window(study));
+    fill_picture_rect(study, {10, 10, 50, 50}, 0x208040, true, false);
+    set_current_picture(document);
+    const auto end = [this](canvas& closed) {
+        set_current_picture(document);
+        recorded->live = false;
+        session_finish(*recorded);
+        ASSERT_TRUE(close_document(&closed, false));
+    };
+    Record();
+    set_current_picture(study);
+    run_negative();
+    const std::vector<uint32_t> painted = Pixels(*study);
+    end(*study);
+
+    const std::unique_ptr<ScriptSession> first = session_reopen(*recorded);
+    Record();
+    play_script_now(session_reopen(*first), PlaybackMode::Script);
+    ASSERT_EQ(open_documents().size(), 2u);
+    end(*open_documents()[1]);
+    Play();
+    ASSERT_EQ(open_documents().size(), 2u);
+    EXPECT_EQ(Pixels(*open_documents()[1]), painted);
+}
+
 // Scripts can be played with another source, so one that is there stays.
 TEST_F(BroughtPictures, CloneSourcesWhereThereIsNone)
 {
