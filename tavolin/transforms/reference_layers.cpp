@@ -61,15 +61,29 @@ picture* shared(picture* object)
     return object;
 }
 
+constexpr double one = 65536;
+
+// Sources of small layers reach farther than fixed numbers where the document ends.
+quad_point place_in_document(const layer_transform& t, quad_point in_source)
+{
+    const double dx = in_source.x - t.source_x / one, dy = in_source.y - t.source_y / one;
+    return {(dx * t.forwards_xx + dy * t.forwards_xy + t.dest_x) / one,
+            (dx * t.forwards_yx + dy * t.forwards_yy + t.dest_y) / one};
+}
+
+quad_point place_in_source(const layer_transform& t, quad_point in_document)
+{
+    const double area = double(t.forwards_xx) * t.forwards_yy - double(t.forwards_xy) * t.forwards_yx;
+    const double dx = in_document.x * one - t.dest_x, dy = in_document.y * one - t.dest_y;
+    return {(dx * t.forwards_yy - dy * t.forwards_xy) / area + t.source_x / one,
+            (dy * t.forwards_xx - dx * t.forwards_yx) / area + t.source_y / one};
+}
+
 transform_quad frame_of(const picture& source, const layer_transform& t)
 {
     transform_quad quad = quad_init_from_rect(source.bounds);
-    constexpr double one = 65536;
-    for (quad_point& corner : quad.corners) {
-        const double dx = corner.x - t.source_x / one, dy = corner.y - t.source_y / one;
-        corner = {(dx * t.forwards_xx + dy * t.forwards_xy + t.dest_x) / one,
-                  (dx * t.forwards_yx + dy * t.forwards_yy + t.dest_y) / one};
-    }
+    for (quad_point& corner : quad.corners)
+        corner = place_in_document(t, corner);
     return quad;
 }
 
@@ -177,12 +191,9 @@ layer* new_reference_layer(canvas& document, picture* source, const placement& w
 transform_quad way_between(const Rect& area, const layer_transform& before, const layer_transform& now)
 {
     transform_quad way = quad_init_from_rect(area);
-    constexpr double one = 65536;
-    for (quad_point& corner : way.corners) {
-        const TNxPoint there = {Fixed(corner.x * one), Fixed(corner.y * one)};
-        const TNxPoint here = transform_map_point(now, transform_unmap_point(before, there));
-        corner = {here.x / one, here.y / one};
-    }
+    if (!transform_is_singular(before))
+        for (quad_point& corner : way.corners)
+            corner = place_in_document(now, place_in_source(before, corner));
     return way;
 }
 

@@ -288,7 +288,7 @@ void reshape_outlines(ListLink& friskets, const transform_quad& quad)
 
 bool give_reshaped_mask(const canvas& document, const layer_mask_channel& mask, const transform_quad& quad, cruiser& to)
 {
-    const Rect area = within_picture_size(quad_bounds(quad));
+    const Rect area = within_picture_size(quad_bounds(quad), to.bounds);
     if (!create_layer_mask_channel(&to, area, document.bounds, mask.outside_value))
         return false;
     layer_mask_channel& made = *to.layer_mask;
@@ -347,19 +347,23 @@ transform_quad mirrored_quad(const Rect& rect, bool horizontal)
     return quad;
 }
 
-Rect within_picture_size(const Rect& bounds)
+Rect within_picture_size(const Rect& bounds, const Rect& around)
 {
-    const auto limit = [](int16_t& from, int16_t& to) {
-        const int excess = to - from - max_picture_side;
-        if (excess <= 0)
+    const auto limit = [](int16_t& from, int16_t& to, int middle) {
+        if (to - from <= max_picture_side)
             return;
-        from = int16_t(from + excess / 2);
+        from = int16_t(std::clamp(middle - max_picture_side / 2, int(from), to - max_picture_side));
         to = int16_t(from + max_picture_side);
     };
     Rect limited = bounds;
-    limit(limited.top, limited.bottom);
-    limit(limited.left, limited.right);
+    limit(limited.top, limited.bottom, around.top + rect_height(around) / 2);
+    limit(limited.left, limited.right, around.left + rect_width(around) / 2);
     return limited;
+}
+
+Rect within_picture_size(const Rect& bounds)
+{
+    return within_picture_size(bounds, bounds);
 }
 
 layer* reshaped_layer(canvas& document, layer& source, const transform_quad& quad,

@@ -21,8 +21,9 @@ transform_quad turned_quad(const Rect& rect, double angle, quad_point centre);
 transform_quad scaled_quad(const Rect& rect, double horizontal, double vertical, quad_point centre);
 transform_quad mirrored_quad(const Rect& rect, bool horizontal);
 
-// Once a picture has its largest size, it ends there, around the same middle.
+// Once a picture has its largest size, it ends there, around the same middle, or as near as it can to that of `around`.
 Rect within_picture_size(const Rect& bounds);
+Rect within_picture_size(const Rect& bounds, const Rect& around);
 
 // A copy of an image layer whose content, which the quad starts from, has the quad's shape, with room for `bounds`. It
 // is in no list yet; null: no memory, or stopped.
