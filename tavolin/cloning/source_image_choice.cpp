@@ -60,24 +60,12 @@ bool painting_command(const ScriptCall& call)
 
 // --- source_image "PATH" opened N: of the current picture; or opened, to become a painting of itself
 
-constexpr uint16_t source_control = 252;
+constexpr BroughtCommand source_record = {"source_image", 252, "opened"};
 
-struct SourceRecord {
-    int16_t opened = 0;
-    std::string path = {};
-};
-
-void put_source(ScriptSession& session, const SourceRecord& record)
+void record_source(const std::string& path, bool opened)
 {
-    session_put_header(session, {control_short_opcode, source_control, 10 + pstring_size(record.path)});
-    session_put_short(session, record.opened);
-    session_put_text(session, record.path);
-}
-
-void record_source(const SourceRecord& record)
-{
-    carry_file(record.path);
-    record_with([&](ScriptSession& session) { put_source(session, record); });
+    carry_file(path);
+    record_with([&](ScriptSession& session) { put_brought(session, source_record, path, opened); });
 }
 
 document_opening opening_of(const std::string& path)
@@ -104,7 +92,7 @@ bool take_source_image(canvas& document, canvas& source, const std::string& path
         if (!add_source_image_layer(document, source))
             return false;
     }
-    record_source({.path = path});
+    record_source(path, false);
     return true;
 }
 
@@ -131,7 +119,7 @@ bool paint_from_file(const document_opening& request, const std::string& path)
             return false;
         use_open_image();
     }
-    record_source({1, path});
+    record_source(path, true);
     record_picture_name();
     return true;
 }
@@ -150,37 +138,16 @@ void play_painting_from_file(const std::string& path, ScriptPlaybackNode& node)
 
 bool source_command(const ScriptCall& call)
 {
-    SourceRecord record;
-    const auto read = [&] {
-        return session_get_short(*call.session, record.opened) && session_get_text(*call.session, record.path);
-    };
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("source_image", source_command);
-        register_script_control(source_control, source_command, false);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(record.path) || !call.text->ReadShort("opened", record.opened, 0, 1) ||
-            !call.text->ExpectEnd())
+    return run_brought_command(call, source_record, source_command, [&](const std::string& path, bool opened) {
+        if (path.empty())
             return false;
-        put_source(*call.session, record);
-        return true;
-    case ScriptMode::PrintText:
-        return read() && script_print_line("source_image " + script_quoted(record.path) + " opened " +
-                                           std::to_string(record.opened));
-    case ScriptMode::PlayBack:
-        if (!read() || record.path.empty())
-            return false;
-        if (!record.opened)
-            return play_on_picture([&] { play_source_image(record.path); });
+        if (!opened)
+            return play_on_picture([&] { play_source_image(path); });
         if (call.node->mode == PlaybackMode::MovieFrames) // which would be left
             return false;
-        play_painting_from_file(record.path, *call.node);
+        play_painting_from_file(path, *call.node);
         return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    });
 }
 
 const ScriptCommands commands = {painting_command, source_command};

@@ -38,6 +38,7 @@ canvas::~canvas()
     if (the_current_document == this)
         the_current_document = nullptr;
     forget_copied_document(this);
+    forget_carried_document(this);
     release_cruiser(clone_document);
     delete_movie(frame_of);
     if (paper_texture)

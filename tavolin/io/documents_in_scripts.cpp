@@ -10,6 +10,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/upcalls/document_windows.h"
+#include "tavolin/upcalls/ended_pictures.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -68,15 +69,15 @@ void carry_document(canvas& document)
         const std::string name = (is_as_in_file(document) ? as_file : as_document) + told_picture_name(document);
         if (!bytes)
             bytes = bytes_of(document);
-        if (carry_bytes(session, name, {reinterpret_cast<const uint8_t*>(bytes->data()), bytes->size()}))
+        if (carry_bytes(session, name, *bytes))
             session.storage->told_pictures.insert(told_picture_name(document));
     });
 }
 
-void forget_carried_document(const canvas& closed)
+void forget_carried_document(const canvas* released)
 {
     for (ScriptSession* const session : writing_sessions())
-        session->storage->known_pictures.erase(&closed);
+        session->storage->known_pictures.erase(released);
 }
 
 canvas* open_brought_document(const std::string& name)

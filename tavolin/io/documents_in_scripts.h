@@ -8,7 +8,6 @@ struct canvas;
 // were when the recording came there first.
 
 void carry_document(canvas& document); // ahead of the record that goes there
-void forget_carried_document(const canvas& closed);
 
 // In a window of its own, and current; null: the script that plays has not brought a picture of that name.
 canvas* open_brought_document(const std::string& name);

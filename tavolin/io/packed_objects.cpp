@@ -126,6 +126,12 @@ std::string pack_object(canvas& settings, cruiser& object)
     return std::move(stream).str();
 }
 
+std::string pack_object(cruiser& object)
+{
+    const owned_cruiser<canvas> settings = settings_for_packing();
+    return settings ? pack_object(*settings, object) : std::string();
+}
+
 UnpackedObject unpack_object(const std::string& packed)
 {
     std::istringstream stream(packed);

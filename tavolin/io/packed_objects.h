@@ -12,6 +12,7 @@ struct canvas;
 
 owned_cruiser<canvas> settings_for_packing(); // null: no memory
 std::string pack_object(canvas& settings, cruiser& object);
+std::string pack_object(cruiser& object); // with plain settings
 
 struct UnpackedObject {
     owned_cruiser<canvas> settings;

@@ -25,7 +25,6 @@
 #include "tavolin/upcalls/library_kinds.h"
 
 #include <optional>
-#include <span>
 
 namespace
 {
@@ -57,20 +56,15 @@ std::string name_of_group(const std::string& name, Point corner)
     return "group " + name + ' ' + std::to_string(corner.h) + ' ' + std::to_string(corner.v);
 }
 
-void carry_group(const std::string& name, Point corner)
+void carry_group(cruiser& group, const std::string& name, Point corner)
 {
     std::optional<std::string> packed; // only where it is needed
     record_with([&](ScriptSession& session) {
         if (!brings_what_it_uses(session))
             return;
-        if (!packed) {
-            const owned_cruiser<cruiser> item = load_item(name, corner);
-            const owned_cruiser<canvas> settings = settings_for_packing();
-            const bool is_group = item && settings && item->type == CruiserType::Group;
-            packed = is_group ? pack_object(*settings, *item) : std::string();
-        }
-        const std::span bytes(reinterpret_cast<const uint8_t*>(packed->data()), packed->size());
-        carry_bytes(session, name_of_group(name, corner), bytes);
+        if (!packed)
+            packed = pack_object(group);
+        carry_bytes(session, name_of_group(name, corner), *packed);
     });
 }
 
@@ -83,11 +77,12 @@ owned_cruiser<cruiser> brought_group(const std::string& name, Point recorded, Po
     return group;
 }
 
-void record_place(const std::string& name, Point corner)
+void record_place(cruiser& item, const std::string& name, Point corner)
 {
     if (!is_script_recording())
         return;
-    carry_group(name, corner);
+    if (item.type == CruiserType::Group)
+        carry_group(item, name, corner);
     carry_library_item(carrying, {portfolio_name(), name}, [&name] {
         return carried_image({portfolio_library(), name});
     });
@@ -111,8 +106,9 @@ bool put_item(const Placed& placed, owned_cruiser<cruiser> item, bool above_curr
     item->name = TNxStringUTF8(utf8_to_w(placed.called));
     new_tool(ToolKind::LayerAdjuster); // what another one has begun comes before
     show_relief_of(*document, *item);
+    cruiser& made = *item;
     add_new_object(document, item.release(), place_opcode, above_current,
-                   [&] { record_place(placed.name, placed.corner); });
+                   [&] { record_place(made, placed.name, placed.corner); });
     return true;
 }
 

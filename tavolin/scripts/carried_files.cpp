@@ -14,6 +14,7 @@
 #include <fstream>
 #include <map>
 #include <optional>
+#include <utility>
 
 namespace
 {
@@ -186,13 +187,19 @@ bool lacks_bytes(ScriptSession& session, const std::string& key, uint32_t mark)
     return std::exchange(item->second, mark) != mark || is_new;
 }
 
-bool carry_bytes(ScriptSession& session, const std::string& name, std::span<const uint8_t> bytes)
+bool carry_bytes(ScriptSession& session, const std::string& name, const std::string& packed)
 {
+    const std::span<const uint8_t> bytes = as_bytes(packed);
     const auto size = int64_t(bytes.size());
-    if (size == 0 || !has_room_for(session, size))
+    const std::string key = "carried_file/" + name;
+    if (size == 0)
         return false;
-    if (!lacks_bytes(session, "carried_file/" + name, mark_of_bytes(bytes)))
+    if (!lacks_bytes(session, key, mark_of_bytes(bytes)))
         return true;
+    if (!has_room_for(session, size)) {
+        session.storage->carried_items.erase(key);
+        return false;
+    }
     session.storage->carried_size += size;
     for (size_t at = 0; at < bytes.size(); at += part_size) {
         const size_t count = std::min(bytes.size() - at, size_t(part_size));
@@ -210,7 +217,7 @@ void carry_file(const std::string& path)
             return;
         if (!std::exchange(is_read, true))
             bytes = bytes_to_carry(path);
-        if (bytes && carry_bytes(session, path, as_bytes(*bytes)))
+        if (bytes && carry_bytes(session, path, *bytes))
             session.storage->told_pictures.insert(std::filesystem::path(path).filename());
     });
 }
@@ -222,10 +229,49 @@ std::string name_of_bytes(const std::string& kind, std::span<const uint8_t> byte
     return kind + ' ' + digits;
 }
 
+std::string name_of_bytes(const std::string& kind, const std::string& bytes)
+{
+    return name_of_bytes(kind, as_bytes(bytes));
+}
+
 std::shared_ptr<const std::string> brought_file(const std::string& name)
 {
     const auto found = brought_files().find(std::string(cut_to_bytes(name, 255))); // as records tell it
     const bool is_whole = found != brought_files().end() && found->second.bytes &&
                           found->second.bytes->size() == size_t(found->second.size);
     return is_whole ? found->second.bytes : nullptr;
+}
+
+void put_brought(ScriptSession& session, const BroughtCommand& command, const std::string& name, bool flag)
+{
+    session_put_header(session, {control_short_opcode, command.control, 10 + pstring_size(name)});
+    session_put_short(session, flag);
+    session_put_text(session, name);
+}
+
+bool run_brought_command(const ScriptCall& call, const BroughtCommand& command, ScriptCommandProc proc,
+                         const std::function<bool(const std::string& name, bool flag)>& play_back)
+{
+    std::string name;
+    int16_t flag = 0;
+    const auto read = [&] { return session_get_short(*call.session, flag) && session_get_text(*call.session, name); };
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_control(command.control, proc, false);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ReadShort(command.flag, flag, 0, 1) || !call.text->ExpectEnd())
+            return false;
+        put_brought(*call.session, command, name, flag);
+        return true;
+    case ScriptMode::PrintText:
+        return read() && script_print_line(command.keyword + (' ' + script_quoted(name)) + ' ' + command.flag + ' ' +
+                                           std::to_string(flag));
+    case ScriptMode::PlayBack:
+        return read() && play_back(name, flag);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
 }

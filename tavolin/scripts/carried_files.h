@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tavolin/scripts/script_commands.h"
+
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -17,13 +19,26 @@ std::optional<std::string> bytes_to_carry(const std::string& path); // nothing: 
 
 // What no file holds. False: the script has no room for it.
 bool has_room_for(ScriptSession& session, int64_t size); // in bytes; those that the program keeps take less
-bool carry_bytes(ScriptSession& session, const std::string& name, std::span<const uint8_t> bytes);
+bool carry_bytes(ScriptSession& session, const std::string& name, const std::string& bytes);
 
 // A name that is always the same for the same bytes.
 std::string name_of_bytes(const std::string& kind, std::span<const uint8_t> bytes);
+std::string name_of_bytes(const std::string& kind, const std::string& bytes);
 
 // Whole, and of the script that plays; null: it has not brought it.
 std::shared_ptr<const std::string> brought_file(const std::string& name);
+
+// Commands that name what was brought, and tell a yes or no: KEYWORD "NAME" FLAG 1
+struct BroughtCommand {
+    const char* keyword;
+    uint16_t control;
+    const char* flag;
+};
+void put_brought(ScriptSession& session, const BroughtCommand& command, const std::string& name, bool flag);
+
+// In all its modes.
+bool run_brought_command(const ScriptCall& call, const BroughtCommand& command, ScriptCommandProc proc,
+                         const std::function<bool(const std::string& name, bool flag)>& play_back);
 
 // --- For whatever scripts bring
 

@@ -9,17 +9,13 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
-#include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/clipboard.h"
 
 #include <optional>
-#include <span>
-#include <string_view>
 
 namespace
 {
 
-constexpr uint16_t copy_control = 253;
 constexpr char copied_here[] = "copy", brought_copy[] = "brought copy"; // by its serial
 
 std::string packed_copy(const clipboard_contents& copied)
@@ -50,50 +46,15 @@ bool unpack_copy(const std::string& name)
 }
 
 // From here on this is what was copied; or only if what the script has copied itself was missing.
-struct CopyRecord {
-    int16_t if_missing = 0;
-    std::string name = {};
-};
-
-void put_copy(ScriptSession& session, const CopyRecord& record)
-{
-    session_put_header(session, {control_short_opcode, copy_control, 10 + pstring_size(record.name)});
-    session_put_short(session, record.if_missing);
-    session_put_text(session, record.name);
-}
-
-bool get_copy(ScriptSession& session, CopyRecord& record)
-{
-    return session_get_short(session, record.if_missing) && session_get_text(session, record.name);
-}
+constexpr BroughtCommand copy_record = {"copied_before", 253, "if_missing"};
 
 bool copy_command(const ScriptCall& call)
 {
-    CopyRecord record;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("copied_before", copy_command);
-        register_script_control(copy_control, copy_command, false);
+    return run_brought_command(call, copy_record, copy_command, [&](const std::string& name, bool if_missing) {
+        if (!if_missing || call.node->copy_is_missing)
+            call.node->copy_is_missing = !unpack_copy(name);
         return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(record.name) || !call.text->ReadShort("if_missing", record.if_missing, 0, 1) ||
-            !call.text->ExpectEnd())
-            return false;
-        put_copy(*call.session, record);
-        return true;
-    case ScriptMode::PrintText:
-        return get_copy(*call.session, record) && script_print_line("copied_before " + script_quoted(record.name) +
-                                                                    " if_missing " + std::to_string(record.if_missing));
-    case ScriptMode::PlayBack:
-        if (!get_copy(*call.session, record))
-            return false;
-        if (!record.if_missing || call.node->copy_is_missing)
-            call.node->copy_is_missing = !unpack_copy(record.name);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    });
 }
 
 const ScriptCommands commands = {copy_command};
@@ -138,14 +99,12 @@ void carry_copy(const canvas* document)
             return;
         if (!packed && has_room_for(session, least_size(copied)))
             packed = packed_copy(copied);
-        const std::string_view found = packed ? std::string_view(*packed) : std::string_view();
-        const std::span bytes(reinterpret_cast<const uint8_t*>(found.data()), found.size());
-        std::string name = name_of_bytes("copy", bytes);
-        if (carry_bytes(session, name, bytes))
+        std::string name = packed ? name_of_bytes("copy", *packed) : std::string();
+        if (packed && carry_bytes(session, name, *packed))
             session.storage->told_pictures.emplace(); // without a name
         else
             name.clear(); // it is missing then, and nothing else may take its place
         session.storage->carried_items[brought_copy] = copied.serial;
-        put_copy(session, {has(session, copied_here, copied), name});
+        put_brought(session, copy_record, name, has(session, copied_here, copied));
     });
 }

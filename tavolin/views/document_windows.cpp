@@ -246,7 +246,6 @@ bool close_document(canvas* document, bool ask_save)
     else if (current_document())
         record_change_of_document(*current_document());
     end_document(document);
-    forget_carried_document(*document);
     if (Drafton::is_sketchbook_page(document))
         Drafton::get_sketchbook().PageClosed(*document);
     reset_stroke_capture(document);
