@@ -40,8 +40,7 @@ void render_wet_layer(picture* target, DirtyRect& area)
 bool paints_layer_itself()
 {
     const StrokeState& stroke = stroke_state();
-    const bool paints_mask = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
-    return !paints_mask && stroke.paint_picture != stroke.stroke_document;
+    return !stroke.PaintsChannel() && stroke.paint_picture != stroke.stroke_document;
 }
 
 // The layer whose water the stroke adds to.

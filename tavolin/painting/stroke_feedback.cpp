@@ -80,8 +80,7 @@ void warn_of_stroke_outside_selection()
 void warn_of_stroke_on_hidden_layer()
 {
     const StrokeState& stroke = stroke_state();
-    const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
-    if (!stroke.stroke_rect.empty && !paints_channel)
+    if (!stroke.stroke_rect.empty && !stroke.PaintsChannel())
         remind_of_hidden_layer(*stroke.paint_picture);
 }
 
@@ -89,8 +88,8 @@ void warn_of_stroke_on_empty_layer()
 {
     static const picture* seen = nullptr;
     const StrokeState& stroke = stroke_state();
-    const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
-    if (is_script_playing() || !engine_state().preserve_transparency || stroke.stroke_rect.empty || paints_channel) {
+    if (is_script_playing() || !engine_state().preserve_transparency || stroke.stroke_rect.empty ||
+        stroke.PaintsChannel()) {
         seen = nullptr;
         return;
     }

@@ -13,6 +13,11 @@ struct picture_frame : picture {
 
 } // namespace
 
+bool StrokeState::PaintsChannel() const
+{
+    return edit_channel && edit_channel->kind >= ChannelKind::DocumentChannel;
+}
+
 void DirtyRect::Add(const Rect& part)
 {
     if (part.top >= part.bottom || part.left >= part.right)

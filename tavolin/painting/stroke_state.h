@@ -25,6 +25,7 @@ struct StrokeState {
     picture* mask_frame = nullptr;    // stands for it where only a mask has pixels (below)
     canvas* stroke_document = nullptr;
     channel_item* edit_channel = nullptr; // a channel or mask takes the stroke when its kind is 2 to 4
+    bool PaintsChannel() const;
     picture* PictureForEngine() const { return mask_frame ? mask_frame : paint_picture; }
     bool undo_prepared = false;
     int16_t shared_undo_name = 0; // not 0: the first stroke makes a step of this name, the others add to it

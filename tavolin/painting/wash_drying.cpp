@@ -4,7 +4,6 @@
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/channels.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/wet_paint.h"
@@ -77,8 +76,8 @@ bool wash_hides(uint32_t colour, const picture& target, int row, int column, int
 const picture* wash_below_brush()
 {
     const StrokeState& stroke = stroke_state();
-    const bool paints_channel = stroke.edit_channel && stroke.edit_channel->kind >= ChannelKind::DocumentChannel;
-    const bool may_hide = !paints_channel && has_wet_paint(*stroke.paint_picture) && covers_pixels(current_variant());
+    const bool may_hide =
+        !stroke.PaintsChannel() && has_wet_paint(*stroke.paint_picture) && covers_pixels(current_variant());
     return may_hide ? stroke.paint_picture : nullptr;
 }
 

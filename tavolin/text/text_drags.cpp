@@ -54,12 +54,6 @@ text_point place_on(const text_rect& area, int side_h, int side_v)
                          : middle.y};
 }
 
-text_rect layer_rect(const text_cruiser& layer)
-{
-    const Rect& bounds = layer.bounds;
-    return {double(bounds.left), double(bounds.top), double(bounds.right), double(bounds.bottom)};
-}
-
 Point window_place(const text_cruiser& layer, const EventRecord& press)
 {
     const CurrentPort port(layer.text->document->window);

@@ -3,12 +3,6 @@
 namespace
 {
 
-text_rect area_of(const text_block& text)
-{
-    const Rect& bounds = text.layer->bounds;
-    return {double(bounds.left), double(bounds.top), double(bounds.right), double(bounds.bottom)};
-}
-
 text_point in_letters(const drawing_transform& matrix, text_point place)
 {
     const double area = matrix.a * matrix.d - matrix.b * matrix.c;
@@ -22,7 +16,7 @@ ReshapedTextMask::ReshapedTextMask(const text_cruiser& layer)
       m_matrix(text_matrix(m_text)),
       m_origin(m_text.curve.Origin()),
       m_curve_angle(m_text.curve.Angle()),
-      m_area(area_of(m_text)),
+      m_area(layer_rect(layer)),
       m_mask(*m_text.document, {m_text.layer})
 {
 }
@@ -40,7 +34,7 @@ text_point ReshapedTextMask::PlaceNow(text_point before) const
         return origin + transformed(text_matrix(m_text), in_letters(m_matrix, before - m_origin));
     if (const double turned = m_text.curve.Angle() - m_curve_angle; turned != 0)
         return origin + (before - m_origin).Turned(turned);
-    const text_rect now = area_of(m_text);
+    const text_rect now = layer_rect(*m_text.layer);
     const drawing_transform matrix = text_matrix(m_text);
     const auto moved = [](double place, double from, double to, double now_from, double now_to, bool mirrored) {
         const double part = (place - from) / (to - from);

@@ -198,6 +198,12 @@ bool has_shadow(const text_block& text)
     return text.style.shadow_method != TextShadow::None && text.style.shadow.opacity != 0;
 }
 
+text_rect layer_rect(const text_cruiser& layer)
+{
+    const Rect& bounds = layer.bounds;
+    return {double(bounds.left), double(bounds.top), double(bounds.right), double(bounds.bottom)};
+}
+
 text_rect text_fill_bounds(const text_block& text)
 {
     return grown_for_blur(text.outline_bounds, text.style.fill);

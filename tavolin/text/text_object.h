@@ -96,6 +96,7 @@ text_point place_in_document(const text_block& text, text_point in_text, text_po
 text_rect text_fill_bounds(const text_block& text);
 text_rect text_shadow_bounds(const text_block& text); // empty without a shadow
 bool has_shadow(const text_block& text);              // that can be seen
+text_rect layer_rect(const text_cruiser& layer);      // its bounds
 
 // From 0 to 0xFFFF, as layers have it.
 inline uint16_t fixed_opacity(float opacity)

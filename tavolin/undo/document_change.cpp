@@ -17,12 +17,6 @@
 namespace
 {
 
-uint64_t newest_serial(canvas& document)
-{
-    const base_undo_stack_entry* const step = document.history.Newest();
-    return step ? step->serial : 0;
-}
-
 // Changes that are parts of another one leave it to that to tell.
 int open_changes = 0;
 bool is_untold = false;
@@ -41,7 +35,8 @@ void show_lists()
 
 } // namespace
 
-DocumentChange::DocumentChange(canvas& document) : m_document(document), m_newest_before(newest_serial(document))
+DocumentChange::DocumentChange(canvas& document)
+    : m_document(document), m_newest_before(document.history.NewestSerial())
 {
     ++open_changes;
 }
@@ -85,13 +80,13 @@ DocumentChange::~DocumentChange()
 void DocumentChange::TakeBack()
 {
     finish_undo_step();
-    if (newest_serial(m_document) <= m_newest_before) {
+    if (m_document.history.NewestSerial() <= m_newest_before) {
         if (is_untold)
             show_lists();
         return;
     }
     UndoQueue& steps = m_document.history.Active();
-    while (newest_serial(m_document) > m_newest_before) {
+    while (m_document.history.NewestSerial() > m_newest_before) {
         const std::unique_ptr<base_undo_stack_entry> step = std::move(steps.front());
         steps.pop_front();
         step->Undo();

@@ -100,9 +100,7 @@ RecordedAsOneStep::~RecordedAsOneStep()
 }
 
 JoinedSteps::JoinedSteps(canvas& document, int16_t name_id)
-    : m_document(document),
-      m_name_id(name_id),
-      m_newest_before(document.history.Newest() ? document.history.Newest()->serial : 0)
+    : m_document(document), m_name_id(name_id), m_newest_before(document.history.NewestSerial())
 {
 }
 

@@ -32,6 +32,12 @@ base_undo_stack_entry* UndoHistory::Newest()
     return queue.empty() ? nullptr : queue.front().get();
 }
 
+uint64_t UndoHistory::NewestSerial()
+{
+    const base_undo_stack_entry* const step = Newest();
+    return step ? step->serial : 0;
+}
+
 namespace
 {
 

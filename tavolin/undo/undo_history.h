@@ -44,6 +44,7 @@ public:
     UndoQueue& Active();
     // The newest step, that of an open group included; null when there is none.
     base_undo_stack_entry* Newest();
+    uint64_t NewestSerial(); // 0: there is none
 
     // Where the Edit menu finds its names: the newest member stands for a group.
     base_undo_stack_entry* LastUndoEntry();

@@ -145,7 +145,7 @@ struct DrawnItem {
     Point dragged;
     bool shows_mask; // in place of what it covers, while it is edited
 
-    bool IsDrawing() const { return item->type == CruiserType::Shape || item->type == CruiserType::Text; }
+    bool IsDrawing() const { return is_drawing(*item); }
 };
 
 class ColorPass
@@ -460,8 +460,7 @@ private:
 
     void FitMask(cruiser& item) const
     {
-        const bool has_pixels = item.type != CruiserType::Shape && item.type != CruiserType::Text;
-        if (item.layer_mask && !(has_pixels && static_cast<layer&>(item).mask_fit_suspended))
+        if (item.layer_mask && (is_drawing(item) || !static_cast<layer&>(item).mask_fit_suspended))
             sync_layer_mask_geometry(&item, shown_.bounds, false);
     }
 
@@ -509,12 +508,12 @@ private:
         if (drawn.shows_mask)
             DrawLayerMask(object, pieces);
         else
-            DrawLayerPixels(object, drawn.dragged, pieces);
+            DrawLayerPixels(drawn, pieces);
     }
 
     static Rect DrawnBounds(const cruiser& item)
     {
-        if (item.type == CruiserType::Shape || item.type == CruiserType::Text)
+        if (is_drawing(item))
             return item.bounds;
         const auto& object = static_cast<const layer&>(item);
         if (!shows_wet_paint(object))
@@ -538,8 +537,9 @@ private:
         });
     }
 
-    void DrawLayerPixels(const layer& object, Point dragged, const std::vector<tile_piece>& pieces) const
+    void DrawLayerPixels(const DrawnItem& drawn, const std::vector<tile_piece>& pieces) const
     {
+        const auto& object = static_cast<const layer&>(*drawn.item);
         const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
         const bool wet = shows_wet_paint(object), preview = ShowsPreview(&object);
         const ViewMode mode = preview && !wet ? ViewMode::CombinePreview : ViewMode::Combine;
@@ -553,12 +553,11 @@ private:
             layer_float_combine_setup(&object, false);
             view_piece piece = piece_to_draw(part, mode);
             piece.pixels =
-                wet ? with_wet_paint(object,
-                                     {int16_t(object.origin_v + dragged.v), int16_t(object.origin_h + dragged.h)},
-                                     tile.get(), part, preview ? document_ : nullptr)
+                wet ? with_wet_paint(object, OriginOf(drawn), tile.get(), part, preview ? document_ : nullptr)
                     : tile.get();
             if (masked)
-                piece.values = layer_mask_values(*object.layer_mask, moved_rect(part.tile, -dragged.h, -dragged.v));
+                piece.values =
+                    layer_mask_values(*object.layer_mask, moved_rect(part.tile, -drawn.dragged.h, -drawn.dragged.v));
             if (mode == ViewMode::CombinePreview)
                 piece.kept = read_kept(*document_, part);
             Composite(piece);

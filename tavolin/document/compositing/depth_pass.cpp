@@ -2,6 +2,7 @@
 
 #include "platform/renderer/depth.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
 #include "tavolin/document/compositing/tile_pieces.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -117,7 +118,7 @@ std::vector<RaisedLayer> raised_layers(canvas& document)
     cruiser_iterator walk(document.members, false, true);
     while (const cruiser* item = walk.next()) {
         const Point dragged = walk.effective_selected ? layer_drag_offset() : Point{};
-        if (item->IsHidden() || item->type == CruiserType::Shape || item->type == CruiserType::Text)
+        if (item->IsHidden() || is_drawing(*item))
             continue;
         const auto& object = static_cast<const layer&>(*item);
         if (database_ref_is_valid(object.depth_plane))

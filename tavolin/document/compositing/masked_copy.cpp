@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
@@ -53,8 +54,7 @@ DrawingParts parts_of_drawing(const cruiser& item)
 
 const cruiser* current_masked_copy(canvas& document, cruiser& item)
 {
-    const bool is_drawing = item.type == CruiserType::Shape || item.type == CruiserType::Text;
-    if (!is_drawing || !item.layer_mask || !item.layer_mask->mask_enabled)
+    if (!is_drawing(item) || !item.layer_mask || !item.layer_mask->mask_enabled)
         return nullptr;
     if (item.masked_copy && !item.masked_copy_stale)
         return item.masked_copy;

@@ -30,12 +30,12 @@ void draw_item(const cruiser& item, const drawing_buffer& buffer, const drawing_
     draw_shape(drawn, ShapePart::Stroke, buffer, transform, clip, target);
 }
 
-bool is_drawn(const cruiser& item)
+} // namespace
+
+bool is_drawing(const cruiser& item)
 {
     return item.type == CruiserType::Shape || item.type == CruiserType::Text;
 }
-
-} // namespace
 
 drawing_transform view_transform(const view_mapping& mapping)
 {
@@ -51,7 +51,7 @@ drawing_transform view_transform(const view_mapping& mapping)
 
 void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band)
 {
-    if (!is_drawn(item) || is_empty_rect(common_rect(moved_rect(item.bounds, moved.h, moved.v), visible)))
+    if (!is_drawing(item) || is_empty_rect(common_rect(moved_rect(item.bounds, moved.h, moved.v), visible)))
         return;
     const Rect& bounds = band.target.bounds;
     const Rect area = common_rect(view_picture_rect_to_window_rect(*band.mapping, visible), bounds);
@@ -62,7 +62,7 @@ void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, c
 void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* pixels, DrawingTarget target)
 {
     const document_run::Part part = run.Inside(item.bounds);
-    if (!is_drawn(item) || part.count == 0)
+    if (!is_drawing(item) || part.count == 0)
         return;
     drawing_transform to_run;
     to_run.tx = -run.h;

@@ -9,6 +9,8 @@ struct cruiser;
 // From the document to its window.
 drawing_transform view_transform(const view_mapping& mapping);
 
+bool is_drawing(const cruiser& item); // a shape or a text: it has no pixels
+
 // Draws a shape's fill and stroke, or a text, over what is there. Nothing for other kinds.
 
 // Into a view.

@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -30,11 +31,6 @@ std::vector<cruiser*> all_layers(canvas& document)
     while (cruiser* const item = walk.next())
         layers.push_back(item);
     return layers;
-}
-
-bool is_drawing(const cruiser& object)
-{
-    return object.type == CruiserType::Shape || object.type == CruiserType::Text;
 }
 
 void set_mark(cruiser& object, bool as_pixels)

@@ -7,6 +7,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/document/picture_databases.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
@@ -93,10 +94,10 @@ private:
         if (!m_frame)
             return;
         picture &ours = m_document, &other = *m_frame;
-        std::swap(ours.pixels, other.pixels);
-        std::swap(ours.depth_plane, other.depth_plane);
-        std::swap(ours.digital_wet_plane, other.digital_wet_plane);
-        std::swap(ours.digital_wet_plane2, other.digital_wet_plane2);
+        exchange_databases(ours.pixels, other.pixels);
+        exchange_databases(ours.depth_plane, other.depth_plane);
+        exchange_databases(ours.digital_wet_plane, other.digital_wet_plane);
+        exchange_databases(ours.digital_wet_plane2, other.digital_wet_plane2);
         std::swap(ours.digital_wet, other.digital_wet);
     }
 

@@ -441,9 +441,12 @@ psd_contents read_psd_contents(psd_input& file)
     return contents;
 }
 
-uint32_t checksum_of_layers(psd_input& file, const psd_contents& contents)
+uint32_t checksum_of_layers(psd_input& file, psd_contents& contents)
 {
-    return checksum_of(file, contents.layer_records, contents.layer_pixels, contents.layers_end);
+    if (!contents.layers_checksum)
+        contents.layers_checksum =
+            checksum_of(file, contents.layer_records, contents.layer_pixels, contents.layers_end);
+    return *contents.layers_checksum;
 }
 
 void take_own_psd_layers(psd_input& file, psd_contents& contents)

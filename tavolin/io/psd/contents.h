@@ -115,6 +115,7 @@ struct psd_contents {
     bool is_see_through = false;                    // as a whole: its first extra channel tells where
     bool has_unknown_layers = false;
     int64_t layer_records = 0, layer_pixels = 0, layers_end = 0; // where they begin and end
+    std::optional<uint32_t> layers_checksum;                     // once it was asked for
     psd_block relief, own_layers;
 
     int64_t image = 0; // where all layers stand merged into one
@@ -131,4 +132,4 @@ psd_contents read_psd_contents(psd_input& file);
 void take_own_psd_layers(psd_input& file, psd_contents& contents);
 
 // Of all layers, byte by byte: first their pixels, then their records.
-uint32_t checksum_of_layers(psd_input& file, const psd_contents& contents);
+uint32_t checksum_of_layers(psd_input& file, psd_contents& contents);

@@ -84,8 +84,7 @@ struct stored_relief {
     owned_cruiser<canvas> written;  // the document and these layers, as they were
 };
 
-std::optional<stored_relief> read_relief(psd_input& file, const psd_contents& contents,
-                                         std::span<picture* const> pictures)
+std::optional<stored_relief> read_relief(psd_input& file, psd_contents& contents, std::span<picture* const> pictures)
 {
     const psd_block& block = contents.relief;
     if (block.size == 0 || contents.colours != psd_colours::rgb)
@@ -179,8 +178,7 @@ bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const ps
     return is_complete;
 }
 
-void take_psd_relief(psd_input& file, const psd_contents& contents, canvas& document,
-                     std::span<picture* const> pictures)
+void take_psd_relief(psd_input& file, psd_contents& contents, canvas& document, std::span<picture* const> pictures)
 {
     const ProgressSilence no_second_dialog;
     std::optional<stored_relief> stored;

@@ -24,5 +24,4 @@ bool write_psd_relief(std::ostream& stream, canvas& document, std::span<const ps
 
 // Gives a document that was read from the file its relief again. `pictures` are what became of the records: layers, the
 // document itself, or null. Whatever is not as it was written leaves all as it is.
-void take_psd_relief(psd_input& file, const psd_contents& contents, canvas& document,
-                     std::span<picture* const> pictures);
+void take_psd_relief(psd_input& file, psd_contents& contents, canvas& document, std::span<picture* const> pictures);

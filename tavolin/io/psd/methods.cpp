@@ -15,7 +15,7 @@ constexpr struct method_row {
 } rows[] = {
     {8, 'norm'},  {9, 'diss'},  {11, 'mul '}, {12, 'scrn'}, {13, 'over'}, {14, 'sLit'}, {15, 'hLit'},
     {17, 'dark'}, {18, 'lite'}, {19, 'diff'}, {21, 'hue '}, {22, 'sat '}, {23, 'colr'}, {24, 'lum '},
-    {0, 'norm'},  {1, 'dark'},  {2, 'colr'},  {3, 'norm'},  {4, 'mul '},  {5, 'lite'},  {6, 'norm'},
+    {1, 'dark'},  {2, 'colr'},  {3, 'norm'},  {4, 'mul '},  {5, 'lite'},  {6, 'norm'},
 };
 
 } // namespace
@@ -37,6 +37,6 @@ uint32_t psd_key_of_method(int method)
 bool psd_keeps_method(int method)
 {
     constexpr int old_multiply = 4;
-    const std::optional<int16_t> read = method_of_psd_key(psd_key_of_method(method));
-    return method == dye_method || method == old_multiply || (is_normal_method(method) && read) || read == method;
+    return method == dye_method || method == old_multiply || is_normal_method(method) ||
+           method_of_psd_key(psd_key_of_method(method)) == method;
 }
