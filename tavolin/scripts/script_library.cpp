@@ -59,6 +59,14 @@ private:
     const uint8_t* at;
 };
 
+// Its link stays. Where the file system can't do it, the page keeps its room until it is used again.
+void give_back_room(int file, uint32_t page)
+{
+    constexpr off_t kept = 4096;
+    fallocate(file, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, off_t(page) * ScriptLibrary::page_size + kept,
+              ScriptLibrary::page_size - kept);
+}
+
 bool write_at(int file, const void* bytes, size_t count, off_t offset)
 {
     return pwrite(file, bytes, count, offset) == ssize_t(count);
@@ -379,6 +387,7 @@ void ScriptLibrary::FreePages(uint32_t first)
             return;
         first_free_page = first;
         WriteHeader();
+        give_back_room(file, first);
         first = next;
     }
 }

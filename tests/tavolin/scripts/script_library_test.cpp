@@ -10,6 +10,8 @@
 #include "tavolin/scripts/script_transport.h"
 #include "tests/tavolin/materials/contents.h"
 
+#include <sys/stat.h>
+
 namespace
 {
 
@@ -104,6 +106,25 @@ TEST_F(ScriptLibraries, ReuseTheRoomOfDeletedScripts)
     EXPECT_GT(both, size);
     const auto script = session_open(Stored(second));
     EXPECT_EQ(SumOf(*script), 3 * records);
+}
+
+TEST_F(ScriptLibraries, GiveBackWhatDeletedScriptsTookOnTheDisk)
+{
+    const auto on_disk = [this] {
+        struct stat status = {};
+        return stat(path.c_str(), &status) == 0 ? int64_t(status.st_blocks) * 512 : -1;
+    };
+    ScriptLibrary& library = *current_script_library();
+    session_finish(*NewScript());
+    session_finish(*NewScript());
+    const std::vector<int> scripts = library.Entries();
+    ASSERT_TRUE(library.Rewrite(scripts.front(), std::vector<uint8_t>(4000000, 1)));
+    const int64_t before = on_disk();
+    EXPECT_TRUE(library.Delete(scripts.front()));
+    EXPECT_LT(on_disk(), before - 3000000);
+    session_finish(*NewScript()); // in pages that were given back
+    for (const int script : library.Entries())
+        EXPECT_EQ(SumOf(*session_open(Stored(script))), 3 * records);
 }
 
 TEST_F(ScriptLibraries, LetTheRunningScriptBeRead)
