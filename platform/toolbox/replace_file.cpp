@@ -11,6 +11,7 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
+#include <tuple>
 #include <unistd.h>
 #include <utility>
 #include <vector>
@@ -162,6 +163,8 @@ void FileReplacement::Flush()
         at += m_good ? written : 0;
         left -= m_good ? size_t(written) : 0;
     }
+    if (!m_good && m_descriptor >= 0) // a full disk has room again while a message tells of it
+        std::ignore = ftruncate(m_descriptor, 0);
     m_waiting.clear();
 }
 
