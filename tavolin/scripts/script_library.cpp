@@ -12,6 +12,8 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <ranges>
+#include <set>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -59,12 +61,19 @@ private:
     const uint8_t* at;
 };
 
-// Its link stays. Where the file system can't do it, the page keeps its room until it is used again.
-void give_back_room(int file, uint32_t page)
+// Where the file system can't do it, pages keep their room until they are used again.
+void give_back_room(int file, const std::set<uint32_t>& pages)
 {
-    constexpr off_t kept = 4096;
-    fallocate(file, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, off_t(page) * ScriptLibrary::page_size + kept,
-              ScriptLibrary::page_size - kept);
+    constexpr uint32_t worth_it = 16; // each call takes milliseconds
+    for (auto page = pages.begin(); page != pages.end();) {
+        const uint32_t first = *page;
+        uint32_t end = first;
+        for (; page != pages.end() && *page == end; ++page)
+            ++end;
+        if (end - first >= worth_it)
+            fallocate(file, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, off_t(first) * ScriptLibrary::page_size,
+                      off_t(end - first) * ScriptLibrary::page_size);
+    }
 }
 
 bool write_at(int file, const void* bytes, size_t count, off_t offset)
@@ -377,19 +386,19 @@ void ScriptLibrary::FreePages(uint32_t first)
 {
     const FileTurn turn(StandAtPath(), turns);
     ReadCounts();
-    for (uint32_t visited = 0; first != 0 && first < page_count && visited < page_count; ++visited) {
-        uint8_t link[4];
-        if (!read_at(file, link, sizeof link, off_t(first) * page_size))
-            return;
-        const uint32_t next = FieldReader(link).Get(4);
+    std::set<uint32_t> pages;
+    uint8_t link[4];
+    while (first != 0 && first < page_count && pages.insert(first).second &&
+           read_at(file, link, sizeof link, off_t(first) * page_size))
+        first = FieldReader(link).Get(4);
+    give_back_room(file, pages);
+    for (const uint32_t page : pages | std::views::reverse) {
         FieldWriter(link).Put(first_free_page, 4);
-        if (!write_at(file, link, sizeof link, off_t(first) * page_size))
-            return;
-        first_free_page = first;
-        WriteHeader();
-        give_back_room(file, first);
-        first = next;
+        if (!write_at(file, link, sizeof link, off_t(page) * page_size))
+            break;
+        first_free_page = page;
     }
+    WriteHeader();
 }
 
 bool ScriptLibrary::RewritePage(uint32_t page, uint32_t next, std::span<const uint8_t> bytes)
