@@ -3,6 +3,7 @@
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
+#include <vector>
 
 struct canvas;
 
@@ -18,6 +19,12 @@ struct DocumentView {
 
     // Copies finished pixels to the window at once; rows are as wide as the rectangle.
     virtual void ShowPixels(const Rect& area, const uint32_t* pixels) = 0;
+
+    // Reduced views of large pictures first show some of the pixels only, where mixing the layers of all would keep a
+    // hand waiting that moves a slider or a layer. Views in windows draw such parts of the picture once more when
+    // nothing changes any longer; others show everything at once.
+    virtual bool RefinesAtRest() const { return false; }
+    virtual void RefineAtRest(const std::vector<Rect>& /*parts*/) {}
 
     // Guides, and the marks of the current tool.
     virtual void DrawMarks() = 0;

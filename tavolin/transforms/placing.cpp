@@ -17,6 +17,7 @@
 #include "tavolin/io/file_messages.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
+#include "tavolin/upcalls/dialog_overlay.h"
 
 #include <algorithm>
 #include <optional>
@@ -229,6 +230,10 @@ private:
     std::optional<Point> m_place;   // of the outline's middle, in the document's window
     std::optional<Point> m_resting; // where the choice of the file left the pointer: no place that the painter chose
     bool m_outline_shown = false, m_is_over = false;
+    const DialogOverlay m_overlay{[this](const canvas& drawn) { // what is drawn anew lacks the outline
+        if (m_outline_shown && &drawn == &m_document)
+            InvertOutline();
+    }};
 };
 
 // --- Numbers of a layer that shows another picture

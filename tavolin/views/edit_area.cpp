@@ -11,7 +11,6 @@
 #include "tavolin/document/compositing/tile_means.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
-#include "tavolin/upcalls/refined_views.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/document_window.h"
@@ -384,16 +383,6 @@ Rect DbryEditArea::GetToolRect() const
 }
 
 // --- All edit areas
-
-bool refines_at_rest(const DocumentView& view)
-{
-    return std::ranges::any_of(areas_by_window(), [&view](const auto& entry) { return entry.second == &view; });
-}
-
-void refine_at_rest(DocumentView& view, const std::vector<Rect>& parts)
-{
-    static_cast<DbryEditArea&>(view).RefineAtRest(parts);
-}
 
 DbryEditArea* get_current_edit_area()
 {

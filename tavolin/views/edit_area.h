@@ -56,9 +56,9 @@ public:
     const std::vector<LayerMark>& MarkedLayers() const { return m_marked_layers; }
     Rect GetToolRect() const; // the content without the rulers: what tools may draw on
 
-    // Parts of the picture that were shown by some of their pixels are drawn again, some at a time.
-    void RefineAtRest(const std::vector<Rect>& parts);
-    void Refine();
+    bool RefinesAtRest() const override { return true; }
+    void RefineAtRest(const std::vector<Rect>& parts) override;
+    void Refine(); // some of the parts at a time
 
     // The cursor in the shape of the brush; null when the program shows none.
     CBrushGhost* GetBrushGhost();

@@ -253,9 +253,10 @@ private:
     int StepFor(int64_t work) const
     {
         constexpr int64_t soon_done = 0x400000; // of each band
+        constexpr int longest = 16;             // that tiles are a multiple of
         int step = 1;
         if (band_.coarse_parts)
-            while (work / (step * step) > soon_done && 2 * step * band_.zoom <= 0x10000)
+            while (step < longest && work / (step * step) > soon_done && 2 * step * band_.zoom <= 0x10000)
                 step *= 2;
         return step;
     }

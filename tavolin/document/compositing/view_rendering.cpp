@@ -11,7 +11,6 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/plugins/plugin_layers.h"
-#include "tavolin/upcalls/refined_views.h"
 
 #include <algorithm>
 #include <cmath>
@@ -116,9 +115,9 @@ void show_band(DocumentView& view, const Rect& band, RgnHandle update_region, Ca
 {
     canvas& document = *view.GetPicture();
     std::vector<Rect> coarse;
-    draw_band(document, band, update_region, care == Care::Full || !refines_at_rest(view) ? nullptr : &coarse);
+    draw_band(document, band, update_region, care == Care::Full || !view.RefinesAtRest() ? nullptr : &coarse);
     if (!coarse.empty())
-        refine_at_rest(view, coarse);
+        view.RefineAtRest(coarse);
     translate_for_screen(document, {view_buffer(), size_t(rect_width(band)) * rect_height(band)});
     draw_view_overlays(document, view_buffer(), band);
     view.ShowPixels(band, view_buffer());

@@ -3,6 +3,7 @@
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
@@ -165,10 +166,12 @@ void movie_play()
     playing = false;
     movie_window()->ShowPlaying(false);
     shown->current_frame = before;
-    if (stayed_at >= 0 && stayed_at != before)
+    if (stayed_at >= 0 && stayed_at != before) {
         movie_show_frame(shown, stayed_at);
-    else
+    } else {
+        remake_thumbnails(*shown->document); // they may show a frame that has passed
         shown->document->UpdateView();
+    }
     movie_window_refresh();
     update_last_effect_items();
 }
