@@ -95,7 +95,9 @@ void Fingers::Take(const FingerChange& change)
             BeginGesture();
         return;
     }
-    if (meaning == Meaning::Undecided && first) {
+    if (meaning == Meaning::Undecided && first && change.is_palm) {
+        held.clear();
+    } else if (meaning == Meaning::Undecided && first) {
         held.push_back(sample);
         if (change.phase == Phase::Up || way(held.front(), sample) > theme::scaled(least_way))
             ActAsMouse();

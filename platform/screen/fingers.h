@@ -14,7 +14,8 @@ struct FingerChange {
 
     Phase phase = Phase::Down;
     int finger = 0;
-    PenSample sample{}; // where it is
+    PenSample sample{};   // where it is
+    bool is_palm = false; // a press of it that still waits never counts
 };
 
 // Whether a place takes each finger by itself, as Kind::Touch, from the touch to its end. The windows above the screen

@@ -27,8 +27,7 @@ void write(ScriptSession& session, const BodyScriptCommand& command, ScriptBody 
     session_put_short(session, int16_t(names));
     for (const std::string& name : body.names)
         session_put_text(session, name);
-    for (int32_t at = 0; at < size; at += piece)
-        session_put_bytes(session, &body.bytes[size_t(at)], std::min(piece, size - at), ScriptValueType::Bytes);
+    session_put_bytes(session, body.bytes.data(), size, ScriptValueType::Bytes);
 }
 
 bool read(const ScriptCall& call, size_t name_count, ScriptBody& body)

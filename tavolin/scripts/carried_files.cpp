@@ -34,15 +34,13 @@ struct FilePart {
 
 void put_part(ScriptSession& session, const FilePart& part, std::span<const uint8_t> bytes)
 {
-    constexpr size_t at_once = 1 << 15; // copies of more would not stay in the processor's cache
     const bool is_odd = bytes.size() % 2;
     const auto room = int32_t(bytes.size() + is_odd);
     session_put_header(session, {control_short_opcode, file_control, 16 + pstring_size(part.name) + room});
     session_put_text(session, part.name);
     session_put_long(session, part.at);
     session_put_long(session, part.size);
-    for (; !bytes.empty(); bytes = bytes.subspan(std::min(bytes.size(), at_once)))
-        session_put_bytes(session, bytes.data(), int32_t(std::min(bytes.size(), at_once)), ScriptValueType::Bytes);
+    session_put_bytes(session, bytes.data(), int32_t(bytes.size()), ScriptValueType::Bytes);
     if (is_odd)
         session_put_bytes(session, "", 1, ScriptValueType::Bytes);
 }

@@ -194,6 +194,10 @@ void session_put_bytes(ScriptSession& session, const void* data, int32_t byte_co
 {
     if (session.write_failed || byte_count <= 0)
         return;
+    if (type == ScriptValueType::Bytes) { // pictures are large
+        session.write_failed = !session.storage->Write({static_cast<const uint8_t*>(data), size_t(byte_count)});
+        return;
+    }
     std::vector<uint8_t> stored(size_t(stored_size(byte_count, type)));
     encode_script_value(data, byte_count, type, stored);
     session.write_failed = !session.storage->Write(stored);

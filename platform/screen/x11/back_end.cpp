@@ -427,7 +427,7 @@ private:
         for (auto& [finger, place] : pens.TakePalms()) {
             place.time = time;
             place.down = false;
-            post_finger({FingerChange::Phase::Up, finger, place});
+            post_finger({FingerChange::Phase::Up, finger, place, true});
         }
     }
 
