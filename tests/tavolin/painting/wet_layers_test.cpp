@@ -704,6 +704,10 @@ TEST_F(WetLayers, FlowTheSameWayWhateverFlowedBefore)
 // The step of a mask keeps no water: it would stay after Undo.
 TEST_F(WetLayers, RestFromTheMomentWhenTheirMaskIsPainted)
 {
+    const auto flow = [] {
+        while (flow_idle_water_color() == IdleFlow::InStep) // on a busy machine
+            continue;
+    };
     PaintInWater();
     create_layer_mask();
     refresh_channels_palette();
@@ -719,12 +723,12 @@ TEST_F(WetLayers, RestFromTheMomentWhenTheirMaskIsPainted)
         stroke_continue_to(At(110 + 10 * i, 110));
     }
     stroke_finish();
-    flow_idle_water_color();
+    flow();
     EXPECT_EQ(Words(*WaterColor(), WaterColor()->Water()), before);
     undo_last(false);
     undo_last(false); // the mask goes, too
     WaterColor()->last_paint_ticks = 0;
-    flow_idle_water_color();
+    flow();
     EXPECT_NE(Words(*WaterColor(), WaterColor()->Water()), before);
 }
 
