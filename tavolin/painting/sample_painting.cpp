@@ -29,6 +29,7 @@ namespace
 
 void let_flow(water_color_layer* painted)
 {
+    const ScriptRecordingPause pause;
     constexpr int most_steps = 200;
     Rect changed;
     for (int step = 0; painted && step < most_steps && painted->DiffuseStep(changed); ++step)

@@ -16,6 +16,7 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/path_strokes.h"
 #include "tavolin/painting/recorded_stroke.h"
+#include "tavolin/painting/sample_painting.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
@@ -327,6 +328,16 @@ TEST_F(ScriptedPainter, TellsThePlaybackModeFromAClickInIt)
         EXPECT_EQ(session_get_header(*TakeScript(), header), ScriptRead::Done);
         EXPECT_EQ(header.opcode, line.opcode) << line.arguments;
     }
+}
+
+// Lists draw them when they need them, and each wash flows until it is dry.
+TEST_F(ScriptedPainter, RecordsNothingOfPreviews)
+{
+    SamplePainting preview(far_flowing_wash(PlainBrush()), 60, 40, 0xFFFFFF, 0xFFFFFF, 0);
+    preview.Stroke(sample_stroke(5, 5, 50, 30));
+    preview.Pixels();
+    ScriptRecordHeader header;
+    EXPECT_EQ(session_get_header(*TakeScript(), header), ScriptRead::End);
 }
 
 // However fast the script plays: a wash whose hairs take up what they find sees the water where it was.
