@@ -191,3 +191,19 @@ bool set_layer_area(layer& object, const Rect& area)
         grow_layer_to_document(&object); // there is room to paint beyond its edges
     return true;
 }
+
+void exchange_pixels(layer& a, layer& b)
+{
+    for (picture_database picture_record::*const plane : {&picture_record::pixels, &picture_record::depth_plane}) {
+        exchange_databases(a.*plane, b.*plane);
+        for (const layer* const owner : {&a, &b})
+            if (database_ref_is_valid(owner->*plane))
+                rebind_database_tiles(owner->*plane);
+    }
+    std::swap(a.height, b.height);
+    std::swap(a.width, b.width);
+    std::swap(a.origin_h, b.origin_h);
+    std::swap(a.origin_v, b.origin_v);
+    std::swap(a.content_h, b.content_h);
+    std::swap(a.content_v, b.content_v);
+}

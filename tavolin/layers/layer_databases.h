@@ -23,3 +23,6 @@ bool replace_layer_databases(layer& object, const layer_databases& wanted);
 
 // The databases cover an area of the document from now on: what lies outside of it is cut off.
 bool set_layer_area(layer& object, const Rect& area);
+
+// Pixels and relief, with their size and place in the document.
+void exchange_pixels(layer& a, layer& b);

@@ -25,6 +25,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
+#include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_locks.h"
@@ -124,24 +125,6 @@ void render_reference_layer(const layer& object, const transform_quad& frame, co
                       {PlaneKind::Relief, source.depth_plane, from_corner, to.depth_plane, to_origin,
                        source.depth_plane->GetConstValue()},
                       area, options);
-}
-
-void exchange_pixels(layer& a, layer& b)
-{
-    for (picture_database picture_record::*const plane : {&picture_record::pixels, &picture_record::depth_plane}) {
-        std::swap(a.*plane, b.*plane);
-        for (layer* const owner : {&a, &b}) {
-            (owner->*plane).owner = owner;
-            if (database_ref_is_valid(owner->*plane))
-                rebind_database_tiles(owner->*plane);
-        }
-    }
-    std::swap(a.height, b.height);
-    std::swap(a.width, b.width);
-    std::swap(a.origin_h, b.origin_h);
-    std::swap(a.origin_v, b.origin_v);
-    std::swap(a.content_h, b.content_h);
-    std::swap(a.content_v, b.content_v);
 }
 
 // A path around the source, or what is selected there.

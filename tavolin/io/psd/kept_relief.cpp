@@ -18,6 +18,7 @@
 #include "tavolin/io/psd/channel_data.h"
 #include "tavolin/io/psd/kept_block.h"
 #include "tavolin/io/psd/layer_plan.h"
+#include "tavolin/layers/layer_databases.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/shown_item.h"
 
@@ -120,14 +121,9 @@ bool has_all_layers(const canvas& document, const stored_relief& stored)
 
 void take_paint(layer& owner, layer& written)
 {
-    std::swap(static_cast<picture_place&>(owner), static_cast<picture_place&>(written));
-    std::swap(owner.height, written.height);
-    std::swap(owner.width, written.width);
+    exchange_pixels(owner, written);
+    std::swap(owner.bounds, written.bounds);
     std::swap(owner.extendable, written.extendable);
-    std::swap(owner.content_h, written.content_h);
-    std::swap(owner.content_v, written.content_v);
-    exchange_databases(owner.pixels, written.pixels);
-    exchange_databases(owner.depth_plane, written.depth_plane);
     owner.depth_method = written.depth_method;
     owner.composite_method = written.composite_method;
     owner.opacity = written.opacity;
