@@ -224,18 +224,17 @@ cruiser* copy_cruiser(canvas* target, cruiser* source, const Rect* area)
     cruiser* copy = copy_by_kind(*source, target, area);
     if (!copy)
         return nullptr;
-    if (source->type == CruiserType::Image && !area &&
-        !copy_floaters(static_cast<layer&>(*source), target, static_cast<layer&>(*copy))) {
-        release_cruiser(copy);
-        return nullptr;
-    }
     copy->bounds = source->bounds;
     copy->name = source->name;
     copy->link_url = source->link_url;
     copy->carried_value = source->carried_value;
     const canvas* document = target ? target : current_document();
-    if (source->layer_mask && document)
-        copy_layer_mask(source, copy, document->bounds);
+    const bool has_floaters = source->type == CruiserType::Image && !area;
+    if ((has_floaters && !copy_floaters(static_cast<layer&>(*source), target, static_cast<layer&>(*copy))) ||
+        (source->layer_mask && document && !copy_layer_mask(source, copy, document->bounds))) {
+        release_cruiser(copy);
+        return nullptr;
+    }
     return copy;
 }
 

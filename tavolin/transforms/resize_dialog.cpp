@@ -494,12 +494,14 @@ void apply_image_size(canvas& document, double factor, float resolution)
 {
     constexpr int16_t too_little = 349;
     constexpr double least_change = 0.001;
-    if (factor == 1)
-        set_document_resolution(document, resolution);
-    else if (std::abs(factor - 1) < least_change)
+    const float changed = resolution == document.resolution ? 0 : resolution;
+    if (factor == 1) {
+        if (changed > 0 && set_document_resolution(document, changed))
+            record_resize_image(factor, changed);
+    } else if (std::abs(factor - 1) < least_change)
         show_alert_message(too_little);
     else if (resize_document(document, factor, resolution))
-        record_resize_image(factor);
+        record_resize_image(factor, changed);
 }
 
 void resize_image_command()

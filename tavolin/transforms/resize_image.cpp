@@ -492,43 +492,90 @@ bool set_document_resolution(canvas& document, float resolution)
 
 // --- In scripts
 
-void record_resize_image(double factor)
-{
-    record_script_header({resize_opcode, 0, 20});
-    record_script_double(factor);
-}
-
 namespace
 {
 
+constexpr double least_resolution = 0.1, most_resolution = 50000;
+
+struct ResizeRecord {
+    static constexpr int32_t number_size = 12;
+
+    double factor = 1;
+    double resolution = 0; // that changes with the size; 0: it stays
+
+    template <class PutHeader, class PutDouble>
+    void Write(const PutHeader& put_header, const PutDouble& put_double) const
+    {
+        const bool has_resolution = resolution > 0;
+        put_header(ScriptRecordHeader{resize_opcode, 0, 8 + number_size * (1 + has_resolution)});
+        put_double(factor);
+        if (has_resolution)
+            put_double(resolution);
+    }
+
+    bool Read(const ScriptCall& call)
+    {
+        if (!session_get_double(*call.session, factor))
+            return false;
+        if (call.header.PayloadSize() < 2 * number_size)
+            return true;
+        if (!session_get_double(*call.session, resolution))
+            return false;
+        if (!(resolution >= least_resolution && resolution <= most_resolution))
+            resolution = 0;
+        return true;
+    }
+
+    bool Parse(ScriptTextCursor& text)
+    {
+        return text.ReadDouble("scale", factor, least_factor, most_factor) &&
+               (text.AtEnd() || text.ReadDouble("resolution", resolution, least_resolution, most_resolution)) &&
+               text.ExpectEnd();
+    }
+
+    bool Print() const
+    {
+        char line[100];
+        int length = std::snprintf(line, sizeof line, "resize_image scale %8.5f", factor);
+        if (resolution > 0)
+            std::snprintf(line + length, sizeof line - size_t(length), " resolution %.5f", resolution);
+        return script_print_line(line);
+    }
+};
+
+bool play_resizing(const ResizeRecord& record)
+{
+    canvas* const document = current_document();
+    if (!document)
+        return false;
+    if (document->frame_of) // keeps its size
+        return true;
+    const auto resolution = float(record.resolution);
+    const bool done = record.factor == 1 && resolution > 0 ? set_document_resolution(*document, resolution)
+                                                           : resize_document(*document, record.factor, resolution);
+    if (done)
+        record_resize_image(record.factor, resolution);
+    return done;
+}
+
 bool resize_image_script_proc(const ScriptCall& call)
 {
-    double factor = 1;
-    char line[60];
+    ResizeRecord record;
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword("resize_image", resize_image_script_proc);
         register_script_opcode(resize_opcode, resize_image_script_proc, ScriptNeeds::Picture);
         return true;
     case ScriptMode::ParseText:
-        if (!call.text->ReadDouble("scale", factor, least_factor, most_factor) || !call.text->ExpectEnd())
+        if (!record.Parse(*call.text))
             return false;
-        session_put_header(*call.session, {resize_opcode, 0, 20});
-        session_put_double(*call.session, factor);
+        record.Write([&](const ScriptRecordHeader& header) { session_put_header(*call.session, header); },
+                     [&](double number) { session_put_double(*call.session, number); });
         return true;
     case ScriptMode::PrintText:
-        if (!session_get_double(*call.session, factor))
-            return false;
-        std::snprintf(line, sizeof line, "resize_image scale %8.5f", factor);
-        return script_print_line(line);
-    case ScriptMode::PlayBack: {
-        canvas* const document = current_document();
-        if (!session_get_double(*call.session, factor) || !document || document->frame_of ||
-            !resize_document(*document, factor))
-            return false;
-        record_resize_image(factor);
-        return true;
-    }
+        return record.Read(call) && record.Print();
+    case ScriptMode::PlayBack:
+        return record.Read(call) && play_resizing(record);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     }
@@ -538,3 +585,8 @@ bool resize_image_script_proc(const ScriptCall& call)
 const ScriptCommands commands = {resize_image_script_proc};
 
 } // namespace
+
+void record_resize_image(double factor, float resolution)
+{
+    ResizeRecord{factor, resolution}.Write(record_script_header, record_script_double);
+}

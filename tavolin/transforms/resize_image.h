@@ -10,5 +10,5 @@ bool resize_document(canvas& document, double factor, float resolution = 0);
 // Only the resolution, as one undo step.
 bool set_document_resolution(canvas& document, float resolution);
 
-// In scripts: the command is recorded.
-void record_resize_image(double factor);
+// In scripts: the command is recorded, with the resolution if that changed, too: the size of new letters depends on it.
+void record_resize_image(double factor, float resolution = 0);

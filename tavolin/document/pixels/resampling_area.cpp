@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/fixed.h"
 
+#include <type_traits>
+
 // Reductions: every source pixel counts by the part of it that an output pixel covers.
 
 namespace
@@ -18,10 +20,10 @@ struct Coverage {
     const int64_t share;
 };
 
-// Channels of 8 bits are weighed by 16 bits, those of 10 bits by 12.
+// Colours of 10 bits are weighed by 12 bits, all others by 16.
 template <class Format>
 struct Weights {
-    static constexpr bool fine = Format::most == 255;
+    static constexpr bool fine = !std::is_same_v<Format, PackedColourFormat>;
     static constexpr int shift = fine ? 0 : 4;
     static constexpr int bits = 16 - shift;
     static constexpr int64_t whole = int64_t(1) << bits;
@@ -86,7 +88,7 @@ ResampleResult shrink_packed(const resample_job& job, const RowBand& band, const
     DestinationRows destination(job, write, band.first);
     const int values = job.width * Format::count;
     std::vector<int32_t> sum(values), current(values);
-    const bool short_sums = across.step < 100 << 16;
+    const bool short_sums = across.step < INT32_MAX / Format::most - 0x10000;
     const auto take_row = [&] {
         if (short_sums)
             reduce_row<Format, int32_t>(source.Next(), job, across, current.data());

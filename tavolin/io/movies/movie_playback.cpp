@@ -20,6 +20,8 @@
 #include "platform/windows/input.h"
 #include "platform/windows/window.h"
 
+#include <new>
+
 namespace
 {
 
@@ -83,10 +85,13 @@ public:
     explicit operator bool() const { return m_frame != nullptr; }
     bool Show(int frame)
     {
+        struct Back {
+            PassingFrames& frames;
+            ~Back() { frames.Exchange(); }
+        };
         Exchange();
-        const bool is_read = movie_read_frame(&m_movie, frame, m_frame.get());
-        Exchange();
-        return is_read;
+        const Back back{*this};
+        return movie_read_frame(&m_movie, frame, m_frame.get());
     }
 
 private:
@@ -109,12 +114,10 @@ private:
 
 // The frame to stay at; -1: the one before.
 int run_frames(movie& shown)
-{
+try {
     PassingFrames frames(shown);
-    if (!frames) {
-        show_alert_message(out_of_memory);
-        return -1;
-    }
+    if (!frames)
+        throw std::bad_alloc();
     Clock clock((movie_playback_speed() + 0x8000) >> 16);
     for (int frame = 0;; frame = (frame + 1) % shown.FrameCount()) {
         if (frame == 0)
@@ -130,6 +133,9 @@ int run_frames(movie& shown)
         if (answer != Answer::GoOn)
             return answer == Answer::StayHere ? frame : -1;
     }
+} catch (const std::bad_alloc&) {
+    show_alert_message(out_of_memory);
+    return -1;
 }
 
 } // namespace

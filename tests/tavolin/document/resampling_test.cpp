@@ -59,6 +59,16 @@ TEST(Resampling, AConstantPictureStaysConstant)
             }
 }
 
+TEST(Resampling, OpaquePaintStaysOpaqueHoweverFarItIsReduced)
+{
+    constexpr uint32_t paint = 0x00C08040;
+    resample_job job;
+    job.format = RowFormat::Paint;
+    for (const int side : {2, 17, 50, 163, 400})
+        EXPECT_EQ(resampled(Rows(size_t(side), std::vector<uint32_t>(size_t(side), paint)), 1, 1, job), (Rows{{paint}}))
+            << side;
+}
+
 TEST(Resampling, EveryFormatInterpolatesHalfway)
 {
     struct Case {

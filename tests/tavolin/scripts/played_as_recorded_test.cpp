@@ -32,6 +32,7 @@
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/transforms/layer_transform.h"
+#include "tavolin/transforms/resize_dialog.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -279,6 +280,29 @@ TEST_F(PlayedAsRecorded, ShapesAndTextsLookAsTheyDid)
     EXPECT_FLOAT_EQ(text_tool_style().LetterSize(), size * 3);
     undo_last(false); // and Undo returns to the shape, as when it was drawn
     EXPECT_EQ(document->current_layer, &drawn);
+}
+
+// Letters count in points.
+TEST_F(PlayedAsRecorded, ANewResolutionIsPlayedToo)
+{
+    new_tool(ToolKind::RectangularSelection);
+    Drag({50, 50}, {100, 100});
+    apply_image_size(*document, 1, 200);
+    undo_last(false);
+    EXPECT_TRUE(picture_has_selection(document));
+    apply_image_size(*document, 1, 144);
+    apply_image_size(*document, 0.5, 300);
+    add_text_layer(*document, {0x500000, 0x500000});
+    text_layer_insert(document, L'A');
+    const Rect letter = document->current_layer->bounds;
+    const size_t steps = document->history.undo.size();
+    TakeEverythingBack();
+    EXPECT_NE(document->resolution, 300);
+
+    Play();
+    EXPECT_EQ(document->resolution, 300);
+    EXPECT_EQ(document->current_layer->bounds, letter);
+    EXPECT_EQ(document->history.undo.size(), steps);
 }
 
 TEST_F(PlayedAsRecorded, LayersBecomePicturesInTheSameOrder)
