@@ -11,7 +11,6 @@
 #include "tavolin/cloning/photo_painting.h"
 #include "tavolin/cloning/underpainting.h"
 #include "tavolin/document/canvas.h"
-#include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -27,6 +26,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/deletion.h"
+#include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
@@ -67,29 +67,14 @@ void copy_onto_paper(const layer& source, canvas& clone)
     }
 }
 
-owned_cruiser<layer> look_of(canvas& source)
-{
-    owned_cruiser<layer> look(new_layer(source.height, source.width, clear_pixel));
-    if (!look)
-        return nullptr;
-    look->bounds = source.Whole();
-    std::vector<uint32_t> row(static_cast<size_t>(source.width));
-    reset_impasto_row_cache();
-    for (int v = 0; v < source.height; ++v) {
-        composite_row(&source, v, 0, source.width, row.data());
-        set_transparency_bytes(row.data(), 0, source.width);
-        look->pixels->pb_put(v, 0, source.width, row.data());
-    }
-    return look;
-}
-
 // In the middle of the document, and not larger than that.
 layer* fitted_to(canvas& document, layer& look)
 {
-    const double scale = std::min({1.0, double(document.width) / look.width, double(document.height) / look.height});
+    const int height = rect_height(look.bounds), width = rect_width(look.bounds);
+    const double scale = std::min({1.0, double(document.width) / width, double(document.height) / height});
     const quad_point middle = {document.width / 2.0, document.height / 2.0};
-    const quad_point by = middle - quad_point{look.width / 2.0, look.height / 2.0};
-    transform_quad quad = scaled_quad(look.bounds, scale, scale, {look.width / 2.0, look.height / 2.0});
+    const quad_point by = middle - quad_point{width / 2.0, height / 2.0};
+    transform_quad quad = scaled_quad(look.bounds, scale, scale, {width / 2.0, height / 2.0});
     for (quad_point& corner : quad.corners)
         corner = corner + quad_point{std::floor(by.x), std::floor(by.y)};
     return reshaped_layer(document, look, quad);
@@ -189,7 +174,7 @@ void canvas::UseCloneDocument(bool on)
 bool add_source_image_layer(canvas& document, canvas& source)
 {
     const busy_cursor busy;
-    const owned_cruiser<layer> look = look_of(source);
+    const owned_cruiser<layer> look(look_of_document(source));
     layer* const made = look ? fitted_to(document, *look) : nullptr;
     if (!made) {
         show_alert_message(out_of_memory);

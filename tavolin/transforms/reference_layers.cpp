@@ -251,34 +251,6 @@ private:
     reference_settings m_kept;
 };
 
-// What the document looks like. It is clear where its layers are, if its own pixels are hidden.
-layer* look_of_document(canvas& document)
-{
-    if (document.IsHidden()) {
-        std::vector<cruiser*> shown;
-        for (cruiser& item : list_members<cruiser>(document.members))
-            if (!item.IsHidden())
-                shown.push_back(&item);
-        if (layer* const made = flatten_to_layer(document, shown)) {
-            make_plain_paint(*made);
-            made->bounds = document.bounds;
-            return made;
-        }
-    }
-    layer* const made = new_layer(document.height, document.width, clear_pixel);
-    if (!made)
-        return nullptr;
-    made->bounds = document.Whole();
-    std::vector<uint32_t> row(static_cast<size_t>(document.width));
-    reset_impasto_row_cache();
-    for (int v = 0; v < document.height; ++v) {
-        composite_row(&document, v, 0, document.width, row.data());
-        set_transparency_bytes(row.data(), 0, document.width);
-        made->pixels->pb_put(v, 0, document.width, row.data());
-    }
-    return made;
-}
-
 // Of the current layer, with what floats on it. False: it cannot become one, or the painter keeps it as it is.
 bool make_plain_image(canvas& document)
 {
@@ -353,6 +325,33 @@ owned_cruiser<layer> clear_pixels(int height, int width)
 }
 
 } // namespace
+
+layer* look_of_document(canvas& document)
+{
+    if (document.IsHidden()) {
+        std::vector<cruiser*> shown;
+        for (cruiser& item : list_members<cruiser>(document.members))
+            if (!item.IsHidden())
+                shown.push_back(&item);
+        if (layer* const made = flatten_to_layer(document, shown)) {
+            make_plain_paint(*made);
+            made->bounds = document.bounds;
+            return made;
+        }
+    }
+    layer* const made = new_layer(document.height, document.width, clear_pixel);
+    if (!made)
+        return nullptr;
+    made->bounds = document.Whole();
+    std::vector<uint32_t> row(static_cast<size_t>(document.width));
+    reset_impasto_row_cache();
+    for (int v = 0; v < document.height; ++v) {
+        composite_row(&document, v, 0, document.width, row.data());
+        set_transparency_bytes(row.data(), 0, document.width);
+        made->pixels->pb_put(v, 0, document.width, row.data());
+    }
+    return made;
+}
 
 std::optional<transform_quad> reference_frame(const cruiser& object)
 {

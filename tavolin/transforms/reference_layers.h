@@ -55,6 +55,10 @@ private:
 void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name);
 void apply_transform_to_current_layer(const reference_settings& settings);
 
+// What a document looks like, with its relief. It is clear where its layers are, if its own pixels are hidden. Null: no
+// memory.
+layer* look_of_document(canvas& document);
+
 // Puts the look of an opened document on top of the current one, and releases it. `path` is for scripts.
 struct placement {
     layer_transform transform = {};

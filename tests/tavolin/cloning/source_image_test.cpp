@@ -52,6 +52,20 @@ TEST_F(SourceImage, LiesHiddenInTheMiddleAsLargeAsFits)
     EXPECT_EQ(Pixel(*document, middle, document->height / 2), 0xFFFFFFu);
 }
 
+TEST_F(SourceImage, IsClearWhereThePictureIs)
+{
+    const owned_cruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
+    layer* const leaf = new_layer_for_rect(source.get(), {0, 0, document->height, 20}, 0x00FF00);
+    leaf->opacity = 0xFFFF;
+    list_append(&source->members, leaf);
+    source->flags |= cruiser_flag::hidden;
+    add_source_image_layer(*document, *source);
+    document->BuildCloneDocument();
+    EXPECT_EQ(Pixel(*document->clone_document, 10, 10), 0x00FF00u);
+    for (int h = 20; h < document->width; ++h)
+        ASSERT_EQ(Pixel(*document->clone_document, h, 10), 0xFFFFFFu) << "no checkerboard";
+}
+
 TEST_F(SourceImage, IsClonedAsItWasPaintedOn)
 {
     const owned_cruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
