@@ -84,7 +84,8 @@ struct document_settings {
     int16_t depth_method = 0;
     uint16_t opacity = 0;
 
-    int16_t shape_counter = 0; // for names, like the next
+    int16_t shape_counter = 0; // for names, like the next two
+    int16_t blend_counter = 0;
     int16_t channel_name_counter = 0;
 
     // Made on first use by the code that they belong to

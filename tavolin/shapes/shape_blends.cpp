@@ -292,15 +292,13 @@ private:
     cruiser& m_to;
 };
 
-std::wstring name_of_blend()
+std::wstring name_of_blend(int number)
 {
-    static int counter = 0;
     constexpr int16_t name_texts = 25, blend_name = 7;
     std::wstring name;
     get_ind_string_w(name, name_texts, blend_name);
     const size_t place = name.find(L"%d");
-    ++counter;
-    return place == std::wstring::npos ? name : name.replace(place, 2, std::to_wstring(counter));
+    return place == std::wstring::npos ? name : name.replace(place, 2, std::to_wstring(number));
 }
 
 // --- "blend"
@@ -500,7 +498,7 @@ void blend_selected(canvas& document, const BlendSettings& settings)
             cruiser_group* const steps = from && to ? Blender(settings, *from, *to).MakeSteps() : nullptr;
             if (!steps)
                 break;
-            steps->name = TNxStringUTF8(name_of_blend());
+            steps->name = TNxStringUTF8(name_of_blend(++document.blend_counter));
             steps->selected = true;
             update_group_bounds(*steps);
             edit.Add(*steps, *place_outside_locks(document, *rows[i]).prev);

@@ -530,7 +530,7 @@ private:
         document = current_document();
         picture_before = picture_of(*document);
         stack_before = stack_of(*document);
-        counters_before = {document->shape_counter, document->channel_name_counter};
+        counters_before = {document->shape_counter, document->blend_counter, document->channel_name_counter};
         steps_before = document->history.undo.size();
         recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         recorded->live = true;
@@ -619,7 +619,7 @@ private:
             told += Differences(picture, stack, "after Redo");
             TakeBack();
         }
-        std::tie(document->shape_counter, document->channel_name_counter) = counters_before;
+        std::tie(document->shape_counter, document->blend_counter, document->channel_name_counter) = counters_before;
         others.Begin();
         for (int i = 0; i < 5; ++i)
             others.Choose();
@@ -689,7 +689,7 @@ private:
     std::unique_ptr<ScriptSession> recorded;
     std::map<pid_t, const Deed*> tried;
     std::string made, picture, stack, state, picture_before, stack_before, told;
-    std::pair<int16_t, int16_t> counters_before;
+    std::tuple<int16_t, int16_t, int16_t> counters_before;
     size_t scene = 0, steps_before = 0;
     ScriptPosition begin = {};
     Phase phase = Welcomes;

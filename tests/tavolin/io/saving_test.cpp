@@ -189,7 +189,7 @@ TEST_F(Saving, RevertLeavesNothingOfWhatWasDone)
     document->resolution_unit = document->width_unit = document->height_unit = 2;
     document->opacity = 3;
     document->paper_color = 0x123456;
-    document->shape_counter = document->channel_name_counter = 7;
+    document->shape_counter = document->blend_counter = document->channel_name_counter = 7;
     add_layer({0, 0, 150, 150});
     ASSERT_EQ(open_document_by_type({.path = (folder.path / "one.rif").wstring(), .revert = true}), document.get());
     const std::string saved = folder.Read("one.rif");

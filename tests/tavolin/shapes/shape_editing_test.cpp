@@ -391,6 +391,21 @@ TEST_F(ShapeEditing, BlendsJoinShapesOfDifferentGroups)
     EXPECT_EQ(steps.next, groups[1]);
 }
 
+TEST_F(ShapeEditing, EachDocumentNumbersItsBlends)
+{
+    Owned<canvas> other(new_document(100, 100, "", white, false));
+    for (canvas* const picture : {document.get(), other.get()}) {
+        for (const int left : {0, 50}) {
+            shape& square = Polygon({at(left, 0), at(left + 10, 0), at(left + 10, 10), at(left, 10)});
+            list_remove(&square);
+            list_append(&picture->members, &square);
+            square.selected = true;
+        }
+        blend_selected(*picture, {.count = 1});
+        EXPECT_EQ(static_cast<cruiser*>(picture->members.next->next)->name, "Blend 1");
+    }
+}
+
 TEST_F(ShapeEditing, BlendsLieBetween)
 {
     shape& lower = Polygon({at(0, 0), at(10, 0), at(10, 10), at(0, 10)});
