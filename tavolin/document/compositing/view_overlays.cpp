@@ -36,11 +36,12 @@ public:
         SegmentEnd a = ToWindow(from), b = ToWindow(to);
         if (!cut_segment(a, b, window_))
             return;
-        // Upright and level lines fill whole pixels.
+        // Upright and level lines fill whole pixels. The view's place is rounded, anew with each step of scrolling.
+        constexpr double rounding = 1.0 / 1024;
         if (std::abs(a.x - b.x) < 0.01)
-            a.x = b.x = std::floor(a.x);
+            a.x = b.x = std::floor(a.x + rounding);
         if (std::abs(a.y - b.y) < 0.01)
-            a.y = b.y = std::floor(a.y);
+            a.y = b.y = std::floor(a.y + rounding);
         drawer_.Add(a.x, a.y, b.x, b.y);
     }
     void Draw(uint32_t colour, uint16_t opacity = 0xFFFF) { drawer_.Draw(colour, opacity); }

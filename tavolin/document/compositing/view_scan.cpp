@@ -43,6 +43,13 @@ view_scan::view_scan(const FixedAffineMap& window_to_picture, Fixed view_zoom) :
     // In turned views, corners lie on the border to other pixels.
     x += (across_x + down_x) / 2;
     y += (across_y + down_y) / 2;
+    // So do middles at some scales, such as 75 and 150%. Steps are rounded, and add up differently when the view is
+    // scrolled: such pixels always show what lies behind the border.
+    constexpr Fixed rounding = 0x1000;
+    if (zoom != 0x10000) {
+        x += rounding;
+        y += rounding;
+    }
 }
 
 view_scan view_scan::From(int origin_h, int origin_v) const
