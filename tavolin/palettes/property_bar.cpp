@@ -87,13 +87,33 @@ int PropertyBar::WidthFor(int) const
     return theme::scaled(usual_controls * (control_width + least_gap) + 2 * gap);
 }
 
-int16_t PropertyBar::ShowSection(int16_t wanted)
+void PropertyBar::ExchangeSection(int16_t wanted)
 {
     const int16_t before = std::exchange(section, wanted);
     RestDuringDialogs(changes_document(PropertySection(wanted)));
     if (before != wanted)
         Rearrange();
-    return before;
+}
+
+void PropertyBar::ShowSection(int16_t wanted)
+{
+    section_before_loan.reset();
+    ExchangeSection(wanted);
+}
+
+bool PropertyBar::LendSection(int16_t wanted)
+{
+    if (IsLent())
+        return false;
+    section_before_loan = section;
+    ExchangeSection(wanted);
+    return true;
+}
+
+void PropertyBar::GiveBackSection()
+{
+    if (const std::optional<int16_t> before = std::exchange(section_before_loan, std::nullopt))
+        ExchangeSection(*before);
 }
 
 std::vector<std::pair<PaletteItem*, int>> PropertyBar::Wanted() const
@@ -145,7 +165,24 @@ void PropertyBar::Layout(int width, int height)
     }
 }
 
-int16_t show_property_section(int16_t section)
+void show_property_section(int16_t section)
 {
-    return bar ? bar->ShowSection(section) : int16_t(0);
+    if (bar)
+        bar->ShowSection(section);
+}
+
+bool lend_property_section(int16_t section)
+{
+    return bar && bar->LendSection(section);
+}
+
+bool property_section_is_lent()
+{
+    return bar && bar->IsLent();
+}
+
+void give_back_property_section()
+{
+    if (bar)
+        bar->GiveBackSection();
 }

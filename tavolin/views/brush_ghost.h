@@ -24,6 +24,7 @@ public:
     virtual void Hide() = 0;
     virtual void Invalidate() = 0;                       // the brush has changed
     virtual bool FollowsStroke() const { return false; } // stays while the pen paints, and turns with it
+    virtual bool IsDrawnInWindow() const = 0;            // where other drawing would spoil it
     virtual void UpdatePenState(const GhostPose&) {}
 
 protected:

@@ -274,7 +274,7 @@ void DbryDocWindow::Activate(bool on)
         if (m_edit_area != get_current_edit_area())
             set_current_picture(&m_document);
     } else
-        Tools::current_tool().HideFeedback(*m_edit_area, false);
+        Tools::current_tool().HideFeedback(*m_edit_area, true);
     if (BLEventHandler* const handler = m_edit_area->GetPadHandler())
         handler->Activate(on);
     update_last_effect_items();

@@ -270,7 +270,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         EndZoomTyping();
         SetFocus(native); // ends typing elsewhere
         follow_pen_of_press();
-        Tools::current_tool().HideFeedback(*m_edit_area, false);
+        Tools::current_tool().HideFeedback(*m_edit_area, true);
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid()) {
             edit_area_mouse_down(event);
             if (Tools::current_tool().HasPainted() && GetKeyState(VK_LBUTTON) >= 0) // a question took the release

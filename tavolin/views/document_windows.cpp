@@ -15,6 +15,7 @@
 #include "tavolin/interface/typing_field.h"
 #include "tavolin/io/documents_in_scripts.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/palettes/property_bar.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/sketchbook/sketchbook.h"
@@ -58,6 +59,7 @@ void finish_what_goes_on()
 {
     close_typing_field(true); // what was typed is meant for the document that is still current
     CommandScope::LetGo();
+    give_back_property_section(); // a key that is held lent it, and may be released where no document hears it
 }
 
 Rect first_bounds(canvas& document, const TNxStringUTF8* saved)

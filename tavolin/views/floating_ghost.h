@@ -17,6 +17,7 @@ public:
     void Hide() override;
     void Invalidate() override;
     bool FollowsStroke() const override { return true; }
+    bool IsDrawnInWindow() const override { return false; }
     void UpdatePenState(const GhostPose& pose) override;
 
 private:

@@ -14,6 +14,7 @@ public:
     bool Track(Point window_point) override;
     void Hide() override;
     void Invalidate() override;
+    bool IsDrawnInWindow() const override { return true; }
 
 private:
     static constexpr int largest_side = 4000;

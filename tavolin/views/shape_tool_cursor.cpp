@@ -13,8 +13,6 @@
 #include "tavolin/text/text_marks.h"
 #include "tavolin/upcalls/current_tool.h"
 
-#include <optional>
-
 namespace
 {
 
@@ -72,22 +70,17 @@ void show_first_selected_shape(canvas& document)
 
 void adjust_shape_tool_cursor(const EventRecord& event)
 {
-    static std::optional<int16_t> section_before; // while the command key lends the selection tool
     const ToolKind tool = current_tool_kind();
     const bool command = (event.modifiers & (cmdKey | shiftKey)) == cmdKey;
     if (!command) {
-        if (section_before)
-            show_property_section(*section_before);
-        section_before.reset();
+        give_back_property_section();
     } else {
-        if (section_before && tool != ToolKind::AddPoint)
+        if (property_section_is_lent() && tool != ToolKind::AddPoint)
             return;
         set_cursor(selection_cursor);
-        canvas* document = current_document();
-        if (!section_before && document) {
-            section_before = show_property_section(any_layer_selected(*document) ? layer_section : shape_section);
+        canvas* const document = current_document();
+        if (document && lend_property_section(any_layer_selected(*document) ? layer_section : shape_section))
             show_first_selected_shape(*document);
-        }
     }
     if (tool == ToolKind::ShapePen || (tool == ToolKind::QuickCurve && command))
         set_cursor_over_shapes(event);

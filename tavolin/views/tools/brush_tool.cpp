@@ -470,11 +470,13 @@ void CBrushTool::Deactivate(ToolKind next)
         HideFeedback(*area, true);
 }
 
-void CBrushTool::HideFeedback(DbryEditArea& area, bool)
+void CBrushTool::HideFeedback(DbryEditArea& area, bool leaving)
 {
-    if (&area == get_current_edit_area())
-        if (CBrushGhost* const ghost = area.GetBrushGhost())
-            ghost->Hide();
+    if (&area != get_current_edit_area())
+        return;
+    CBrushGhost* const ghost = area.GetBrushGhost();
+    if (ghost && (leaving || ghost->IsDrawnInWindow()))
+        ghost->Hide();
 }
 
 } // namespace Tools

@@ -35,4 +35,25 @@ TEST_F(DocumentOnScreen, DoubleClickOnAColourGivesShapesThatOfNewOnes)
     new_tool(ToolKind::Brush);
 }
 
+// The release of the key is heard by nobody then.
+TEST_F(DocumentOnScreen, ShowsWhatATextCanBeToldAgainAfterAKeyHasClosedTheDocument)
+{
+    PropertyBar bar;
+    bar.SetBounds({0, 0, 900, 44});
+    bar.Show(true);
+    new_tool(ToolKind::Text);
+    const auto* const size = dynamic_cast<const PaletteItem*>(find_object_by_id(objects::text_point_size));
+    ASSERT_TRUE(size && size->IsShown());
+    const POINT over = OnScreen(100, 200);
+    screen.MoveMouse(over.x, over.y);
+    screen.PressKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(size->IsShown()) << "the key lends the tool that moves layers";
+    close_all_documents(false);
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(size->IsShown());
+    new_tool(ToolKind::Brush);
+}
+
 } // namespace
