@@ -3,11 +3,7 @@
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/framework/data/palette_visibility.h"
-
-void switch_palette(PaletteId palette)
-{
-    show_palette(palette, !is_palette_shown(palette));
-}
+#include "tavolin/upcalls/palettes.h"
 
 void switch_all_palettes()
 {

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 namespace
 {
@@ -356,6 +357,24 @@ RECT whole_place(const PalettePlace& place)
     if (is_empty(place.content))
         return place.title;
     return {place.title.left, place.title.top, place.content.right, place.content.bottom};
+}
+
+void prefer_open_palettes(PaletteArrangement& arrangement, const PalettePlaces& places)
+{
+    std::vector<PlacedPalette*> order;
+    const auto collect = [&](std::vector<PaletteStack>& stacks) {
+        for (PaletteStack& stack : stacks)
+            for (PlacedPalette& palette : stack.palettes)
+                order.push_back(&palette);
+    };
+    std::ranges::for_each(arrangement.docked, collect);
+    collect(arrangement.floating);
+    std::ranges::stable_sort(order, std::ranges::greater(), [&](const PlacedPalette* palette) {
+        const auto place = std::ranges::find(places.palettes, palette->id, &PalettePlace::id);
+        return std::pair(place != places.palettes.end() && !is_empty(place->content), palette->rank);
+    });
+    for (int rank = int(order.size()); PlacedPalette* const palette : order)
+        palette->rank = rank--;
 }
 
 // --- Moving

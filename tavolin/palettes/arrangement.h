@@ -73,6 +73,9 @@ PalettePlaces place_palettes(const PaletteArrangement& arrangement, const RECT& 
 
 RECT whole_place(const PalettePlace& place); // title and content
 
+// Before one leaves: the room that it frees is for those that wait, but not at the cost of those that are open.
+void prefer_open_palettes(PaletteArrangement& arrangement, const PalettePlaces& places);
+
 // --- Moving
 
 enum class PaletteLanding : uint8_t {

@@ -20,6 +20,7 @@
 #include "tavolin/palettes/custom_palette_changes.h"
 #include "tavolin/palettes/custom_palette_window.h"
 #include "tavolin/palettes/palette_places.h"
+#include "tavolin/palettes/palettes.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/upcalls/command_menus.h"
 
@@ -330,8 +331,7 @@ bool custom_palette_menu_hit(int16_t menu_id, int16_t item)
     } else if (item == kOpenFile) {
         ask_for_palette_file();
     } else if (const auto added = added_palettes(); size_t(item - kFirstPalette) < added.size()) {
-        const PaletteId id = added[size_t(item - kFirstPalette)]->id;
-        show_palette(id, !is_palette_shown(id));
+        switch_palette(added[size_t(item - kFirstPalette)]->id);
     }
     return true;
 }

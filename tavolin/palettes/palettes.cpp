@@ -77,14 +77,22 @@ Palette* find(PaletteId id)
     return found == all().made.end() ? nullptr : found->second.get();
 }
 
+// By its painter, or for want of room.
+bool is_folded(PaletteId id)
+{
+    const auto place = std::ranges::find(all().places.palettes, id, &PalettePlace::id);
+    return place != all().places.palettes.end() && is_empty(place->content);
+}
+
 void fold_palette(PaletteId id)
 {
     PlacedPalette* const palette = all().arrangement.Find(id);
-    const auto place = std::ranges::find(all().places.palettes, id, &PalettePlace::id);
-    if (!palette || place == all().places.palettes.end())
+    if (!palette || !is_palette_shown(id))
         return;
-    palette->folded = !is_empty(place->content); // it may also be closed for want of room
-    if (!palette->folded)
+    palette->folded = !is_folded(id);
+    if (palette->folded)
+        prefer_open_palettes(all().arrangement, all().places);
+    else
         palette->rank = all().arrangement.HighestRank() + 1;
     follow_arrangement();
     keep_arrangement();
@@ -490,12 +498,22 @@ void show_palette(PaletteId id, bool show)
         all().guests->push_back(id);
     else
         std::erase(*all().guests, id);
-    if (PlacedPalette* const placed = all().arrangement.Find(id); placed && show) {
+    if (!show)
+        prefer_open_palettes(all().arrangement, all().places);
+    else if (PlacedPalette* const placed = all().arrangement.Find(id)) {
         placed->folded = false;
         placed->rank = all().arrangement.HighestRank() + 1;
     }
     arrange(false);
     tell_what_is_shown();
+}
+
+void switch_palette(PaletteId id)
+{
+    if (is_palette_shown(id) && is_folded(id))
+        fold_palette(id);
+    else
+        show_palette(id, !is_palette_shown(id));
 }
 
 bool palettes_are_hidden()

@@ -18,6 +18,9 @@ void show_usual_palettes(); // as at the first start
 void show_only_palettes(std::vector<PaletteId> palettes);
 void show_all_chosen_palettes();
 
+// For menus and keys: one of which only the title is left opens, others come or go.
+void switch_palette(PaletteId palette);
+
 // A key for what the mouse points at in a palette; false: it is for the documents.
 bool palette_key_down(const EventRecord& event);
 

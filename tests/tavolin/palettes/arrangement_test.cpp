@@ -101,6 +101,25 @@ TEST(PaletteArrangement, FoldsTheOldestWhereThereIsNoRoomForAll)
     EXPECT_FALSE(desk.arrangement.Find(Layers)->folded) << "it opens again when there is room";
 }
 
+TEST(PaletteArrangement, WhatIsOpenStaysOpenWhenAnotherCloses)
+{
+    Desk desk;
+    desk.shown.insert({Papers, Gradients});
+    for (int rank = 1; const PaletteId id : {Layers, Papers, Gradients, Colors})
+        desk.arrangement.Find(id)->rank = rank++;
+    for (const PaletteId id : {Patterns, Weaves, Text, Tracker}) {
+        desk.shown.insert(id);
+        desk.arrangement.Find(id)->folded = true;
+    }
+    ASSERT_EQ(desk.PlaceOf(Papers).content.bottom, 0) << "there is room for the list alone";
+    ASSERT_NE(desk.PlaceOf(Layers).content.bottom, 0);
+
+    prefer_open_palettes(desk.arrangement, desk.Places());
+    desk.shown.erase(Tracker);
+    EXPECT_EQ(desk.PlaceOf(Papers).content.bottom, 0);
+    EXPECT_NE(desk.PlaceOf(Layers).content.bottom, 0);
+}
+
 TEST(PaletteArrangement, LandsWherePalettesAreDropped)
 {
     Desk desk;
