@@ -464,6 +464,16 @@ bool commit_dynamic_layers(canvas& document)
     return commit_dynamic_ones(document, std::move(layers));
 }
 
+bool commit_placed_layers(canvas& document)
+{
+    std::vector<cruiser*> layers;
+    for_each_layer_in(document, [&](cruiser& item) {
+        if (item.type == CruiserType::PlugIn || item.type == CruiserType::Image)
+            layers.push_back(&item);
+    });
+    return commit_dynamic_ones(document, std::move(layers));
+}
+
 bool commit_selected_dynamic_layers(canvas& document)
 {
     std::vector<cruiser*> layers;

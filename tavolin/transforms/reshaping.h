@@ -55,6 +55,7 @@ bool is_reshaped_as_it_is(const cruiser& item);
 // painter is asked once, and may refuse: false.
 bool commit_dynamic_layers(canvas& document);
 bool commit_selected_dynamic_layers(canvas& document); // without locked ones, which stay as they are
+bool commit_placed_layers(canvas& document);           // placed pictures and the like, no shapes and texts
 
 // The document's own pixels, from all of them to a canvas that covers `area`, in places of the old one. The newest undo
 // step keeps the old ones. False: no memory, or stopped; the caller undoes it.

@@ -496,12 +496,12 @@ void apply_image_size(canvas& document, double factor, float resolution)
     constexpr double least_change = 0.001;
     const float changed = resolution == document.resolution ? 0 : resolution;
     if (factor == 1) {
-        if (changed > 0 && set_document_resolution(document, changed))
-            record_resize_image(factor, changed);
+        if (changed > 0)
+            set_document_resolution(document, changed);
     } else if (std::abs(factor - 1) < least_change)
         show_alert_message(too_little);
-    else if (resize_document(document, factor, resolution))
-        record_resize_image(factor, changed);
+    else
+        resize_document(document, factor, changed);
 }
 
 void resize_image_command()

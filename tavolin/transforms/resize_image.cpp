@@ -26,7 +26,6 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/water_color_layer.h"
-#include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/outline_state.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -36,6 +35,7 @@
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/pixel_snapshot.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
@@ -405,16 +405,6 @@ bool has_room(canvas& document, double factor)
     return fit;
 }
 
-bool commit_dynamic_members(canvas& document)
-{
-    std::vector<cruiser*> dynamic;
-    for (cruiser& item : list_members<cruiser>(document.members))
-        if (item.type == CruiserType::PlugIn ||
-            (item.type == CruiserType::Image && is_reference_layer(static_cast<const layer&>(item))))
-            dynamic.push_back(&item);
-    return std::ranges::all_of(dynamic, confirm_commit_dynamic_layer);
-}
-
 // Letters count in points, but have to stay as large as what lies around them. They are laid out anew afterwards.
 void change_resolution(canvas& document, float resolution)
 {
@@ -455,38 +445,40 @@ bool resize_document(canvas& document, double factor, float resolution)
         show_alert_message(too_large);
         return false;
     }
-    if (!commit_dynamic_members(document))
-        return false;
-    const busy_cursor busy;
-    const ScriptRecordingPause pause;
-    const ChosenLayers left = leave_current_layer(document);
-    DocumentChange change(document);
-    if (!prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false)) {
-        show_alert_message(no_memory);
-        return false;
+    const JoinedSteps steps(document, resize_opcode);
+    {
+        const ScriptRecordingPause pause;
+        DocumentChange change(document);
+        if (!commit_placed_layers(document))
+            return false;
+        const busy_cursor busy;
+        const ChosenLayers left = leave_current_layer(document);
+        if (!prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false) ||
+            !resize_within_step(document, factor, resolution)) {
+            show_alert_message(no_memory);
+            return false;
+        }
+        recompute_selection_marquee(nullptr);
+        let_undo_return_to(document, left);
+        change.Finish();
     }
-    if (!resize_within_step(document, factor, resolution)) {
-        show_alert_message(no_memory);
-        return false;
-    }
-    recompute_selection_marquee(nullptr);
-    let_undo_return_to(document, left);
-    change.Finish();
+    steps.Join([=] { record_resize_image(factor, resolution); });
     return true;
 }
 
 bool set_document_resolution(canvas& document, float resolution)
 {
-    if (document.resolution == resolution)
-        return true;
-    DocumentChange change(document);
-    if (!prepare_undo_kind(&document, UndoKind::Resolution, resize_opcode, false)) {
-        show_alert_message(no_memory);
-        return false;
+    if (document.resolution != resolution) {
+        DocumentChange change(document);
+        if (!prepare_undo_kind(&document, UndoKind::Resolution, resize_opcode, false)) {
+            show_alert_message(no_memory);
+            return false;
+        }
+        change_resolution(document, resolution);
+        relayout_text_layers(document);
+        change.Finish();
     }
-    change_resolution(document, resolution);
-    relayout_text_layers(document);
-    change.Finish();
+    record_resize_image(1, resolution);
     return true;
 }
 
@@ -551,11 +543,8 @@ bool play_resizing(const ResizeRecord& record)
     if (document->frame_of) // keeps its size
         return true;
     const auto resolution = float(record.resolution);
-    const bool done = record.factor == 1 && resolution > 0 ? set_document_resolution(*document, resolution)
-                                                           : resize_document(*document, record.factor, resolution);
-    if (done)
-        record_resize_image(record.factor, resolution);
-    return done;
+    return record.factor == 1 && resolution > 0 ? set_document_resolution(*document, resolution)
+                                                : resize_document(*document, record.factor, resolution);
 }
 
 bool resize_image_script_proc(const ScriptCall& call)

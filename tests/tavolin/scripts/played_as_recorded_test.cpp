@@ -32,6 +32,7 @@
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/transforms/layer_transform.h"
+#include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/resize_dialog.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
@@ -303,6 +304,23 @@ TEST_F(PlayedAsRecorded, ANewResolutionIsPlayedToo)
     EXPECT_EQ(document->resolution, 300);
     EXPECT_EQ(document->current_layer->bounds, letter);
     EXPECT_EQ(document->history.undo.size(), steps);
+}
+
+TEST_F(PlayedAsRecorded, PlacedPicturesAreResizedInOneStep)
+{
+    const AlertSilence agrees;
+    for (const Fixed place : {0x500000, 0xA00000}) {
+        add_text_layer(*document, {place, place});
+        text_layer_insert(document, L'A');
+        free_transform_current_layer();
+    }
+    const size_t steps = document->history.undo.size();
+    apply_image_size(*document, 0.5, document->resolution);
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(document->history.undo.size(), steps + 1);
+    EXPECT_EQ(document->width, 300);
 }
 
 TEST_F(PlayedAsRecorded, LayersBecomePicturesInTheSameOrder)
