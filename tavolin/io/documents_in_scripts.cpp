@@ -20,9 +20,7 @@
 namespace
 {
 
-// As its file, which is smaller, or as a native document.
-constexpr char as_file[] = "open file: ", as_document[] = "open picture: ";
-
+// Its file is smaller than a native document.
 bool is_as_in_file(canvas& document)
 {
     const std::string path = document.GetFilePath().GetUTF8();
@@ -48,11 +46,11 @@ std::string without_folders(std::string name)
 
 canvas* read_brought(const std::string& name)
 {
-    if (const std::shared_ptr<const std::string> packed = brought_file(as_document + name))
+    if (const std::shared_ptr<const std::string> packed = brought_file(brought_as::document + name))
         return unpack_document(packed);
     document_opening request;
     request.path = without_folders(name);
-    request.contents = brought_file(as_file + name);
+    request.contents = brought_file(brought_as::file_of_document + name);
     request.library_item = true;
     request.reading.report = false;
     return request.contents ? open_document_dialog(request) : nullptr;
@@ -66,11 +64,10 @@ void carry_document(canvas& document)
     record_with([&](ScriptSession& session) {
         if (!brings_what_it_uses(session) || !session.storage->known_pictures.insert(&document).second)
             return;
-        const std::string name = (is_as_in_file(document) ? as_file : as_document) + told_picture_name(document);
+        const char* const kind = is_as_in_file(document) ? brought_as::file_of_document : brought_as::document;
         if (!bytes)
             bytes = bytes_of(document);
-        if (carry_bytes(session, name, *bytes))
-            session.storage->told_pictures.insert(told_picture_name(document));
+        carry_bytes(session, kind + told_picture_name(document), *bytes);
     });
 }
 

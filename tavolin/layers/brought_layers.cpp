@@ -28,7 +28,7 @@ void record_layer(cruiser& made, bool is_new)
         if (brings_what_it_uses(session)) {
             if (!packed)
                 packed = pack_object(made);
-            const std::string name = name_of_bytes("layer", *packed);
+            const std::string name = name_of_bytes(brought_as::layer, *packed);
             if (carry_bytes(session, name, *packed))
                 return put_brought(session, layer_record, name, is_new);
         }

@@ -53,7 +53,7 @@ owned_cruiser<cruiser> load_item(const std::string& name, Point corner)
 // Groups have no such body, and are brought as they are placed.
 std::string name_of_group(const std::string& name, Point corner)
 {
-    return "group " + name + ' ' + std::to_string(corner.h) + ' ' + std::to_string(corner.v);
+    return brought_as::group + name + ' ' + std::to_string(corner.h) + ' ' + std::to_string(corner.v);
 }
 
 void carry_group(cruiser& group, const std::string& name, Point corner)

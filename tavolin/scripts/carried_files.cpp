@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
-#include <filesystem>
 #include <fstream>
 #include <map>
 #include <optional>
@@ -19,7 +18,6 @@
 namespace
 {
 
-constexpr uint16_t file_control = 254;
 constexpr int32_t part_size = 1 << 20, largest_file = 1 << 28;
 constexpr int64_t most_in_kept_sessions = 1 << 27;       // they are made every day, whether anybody wants them or not
 constexpr int64_t most_in_recordings = int64_t(1) << 31; // libraries count the bytes of a script in 32 bits
@@ -36,7 +34,7 @@ void put_part(ScriptSession& session, const FilePart& part, std::span<const uint
 {
     const bool is_odd = bytes.size() % 2;
     const auto room = int32_t(bytes.size() + is_odd);
-    session_put_header(session, {control_short_opcode, file_control, 16 + pstring_size(part.name) + room});
+    session_put_header(session, {control_short_opcode, carried_file_control, 16 + pstring_size(part.name) + room});
     session_put_text(session, part.name);
     session_put_long(session, part.at);
     session_put_long(session, part.size);
@@ -111,7 +109,7 @@ bool file_command(const ScriptCall& call)
     switch (call.mode) {
     case ScriptMode::Register:
         register_script_keyword("carried_file", file_command);
-        register_script_control(file_control, file_command, false);
+        register_script_control(carried_file_control, file_command, false);
         return true;
     case ScriptMode::ParseText:
         return parse_part(call);
@@ -215,8 +213,8 @@ void carry_file(const std::string& path)
             return;
         if (!std::exchange(is_read, true))
             bytes = bytes_to_carry(path);
-        if (bytes && carry_bytes(session, path, *bytes))
-            session.storage->told_pictures.insert(std::filesystem::path(path).filename());
+        if (bytes)
+            carry_bytes(session, path, *bytes);
     });
 }
 

@@ -13,6 +13,15 @@ struct ScriptSession;
 // A picture that a script works with may be missing where it plays, or be another one. So recordings bring it: ahead of
 // the first record that names it, and again once another one has its name.
 
+inline constexpr uint16_t carried_file_control = 254; // of the records that bring it, part by part
+
+// What is no file has a name that begins with one of these.
+namespace brought_as
+{
+inline constexpr char document[] = "open picture: ", file_of_document[] = "open file: ", group[] = "group ",
+                      copy[] = "copy", layer[] = "layer"; // these by their bytes
+}
+
 // A picture file. Only the painter's own recordings bring files; those that the program keeps are played where it lies.
 void carry_file(const std::string& path);
 std::optional<std::string> bytes_to_carry(const std::string& path); // nothing: it is missing, or too large

@@ -1,15 +1,13 @@
 #include "tavolin/scripts/recordings.h"
 
-#include "nxcore/strings/characters.h"
-#include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/content/features.h"
-#include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/scripts/held_pictures.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -71,25 +69,10 @@ void set_left(bool left)
             session->live = !left;
 }
 
-// Those that it brings, as many as a dialog has room for.
-std::string told_pictures(const ScriptStorage& storage)
-{
-    constexpr size_t most = 160;
-    std::string text;
-    for (const std::string& name : storage.told_pictures) {
-        if (text.size() > most)
-            return text + ", ...";
-        text += text.empty() ? "" : ", ";
-        text += name.empty() ? w_to_utf8(StringTable::Instance().Lookup(L"Message Boxes", L"Copied Before"))
-                             : std::string(cut_to_bytes(name, 60));
-    }
-    return text;
-}
-
 // In the library that it was written to, whichever is open by now. False: the painter does not want to keep it.
-bool name_recording(const StoredScript& recording, const std::string& pictures)
+bool name_recording(const StoredScript& recording)
 {
-    const std::optional<std::string> name = ask_recording_name(recording.place, pictures);
+    const std::optional<std::string> name = ask_recording_name(recording.place, pictures_in_script(recording));
     if (!name)
         return false;
     const std::optional<StoredScript> replaced = find_script(*name, recording.place);
@@ -116,7 +99,7 @@ void session_save_recording(std::unique_ptr<ScriptSession> session)
     if (session->write_failed)
         show_alert_message(cannot_be_written);
     const StoredScript recording = session->storage->Stored();
-    if (!name_recording(recording, told_pictures(*session->storage)))
+    if (!name_recording(recording))
         return session_discard(*session);
     make_script_thumbnail(recording);
     refresh_script_selector();

@@ -9,6 +9,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/scripts/held_pictures.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_files.h"
 #include "tavolin/scripts/script_libraries.h"
@@ -73,6 +74,13 @@ std::optional<std::string> import_script()
     return name;
 }
 
+bool agrees_to_export(const std::string& pictures)
+{
+    constexpr int16_t holds_pictures = 322;
+    ParamText(PascalName(pictures).text, nullptr, nullptr, nullptr);
+    return stop_alert(holds_pictures) == 1;
+}
+
 void export_script(const ScriptListItem& script)
 {
     file_choice choice;
@@ -80,6 +88,9 @@ void export_script(const ScriptListItem& script)
     choice.title = message_text(export_title);
     choice.name = utf8_to_w(shown_script_name(script)) + L".txt";
     std::ranges::replace(choice.name, L'/', L'-'); // of a date
+    const std::string pictures = pictures_in_script(script.script);
+    if (!pictures.empty() && !agrees_to_export(pictures))
+        return;
     if (!choose_file_to_save(choice, text_location()))
         return;
     if (const std::unique_ptr<ScriptSession> session = open_script(script.script))
@@ -228,10 +239,12 @@ public:
         const std::string texts[] = {shown_script_name(script), info.time, info.artist, std::to_string(script.size)};
         for (int16_t i = 0; i < int16_t(std::size(texts)); ++i)
             SetItemText(int16_t(first_text + i), PascalName(texts[i]).text);
+        if (const std::string pictures = pictures_in_script(script.script); !pictures.empty())
+            SetItemText(pictures_text, PascalName(pictures).text);
     }
 
 private:
-    static constexpr int16_t info_dialog = 84, first_text = 2;
+    static constexpr int16_t info_dialog = 84, first_text = 2, pictures_text = 11;
 };
 
 } // namespace

@@ -32,7 +32,6 @@ public:
     std::map<std::string, uint32_t> carried_items;     // the script has them in it, with this checksum
     int64_t carried_size = 0;                          // of pictures among them
     std::set<const canvas*> known_pictures;            // open ones that it has been in, or brings
-    std::set<std::string> told_pictures;               // that it brings, as the painter knows them
     bool begins_with_all_in_hand = false;              // of the painter's, also what he had copied
     virtual int64_t Room() const { return INT64_MAX; } // for more
 

@@ -99,10 +99,8 @@ void carry_copy(const canvas* document)
             return;
         if (!packed && has_room_for(session, least_size(copied)))
             packed = packed_copy(copied);
-        std::string name = packed ? name_of_bytes("copy", *packed) : std::string();
-        if (packed && carry_bytes(session, name, *packed))
-            session.storage->told_pictures.emplace(); // without a name
-        else
+        std::string name = packed ? name_of_bytes(brought_as::copy, *packed) : std::string();
+        if (!packed || !carry_bytes(session, name, *packed))
             name.clear(); // it is missing then, and nothing else may take its place
         session.storage->carried_items[brought_copy] = copied.serial;
         put_brought(session, copy_record, name, has(session, copied_here, copied));

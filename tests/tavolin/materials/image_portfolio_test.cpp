@@ -11,6 +11,7 @@
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/painting/impasto.h"
+#include "tavolin/scripts/held_pictures.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/undo_commands.h"
@@ -52,6 +53,7 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
     recorded->live = true;
     ASSERT_TRUE(place_portfolio_item("Leaf", {50, 130}));
     recorded->live = false;
+    EXPECT_EQ(pictures_in_script(*session_reopen(*recorded)), "Leaf");
     const uint32_t other_colour = 0x654321, other_height = flat_depth;
     kept->depth_plane->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &other_height);
     kept->pixels->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &other_colour);
@@ -86,16 +88,17 @@ TEST_F(ImagePortfolio, RecordingsBringTheGroupsThatTheyPlaced)
         list_append(&group->members, member);
     }
     update_group_bounds(*group);
-    ASSERT_TRUE(store_in_image_portfolio(*group, "Leaves"));
+    ASSERT_TRUE(store_in_image_portfolio(*group, "Two Leaves"));
 
     session_init();
     const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     recorded->live = true;
-    ASSERT_TRUE(place_portfolio_item("Leaves", {100, 200}));
+    ASSERT_TRUE(place_portfolio_item("Two Leaves", {100, 200}));
     recorded->live = false;
+    EXPECT_EQ(pictures_in_script(*session_reopen(*recorded)), "Two Leaves");
     const Rect bounds = document->current_layer->bounds;
     undo_last(false);
-    ASSERT_TRUE(delete_item_by_name(*portfolio_library(), "Leaves"));
+    ASSERT_TRUE(delete_item_by_name(*portfolio_library(), "Two Leaves"));
 
     ASSERT_TRUE(play_script_now(session_reopen(*recorded), PlaybackMode::Script));
     auto* const played = dynamic_cast<cruiser_group*>(document->current_layer);

@@ -12,6 +12,7 @@
 #include "tavolin/effects/tonal/negative.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_writers.h"
+#include "tavolin/scripts/held_pictures.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
@@ -111,6 +112,7 @@ TEST_F(BroughtPictures, PhotographsAreThoseThatWerePlaced)
         while (!document->history.undo.empty())
             undo_last(false);
     }
+    EXPECT_EQ(pictures_in_script(*session_reopen(*recorded)), "harbour.png");
     const std::string text = text_of(*session_reopen(*recorded));
     const size_t brought = text.find("carried_file");
     EXPECT_EQ(brought, text.rfind("carried_file")) << "once";
@@ -292,6 +294,7 @@ TEST_F(BroughtPictures, OtherPicturesOpenWhereTheyAreNot)
     ASSERT_TRUE(close_document(study, false) && close_document(harbour, false));
     ASSERT_EQ(open_documents().size(), 1u);
     EXPECT_NE(text_of(*session_reopen(*recorded)).find("open file: harbour.png"), std::string::npos);
+    EXPECT_EQ(pictures_in_script(*session_reopen(*recorded)), "../Study, harbour.png");
 
     Play();
     ASSERT_EQ(open_documents().size(), 3u);
