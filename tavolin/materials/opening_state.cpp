@@ -28,6 +28,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <span>
@@ -67,7 +68,8 @@ using Recorder = void (*)();
 constexpr Recorder materials[] = {record_brush,         record_whole_paper,    record_current_gradation,
                                   record_current_weave, record_cloned_picture, record_nozzle,
                                   record_layer_options};
-constexpr Recorder others[] = {record_path_library_change, record_portfolio_change, record_current_tool};
+constexpr Recorder others[] = {record_path_library_change, record_portfolio_change, record_current_tool,
+                               note_selected_points};
 
 void record_all(std::span<const Recorder> parts)
 {

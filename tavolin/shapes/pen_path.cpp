@@ -213,6 +213,8 @@ const ScriptCommands commands = {script_pen_point, script_delete_back};
 
 std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
 {
+    if (continuable_end(document))
+        tell_selected_points(document);
     // As the paths were before any of them was turned round.
     std::vector<OutlineState> before;
     for_each_shape_in(document, [&](shape& layer) {
@@ -254,6 +256,7 @@ bool delete_back_point(canvas& document)
     const std::optional<path_end> end = continuable_end(document);
     if (!end)
         return false;
+    tell_selected_points(document);
     shape& path = *end->path;
     {
         ShapeEdit edit(document, back_record.opcode);

@@ -246,6 +246,7 @@ void join_selected_points(canvas& document)
     shape &first = *ends[0].layer, &second = *ends[1].layer;
     if (&first != &second && first.points.size() + second.points.size() > shape::most_points)
         return;
+    tell_selected_points(document);
     {
         ShapeEdit edit(document, join_record.opcode);
         edit.Change(first);
@@ -297,6 +298,7 @@ void average_points(canvas& document, bool x, bool y)
     const std::vector<selected_point> selected = selected_points(document);
     if (selected.size() < 2)
         return;
+    tell_selected_points(document);
     double sum_x = 0, sum_y = 0;
     for (const selected_point& one : selected) {
         const TNxPoint anchor = one.outline->points[size_t(one.index)].anchor;

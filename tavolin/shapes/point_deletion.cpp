@@ -160,6 +160,7 @@ void delete_selected_points(canvas& document, bool sever)
 {
     if (selected_points(document).empty())
         return;
+    tell_selected_points(document);
     PointRemover(document, delete_record.opcode, sever).RemoveIn(document);
     select_layers_by_points(document);
     record_script_numbers(delete_record, {sever});

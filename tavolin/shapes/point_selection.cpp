@@ -7,6 +7,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/number_commands.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/shape_edit.h"
@@ -20,6 +21,7 @@
 namespace
 {
 
+constexpr char selected_before[] = "selected points"; // what a session keeps until it has told them
 constexpr BareScriptCommand scan_record = {"control_point_scan", 255, ScriptNeeds::Picture};
 constexpr ScriptNumberField move_fields[] = {{"delta_x", ScriptNumber::Fixed}, {"delta_y", ScriptNumber::Fixed}};
 constexpr NumberScriptCommand move_record = {"control_point_move", 196, ScriptNeeds::Picture, move_fields};
@@ -289,6 +291,23 @@ void record_point_selection(canvas& document)
     record_full_selection_path(document);
 }
 
+void note_selected_points()
+{
+    canvas* const document = current_document();
+    if (document && !selected_points(*document).empty())
+        record_with([](ScriptSession& session) { session.storage->carried_items[selected_before] = 1; });
+}
+
+void tell_selected_points(canvas& document)
+{
+    record_with([&](ScriptSession& session) {
+        if (session.storage->carried_items.erase(selected_before) == 0)
+            return;
+        const RecordInto only(session);
+        record_point_selection(document);
+    });
+}
+
 void shape_move_selected_points(shape& layer, TNxPoint delta)
 {
     for_each_outline(layer, [&](shape& outline) {
@@ -311,6 +330,7 @@ void shape_move_selected_points(shape& layer, TNxPoint delta)
 
 void move_selected_points_by(canvas& document, TNxPoint delta)
 {
+    tell_selected_points(document);
     record_point_move(delta);
     ShapeEdit edit(document, move_record.opcode);
     for_each_shape_in(document, [&](shape& layer) {
@@ -340,6 +360,7 @@ void step_selected_point(canvas& document, PointStep step)
     only.outline->points[size_t(only.index)].flags &= ~point_flag::selected;
     only.outline->points[size_t(place)].flags |= point_flag::selected;
     redraw_shape(document, *only.layer);
+    record_point_selection(document);
 }
 
 void step_point_of_tool(PointStep step)

@@ -306,6 +306,35 @@ TEST_F(PlayedAsRecorded, ANewResolutionIsPlayedToo)
     EXPECT_EQ(document->history.undo.size(), steps);
 }
 
+// Other tools leave no point selected, and playing takes some up.
+TEST_F(PlayedAsRecorded, APathGoesOnThatWasBegunBefore)
+{
+    recorded->live = false;
+    new_tool(ToolKind::ShapePen);
+    const auto click = [this](Point place) { Drag(place, place, 1); };
+    click({100, 100});
+    click({120, 200});
+    recorded->live = true;
+    note_selected_points();
+    click({200, 250});
+    step_selected_point(*document, PointStep::Previous);
+    delete_selected_points(*document, false);
+    const auto& path = dynamic_cast<shape&>(*document->current_layer);
+    const auto ends_as_painted = [&path] {
+        return path.points.size() == 2 && path.points.back().anchor == TNxPoint{250 << 16, 200 << 16};
+    };
+    ASSERT_TRUE(ends_as_painted());
+    recorded->live = false;
+    session_finish(*recorded);
+    undo_last(false);
+    undo_last(false);
+    new_tool(ToolKind::Brush);
+    ASSERT_FALSE(ends_as_painted());
+    Play();
+    EXPECT_TRUE(ends_as_painted());
+    EXPECT_EQ(document->history.undo.size(), 4u);
+}
+
 TEST_F(PlayedAsRecorded, PlacedPicturesAreResizedInOneStep)
 {
     const AlertSilence agrees;
