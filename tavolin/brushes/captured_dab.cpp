@@ -3,6 +3,7 @@
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/paths.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_dab.h"
 #include "tavolin/brushes/brush_selection.h"
@@ -77,7 +78,11 @@ void capture_dab()
     bool is_rectangle = false;
     if (!document || has_current_layer(document) || !picture_has_selection(document, &is_rectangle) || !is_rectangle)
         return;
-    if (paint_with_dab(dab_of_canvas(*document, document->op_rect)))
+    CapturedDab dab = dab_of_canvas(*document, document->op_rect);
+    const bool paints = std::ranges::any_of(dab.pixels, [](uint8_t paint) { return paint > 0; });
+    if (!paints && !is_script_playing())
+        message_box_by_key("Nothing Painted");
+    else if (paint_with_dab(std::move(dab)))
         record_script_opcode(capture_opcode);
 }
 

@@ -208,6 +208,11 @@ void save_stroke()
     build_strokes_menu();
 }
 
+bool stroke_item_is_checked()
+{
+    return std::ranges::count(strokes_in_menu(), current_stroke()) > 0;
+}
+
 void delete_stroke_item()
 {
     constexpr int16_t delete_question = 320;

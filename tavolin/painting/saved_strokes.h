@@ -13,7 +13,7 @@ struct RecordedStroke;
 // Strokes menu lists them.
 
 std::vector<std::string> saved_stroke_names();
-std::wstring shown_stroke_name(const std::string& name); // in the painter's language
+std::wstring shown_stroke_name(const std::string& name);                   // in the painter's language
 std::optional<StrokePointList> read_saved_stroke(const std::string& name); // centred; nothing: missing or damaged
 bool load_stroke_by_name(const std::string& name);                         // becomes the recorded stroke
 
@@ -23,3 +23,4 @@ bool choose_stroke_item(int16_t menu_id, int16_t item); // false for other menus
 // --- Commands
 void save_stroke();        // asks for its name
 void delete_stroke_item(); // the one that is checked in the menu
+bool stroke_item_is_checked();

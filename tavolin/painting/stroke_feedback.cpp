@@ -10,6 +10,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/layers/hidden_layers.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/painting_run.h"
@@ -69,11 +70,13 @@ void erase_stroke_trace(canvas* document, const Rect& area)
 void warn_of_stroke_outside_selection()
 {
     const StrokeState& stroke = stroke_state();
-    const picture* const target = stroke.paint_picture;
-    if (is_script_playing() || stroke.stroke_rect.empty || !target->selection_from_paths || !target->path_mode ||
-        target->selection_is_mask || paints_masks(current_variant().pen_type))
+    const canvas* const document = stroke.stroke_document; // its selection holds for layers, too
+    if (is_script_playing() || stroke.stroke_rect.empty || !document->selection_from_paths || !document->path_mode ||
+        document->selection_is_mask || paints_masks(current_variant().pen_type))
         return;
-    if (!any_selection_path_marked(target) || is_beside(stroke.stroke_rect.rect, target->mask_bounds))
+    const Rect painted = moved_rect(stroke.stroke_rect.rect, paint_target_origin_h(stroke.paint_picture),
+                                    paint_target_origin_v(stroke.paint_picture));
+    if (!any_selection_path_marked(document) || is_beside(painted, document->mask_bounds))
         caution_alert(kOutsideSelection);
 }
 

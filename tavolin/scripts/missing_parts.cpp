@@ -34,6 +34,12 @@ MissingParts& layers()
     return all;
 }
 
+MissingParts& failed_commands()
+{
+    static MissingParts all = {L"Script Stopped"};
+    return all;
+}
+
 std::wstring box_text(const wchar_t* key)
 {
     return StringTable::Instance().Lookup(L"Message Boxes", key);
@@ -63,16 +69,24 @@ void note_missing_layer(const std::string& what)
     layers().Add(what);
 }
 
+void note_failed_command(const std::wstring& name)
+{
+    failed_commands().Add(w_to_utf8(name.empty() ? box_text(L"Unknown Command") : name));
+}
+
 void forget_missing_parts()
 {
+    failed_commands().names.clear();
     pictures().names.clear();
     layers().names.clear();
 }
 
 void tell_missing_parts()
 {
-    const std::wstring first = take_text(pictures()), second = take_text(layers());
-    const std::wstring between = first.empty() || second.empty() ? L"" : L"\n\n";
-    if (const std::wstring text = first + between + second; !text.empty())
-        show_message_box(text);
+    std::wstring all;
+    for (MissingParts* const missing : {&failed_commands(), &pictures(), &layers()})
+        if (const std::wstring text = take_text(*missing); !text.empty())
+            all += (all.empty() ? L"" : L"\n\n") + text;
+    if (!all.empty())
+        show_message_box(all);
 }

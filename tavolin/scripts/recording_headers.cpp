@@ -149,6 +149,7 @@ bool play_named_script(const std::string& name, ScriptPlaybackNode& node)
     constexpr int16_t too_deep = 557;
     if (running_playbacks() >= deepest) {
         show_alert_message(too_deep);
+        request_playback_stop();
         return false;
     }
     if (std::unique_ptr<ScriptSession> script = open_script_named(name))

@@ -13,6 +13,7 @@
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_transport.h"
+#include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/command_scope.h"
@@ -221,6 +222,13 @@ bool play_record(ScriptPlaybackNode& node, const ScriptRecordHeader& header)
     return is_control ? play_control(node, header) : play_command(node, header);
 }
 
+// The painter who asked for a stop knows where it was.
+void note_end_before_its_time(const ScriptPlaybackNode& node, const ScriptRecordHeader& header)
+{
+    if (!playback().stop_requested && node.mode != PlaybackMode::Look)
+        note_failed_command(script_record_name(header));
+}
+
 // False: the last script has come to its end, or cannot go on.
 bool playback_step()
 {
@@ -255,7 +263,11 @@ bool playback_step()
     const bool played = play_record(node, header);
     // What a command leaves of its record is no record. Some read on.
     const ScriptPosition left = end - session_tell(*node.session);
-    return played && (left <= 0 || session_get_bytes(*node.session, nullptr, int32_t(left), ScriptValueType::Bytes));
+    const bool goes_on =
+        played && (left <= 0 || session_get_bytes(*node.session, nullptr, int32_t(left), ScriptValueType::Bytes));
+    if (!goes_on)
+        note_end_before_its_time(node, header);
+    return goes_on;
 }
 
 // What the painter does meanwhile must not go into the middle of a stroke.

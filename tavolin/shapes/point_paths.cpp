@@ -6,6 +6,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/string_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -179,6 +180,7 @@ bool read_path(const Read& read)
         return true;
     } catch (const PathError error) {
         show_alert_message(int16_t(error));
+        request_playback_stop();
         return false;
     }
 }

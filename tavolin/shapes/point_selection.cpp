@@ -363,6 +363,12 @@ void step_selected_point(canvas& document, PointStep step)
     record_point_selection(document);
 }
 
+bool one_point_is_selected()
+{
+    canvas* const document = current_document();
+    return document && selected_points(*document).size() == 1;
+}
+
 void step_point_of_tool(PointStep step)
 {
     canvas* const document = current_document();

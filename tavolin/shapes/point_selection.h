@@ -64,3 +64,4 @@ void record_point_move(TNxPoint delta);
 enum class PointStep { First, Previous, Next, Last };
 void step_selected_point(canvas& document, PointStep step);
 void step_point_of_tool(PointStep step); // only while a shape tool is current
+bool one_point_is_selected();            // or there is nothing to step from

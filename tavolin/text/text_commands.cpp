@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
+#include "tavolin/text/text_object.h"
 #include "tavolin/upcalls/current_tool.h"
 
 namespace
@@ -26,6 +27,12 @@ void change_letters()
 bool text_is_edited()
 {
     return edited_text() != nullptr;
+}
+
+bool edited_text_has_selection()
+{
+    const text_cruiser* const layer = edited_text();
+    return layer && !layer->text->placement.Selected().IsCaret();
 }
 
 void cut_edited_text()

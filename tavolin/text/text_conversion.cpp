@@ -1,6 +1,7 @@
 #include "tavolin/text/text_conversion.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -17,6 +18,7 @@
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/part_masks.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_drawing.h"
 #include "tavolin/shapes/shape_hits.h"
@@ -423,11 +425,22 @@ bool shade_shapes(const text_block& text, cruiser_group& parts)
     return true;
 }
 
+void tell_nothing_to_convert()
+{
+    if (!is_script_playing())
+        message_box_by_key("Nothing Painted");
+}
+
+// Null: there is none, or the painter knows why it stays a text.
 text_cruiser* text_to_convert()
 {
     text_cruiser* const layer = current_text_layer(current_document());
-    const bool shows_any = layer && (has_letters(*layer->text) || has_visible_shadow(*layer->text));
-    return shows_any && !refuse_locked_layer(*layer->text->document, layer) ? layer : nullptr;
+    if (!layer || refuse_locked_layer(*layer->text->document, layer))
+        return nullptr;
+    if (has_letters(*layer->text) || has_visible_shadow(*layer->text))
+        return layer;
+    tell_nothing_to_convert();
+    return nullptr;
 }
 
 void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step, uint16_t mark = 0)
@@ -562,8 +575,12 @@ cruiser* text_as_layers(const text_block& text)
 void convert_text_to_layers()
 {
     text_cruiser* const layer = text_to_convert();
-    if (!layer || layer->text->outline_bounds.IsEmpty()) // blanks
+    if (!layer)
         return;
+    if (layer->text->outline_bounds.IsEmpty()) { // blanks
+        tell_nothing_to_convert();
+        return;
+    }
     const busy_cursor busy;
     convert(*layer, owned_cruiser<cruiser>(text_as_layers(*layer->text)), TextOpcode::ToLayers);
 }

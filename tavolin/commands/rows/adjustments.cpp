@@ -41,12 +41,6 @@ void adjust_second_last_effect(CommandState& state)
     stand_for(second_last_effect(), state);
 }
 
-void adjust_delete_stroke(CommandState& state)
-{
-    const MenuHandle strokes = find_menu_item("MenuBrushPalette|Strokes").menu;
-    state.enabled = strokes && CountMenuItems(strokes) > 0;
-}
-
 void adjust_float(CommandState& state)
 {
     const canvas* document = current_document();

@@ -6,7 +6,6 @@ struct CommandState;
 
 void adjust_last_effect(CommandState& state);
 void adjust_second_last_effect(CommandState& state);
-void adjust_delete_stroke(CommandState& state);
 void adjust_float(CommandState& state);
 void adjust_tracing_paper(CommandState& state);
 void adjust_tracing_paper_switch(CommandState& state);

@@ -16,6 +16,7 @@
 #include "tavolin/selection/path_commands.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/shapes/path_conversion.h"
+#include "tavolin/text/text_commands.h"
 #include "tavolin/transforms/flipping.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/views/tools/transform_tool.h"
@@ -29,6 +30,12 @@ using Tools::TransformMode;
 void only_if_it_fits(CommandState& state)
 {
     state.enabled = state.enabled && clipboard_can_be_pasted();
+}
+
+// While a text is typed, its letters are meant.
+void only_with_chosen_letters(CommandState& state)
+{
+    state.enabled &= !text_is_edited() || edited_text_has_selection();
 }
 
 void only_with_copied_pixels(CommandState& state)
@@ -48,10 +55,12 @@ constexpr CommandTableRow rows[] = {
     {"MenuEdit|Clear", 55, run<clear_selection_contents>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kReferenceLayer,
           unless(kPluginLayer), unless(kTextLayer), unless(kShapeSelected), !kTransformTool)},
-    {"MenuEdit|Copy", 80, run<copy_selection>, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
+    {"MenuEdit|Copy", 80, run<copy_selection>,
+     when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool).adjusted(only_with_chosen_letters)},
     {"MenuEdit|Copy_Merged", 832, run<copy_merged>, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
     {"MenuEdit|Cut", 90, run<cut_selection>,
-     when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)},
+     when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)
+         .adjusted(only_with_chosen_letters)},
     {"MenuEdit|Fade", 131, run<fade_command>, when(kDocumentOpen, kCanUndo, kCanFade, !kTransformTool)},
     {"MenuEdit|Paste", 244, run<paste_clipboard>,
      when(kDocumentOpen, kCanPaste, !kTransformTool).adjusted(only_if_it_fits)},

@@ -67,7 +67,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuFile|Capture_Brush_Category", 284, run<capture_category_command>,
      when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
     {"MenuFile|Capture_Dab", 46, run<capture_dab>,
-     when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kTransformTool)},
+     when(kDocumentOpen, kHasSelection, kSelectionIsRectangle, !kHasCurrentLayer, !kTransformTool)},
     {"MenuFile|Clear", no_number, run<clear_command>, when(kDocumentOpen, !kTransformTool)},
     {"MenuFile|Clone", 61, run<clone_menu_command>, when(kDocumentOpen)},
     {"MenuFile|Close", 63, run<close_front_document, true>, when(kDocumentOpen)},

@@ -42,6 +42,11 @@ constexpr CommandAction frame_or_point = run<[] {
         step_point_of_tool(point);
 }>;
 
+void adjust_frame_or_point(CommandState& state)
+{
+    state.enabled &= is_shape_tool(current_tool_kind()) ? one_point_is_selected() : current_movie() != nullptr;
+}
+
 void adjust_change_of_document(CommandState& state)
 {
     state.enabled = open_documents().size() > 1;
@@ -54,6 +59,8 @@ void make_nozzle_command()
     else
         message_box_by_key("No Nozzle");
 }
+
+constexpr CommandLook at_frame_or_point = when(kDocumentOpen).adjusted(adjust_frame_or_point);
 
 constexpr CommandTableRow rows[] = {
     {"MenuOther|Add_Color_to_Color_Set", 5, run<add_current_color_to_set>, when(!kColourSetLocked)},
@@ -71,7 +78,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Decrease_Brush_Size_By10", no_number, run<change_brush_size, -10>},
     {"MenuOther|Delete_Layer", no_number, run<delete_selected_layers>, when(kHasCurrentLayer)},
     {"MenuOther|Delete_SelectionNode", no_number, run<delete_selection>, when(kDocumentOpen)},
-    {"MenuOther|First_FrameNode", no_number, frame_or_point<PointStep::First, movie_first_frame>, when(kDocumentOpen)},
+    {"MenuOther|First_FrameNode", no_number, frame_or_point<PointStep::First, movie_first_frame>, at_frame_or_point},
     {"MenuOther|Edit_Look", 787, run<edit_look_command>, when(kHasLook)},
     {"MenuOther|Export_Look", 785, run<export_look_command>, when(kHasLook)},
     {"MenuOther|Float_Copy", no_number, run<float_selection_copy>,
@@ -82,7 +89,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Increase_Brush_Size", no_number, run<step_brush_size, 1>},
     {"MenuOther|Increase_Brush_Size_By10", no_number, run<change_brush_size, 10>},
     {"MenuOther|Insert_Script_Delay", no_number, run<record_script_delay, 1>, when(kScriptIsRecorded)},
-    {"MenuOther|Last_FrameNode", no_number, frame_or_point<PointStep::Last, movie_last_frame>, when(kDocumentOpen)},
+    {"MenuOther|Last_FrameNode", no_number, frame_or_point<PointStep::Last, movie_last_frame>, at_frame_or_point},
     {"MenuOther|Look_Mover", 34, run<run_library_mover, LibraryKind::Looks>},
     {"MenuOther|Make_Nozzle_From_Group", 190, run<make_nozzle_command>,
      when(kDocumentOpen, kHasLayers, kGroupSelected)},
@@ -94,7 +101,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Next_Document", no_number, run<select_next_document, false>,
      always.adjusted(adjust_change_of_document)},
     {"MenuOther|Next_FrameNode", no_number, frame_or_point<PointStep::Next, [] { movie_next_frame(true); }>,
-     when(kDocumentOpen)},
+     at_frame_or_point},
     {"MenuOther|Nudge_Selection_Down", no_number, arrow_key<0, 1>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Left", no_number, arrow_key<-1, 0>, when(kDocumentOpen)},
     {"MenuOther|Nudge_Selection_Right", no_number, arrow_key<1, 0>, when(kDocumentOpen)},
@@ -103,7 +110,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Previous_Document", no_number, run<select_next_document, true>,
      always.adjusted(adjust_change_of_document)},
     {"MenuOther|Previous_FrameNode", no_number, frame_or_point<PointStep::Previous, movie_previous_frame>,
-     when(kDocumentOpen)},
+     at_frame_or_point},
     {"MenuOther|Save_Look", 218, run<save_look_command>, when(kDocumentOpen)},
     {"MenuOther|Select_All_Layers", 299, run<select_all_layers>, when(kDocumentOpen, kHasLayers, !kTransformTool)},
     {"MenuOther|SetRefTrans", 485, run<set_transform_dialog>, when(kDocumentOpen, kReferenceLayer)},

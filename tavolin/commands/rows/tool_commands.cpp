@@ -43,6 +43,11 @@ void adjust_tracker(CommandState& state)
     state.enabled = tracker_has_selection();
 }
 
+void adjust_delete_stroke(CommandState& state)
+{
+    state.enabled = stroke_item_is_checked();
+}
+
 void adjust_underpainting(CommandState& state)
 {
     state.enabled = get_underpainting().IsPending();

@@ -49,6 +49,11 @@ void select_next_canvas()
         select_next_document(backwards);
 }
 
+void adjust_change_of_canvas(CommandState& state)
+{
+    state.enabled &= open_documents().size() > 1 || Drafton::is_sketchbook_page(current_document());
+}
+
 template <int16_t section>
 constexpr CommandAction brush_section = run<switch_brush_section, section>;
 
@@ -56,8 +61,10 @@ constexpr CommandTableRow rows[] = {
     {"MenuWindow|Default_Layout", no_number, run<show_usual_palettes>},
     {"MenuWindow|Delete_Layout", no_number, run<delete_palette_layout>, always.adjusted(adjust_layout_deletion)},
     {"MenuWindow|Hide_Palettes", 572, run<switch_all_palettes>, always.titled(palettes_menu_text)},
-    {"MenuWindow|Next_Canvas", no_number, run<select_next_canvas<false>>, when(kDocumentOpen)},
-    {"MenuWindow|Previous_Canvas", no_number, run<select_next_canvas<true>>, when(kDocumentOpen)},
+    {"MenuWindow|Next_Canvas", no_number, run<select_next_canvas<false>>,
+     when(kDocumentOpen).adjusted(adjust_change_of_canvas)},
+    {"MenuWindow|Previous_Canvas", no_number, run<select_next_canvas<true>>,
+     when(kDocumentOpen).adjusted(adjust_change_of_canvas)},
     {"MenuWindow|SHDivProp", 740, run<switch_palette, PaletteId::DivineProportion>, always.palette(166)},
     {"MenuWindow|SHLayout_Grid", 741, run<switch_palette, PaletteId::LayoutGrid>, always.palette(167)},
     {"MenuWindow|S_H_Color_Variability", 656, brush_section<147>, always.palette(147)},

@@ -5,6 +5,7 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/content/application_defaults.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -127,8 +128,10 @@ public:
         const bool accepted = m_dialog.Run();
         if (accepted)
             last = m_settings;
-        if (accepted && m_change)
+        if (accepted && m_has_grown)
             m_change->Finish();
+        else if (accepted)
+            message_box_by_key("No Growth");
         m_change.reset();
     }
 
@@ -199,8 +202,10 @@ private:
         }
         const Point origin = target.Origin();
         try {
-            if (Paint(grow_branches(m_settings, {double(middle.h - origin.h), double(middle.v - origin.v)}, radius)))
+            if (Paint(grow_branches(m_settings, {double(middle.h - origin.h), double(middle.v - origin.v)}, radius))) {
                 target.ShowChange();
+                m_has_grown = true;
+            }
         } catch (const std::bad_alloc&) {
             show_alert_message(out_of_memory);
         }
@@ -232,7 +237,8 @@ private:
     GrowthSettings m_settings;
     EffectDialog m_dialog;
     const GrowthPreview m_preview{m_settings};
-    std::optional<DocumentChange> m_change; // from the first figure on
+    std::optional<DocumentChange> m_change; // from the first drag on
+    bool m_has_grown = false;
 };
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "tavolin/effects/vintrel/vintrel_commands.h"
 
 #include "platform/toolbox/dialogs.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -32,6 +33,8 @@ std::optional<VintrelProgram> compile_choice(const VintrelChoice& choice, bool h
     for (const VintrelMessage& message : compiled.messages)
         tell(message.text);
     vintrel_remember(choice.program);
+    if (compiled.messages.empty() && compiled.program.empty())
+        message_box_by_key("Nothing Changed");
     if (!compiled.can_run || compiled.program.empty())
         return {};
     if (const int16_t obstacle = vintrel_obstacle(compiled.program, has_second)) {

@@ -9,6 +9,10 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/palettes/composition_items.h"
+#include "tavolin/text/text_block.h"
+#include "tavolin/text/text_commands.h"
+#include "tavolin/text/text_layers.h"
+#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/menu_commands.h"
 #include "tests/tavolin/painting/painter.h"
@@ -110,6 +114,18 @@ TEST_F(ValueCommands, TakeTheirValuesFromWhoSendsThem)
     Sender opacity(75);
     DoMenuCommand(name, &opacity, 0, 0);
     EXPECT_EQ(brush_opacity(), 0.25f);
+}
+
+TEST_F(ValueCommands, AreGreyWhileTheyCouldDoNothing)
+{
+    new_tool(ToolKind::Text);
+    text_set_string(*add_text_layer(*document, {})->text, L"No letter is selected");
+    for (const char* key : {"MenuEdit|Copy", "MenuEdit|Cut", "MenuFile|Capture_Dab", "MenuOther|First_FrameNode",
+                            "MenuOther|Next_FrameNode", "MenuUnknown|DeleteStroke", "MenuWindow|Next_Canvas"})
+        EXPECT_FALSE(is_command_key_enabled(key)) << key;
+    select_all_edited_text();
+    EXPECT_TRUE(is_command_key_enabled("MenuEdit|Copy"));
+    new_tool(ToolKind::Brush);
 }
 
 TEST_F(ValueCommands, SetCompositionGuidesThroughTheirControls)

@@ -1,7 +1,9 @@
 #include "tavolin/scripts/script_playback.h"
 
+#include "platform/screen/answers.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/quickdraw.h"
+#include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/upcalls/event_loop.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -87,13 +89,21 @@ TEST_F(ScriptPlayback, StopsForEscape)
     EXPECT_FALSE(is_script_playing());
 }
 
-TEST_F(ScriptPlayback, EndsAtWhatTheProgramCannotDo)
+TEST_F(ScriptPlayback, EndsAtWhatTheProgramCannotDoAndSaysSo)
 {
+    register_script_keyword("take_a_note", note_command);
+    set_alerts_silenced(false);
+    queue_answer(Question::Alert, {});
     playback_start(script_of({1, missing_note, 3}), PlaybackMode::Script);
     for (int i = 0; i < 4; ++i)
         Dispatch(nullEvent);
     EXPECT_EQ(played, (std::vector<int16_t>{1, missing_note}));
     EXPECT_FALSE(is_script_playing());
+    set_alerts_silenced(true);
+    EXPECT_FALSE(has_queued_answer(Question::Alert));
+    ASSERT_FALSE(asked_questions().empty());
+    EXPECT_NE(asked_questions().back().find(L"Take A Note"), std::wstring::npos);
+    clear_queued_answers();
 }
 
 TEST_F(ScriptPlayback, GoesStepByStepButNotIntoStrokes)
