@@ -170,7 +170,9 @@ void DbryEditArea::ComputeVisibleRect()
 {
     document_view_state& state = m_document.view_state;
     TNxRect box = m_document.PictureRectToWindowBounds();
-    box.Offset(-state.scroll_rect.left, -state.scroll_rect.top);
+    // The picture may lie beyond the reach of the scroll bars: after turning it, or zooming out beside it.
+    const TNxPoint centre = m_document.PictureToCenteredWindowPoint(state.view_centre);
+    box.Offset((state.window_centre.x >> 16) - centre.x, (state.window_centre.y >> 16) - centre.y);
     const auto limited = [](int32_t value) { return std::clamp(value, -scroll_range_limit, scroll_range_limit); };
     box = {limited(box.left), limited(box.top), limited(box.right), limited(box.bottom)};
     const bool fits_h = box.left > -scroll_range_limit && box.right < scroll_range_limit;

@@ -31,22 +31,38 @@ public:
     {
     }
 
-    void Add(PicturePoint from, PicturePoint to)
+    void Add(PicturePoint from, PicturePoint to) { AddSegment(ToWindow(from), ToWindow(to)); }
+
+    // From one side of the picture to the other. In upright views it ends with the picture's last pixel.
+    void AddAcross(PicturePoint from, PicturePoint to)
     {
+        constexpr double to_border = 0.5; // lines run from the middle of a pixel to that of another
         SegmentEnd a = ToWindow(from), b = ToWindow(to);
-        if (!cut_segment(a, b, window_))
-            return;
-        // Upright and level lines fill whole pixels. The view's place is rounded, anew with each step of scrolling.
-        constexpr double rounding = 1.0 / 1024;
-        if (std::abs(a.x - b.x) < 0.01)
-            a.x = b.x = std::floor(a.x + rounding);
-        if (std::abs(a.y - b.y) < 0.01)
-            a.y = b.y = std::floor(a.y + rounding);
-        drawer_.Add(a.x, a.y, b.x, b.y);
+        for (SegmentEnd* const end : {&a, &b}) {
+            end->x -= IsLevel(a, b) ? to_border : 0;
+            end->y -= IsUpright(a, b) ? to_border : 0;
+        }
+        AddSegment(a, b);
     }
     void Draw(uint32_t colour, uint16_t opacity = 0xFFFF) { drawer_.Draw(colour, opacity); }
 
 private:
+    static bool IsUpright(const SegmentEnd& a, const SegmentEnd& b) { return std::abs(a.x - b.x) < 0.01; }
+    static bool IsLevel(const SegmentEnd& a, const SegmentEnd& b) { return std::abs(a.y - b.y) < 0.01; }
+
+    // Upright and level lines fill whole pixels. The view's place is rounded, anew with each step of scrolling.
+    void AddSegment(SegmentEnd a, SegmentEnd b)
+    {
+        constexpr double rounding = 1.0 / 1024;
+        if (!cut_segment(a, b, window_))
+            return;
+        if (IsUpright(a, b))
+            a.x = b.x = std::floor(a.x + rounding);
+        if (IsLevel(a, b))
+            a.y = b.y = std::floor(a.y + rounding);
+        drawer_.Add(a.x, a.y, b.x, b.y);
+    }
+
     SegmentEnd ToWindow(PicturePoint point) const
     {
         double place[2] = {point.x * 65536, point.y * 65536};
@@ -72,12 +88,12 @@ void draw_grid(const GridSpec& grid, const Rect& shown, const Rect& whole, Overl
     const bool dots = grid.kind == GridKind::Dots;
     for (double y = top; y < shown.bottom && grid.kind != GridKind::Vertical; y += grid.spacing_y) {
         if (!dots)
-            lines.Add({double(whole.left), y}, {double(whole.right), y});
+            lines.AddAcross({double(whole.left), y}, {double(whole.right), y});
         for (double x = left; dots && x < shown.right; x += grid.spacing_x)
             lines.Add({x, y}, {x, y});
     }
     for (double x = left; x < shown.right && !dots && grid.kind != GridKind::Horizontal; x += grid.spacing_x)
-        lines.Add({x, double(whole.top)}, {x, double(whole.bottom)});
+        lines.AddAcross({x, double(whole.top)}, {x, double(whole.bottom)});
     lines.Draw(grid.color);
 }
 

@@ -5,23 +5,28 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 struct GridOnScreen : DocumentOnScreen {
-    // A row and a column across the window.
-    std::vector<uint32_t> Cross()
+    std::vector<uint32_t> WholeView()
     {
-        constexpr int16_t inside = 100;
         const Rect& content = View().content_rect;
-        const int16_t row = content.top + inside, column = content.left + inside;
+        POINT corner = {content.left, content.top};
+        ClientToScreen(document->window->native, &corner);
         std::vector<uint32_t> shown;
-        const auto add = [&](int16_t v, int16_t h) {
-            POINT point = {h, v};
-            ClientToScreen(document->window->native, &point);
-            shown.push_back(screen.Pixel(point.x, point.y));
-        };
-        for (int16_t h = content.left; h < content.right; ++h)
-            add(row, h);
-        for (int16_t v = content.top; v < content.bottom; ++v)
-            add(v, column);
+        for (int v = 0; v < content.bottom - content.top; ++v)
+            for (int h = 0; h < content.right - content.left; ++h)
+                shown.push_back(screen.Pixel(corner.x + h, corner.y + v));
         return shown;
+    }
+
+    // What was in sight is moved, and the rest drawn beside it.
+    bool LooksAsDrawnAnewAfterScrolling(int dx, int dy)
+    {
+        screen.RunUntilIdle();
+        Area().ScrollBy(dx, dy, true);
+        screen.RunUntilIdle();
+        const std::vector<uint32_t> scrolled = WholeView();
+        document->UpdateView();
+        screen.RunUntilIdle();
+        return scrolled == WholeView();
     }
 };
 
@@ -36,7 +41,6 @@ TEST_F(GridOnScreen, ComesAndGoesAtOnce)
     EXPECT_EQ(Shown(120, 30), 0xFFFFFFu);
 }
 
-// What was in sight is moved, and the rest drawn beside it.
 TEST_F(GridOnScreen, ScrolledPicturesGoOnWithoutASeam)
 {
     std::vector<uint32_t> row(size_t(document->width));
@@ -50,14 +54,17 @@ TEST_F(GridOnScreen, ScrolledPicturesGoOnWithoutASeam)
         for (const double zoom : {0.25, 0.3333, 0.75, 1.5, 2.5, 5.0, 10.0}) {
             set_view_scale(Fixed(zoom * 65536), Area());
             document->UpdateView();
-            screen.RunUntilIdle();
-            Area().ScrollBy(137, -61, false);
-            screen.RunUntilIdle();
-            const std::vector<uint32_t> scrolled = Cross();
-            document->UpdateView();
-            screen.RunUntilIdle();
-            EXPECT_EQ(scrolled, Cross()) << zoom << with_grid;
+            EXPECT_TRUE(LooksAsDrawnAnewAfterScrolling(137, -61)) << zoom << with_grid;
         }
         toggle_grid();
     }
+}
+
+TEST_F(GridOnScreen, PicturesBeyondTheScrollBarsAreScrolledWhole)
+{
+    Stroke({At(10, 10), At(590, 290)});
+    set_view_scale(0x10000, Area());
+    zoom_view_about(Area(), {470, 891}, 0x40000);
+    zoom_view_about(Area(), {28, 623}, 0x4000);
+    EXPECT_TRUE(LooksAsDrawnAnewAfterScrolling(-196, -74));
 }
