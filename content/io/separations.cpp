@@ -54,20 +54,50 @@ private:
     std::vector<uint8_t> bytes_;
 };
 
+using amounts = std::array<double, 4>; // cyan, magenta, yellow, black; 0 to 1
+
+// How much of the paper 255 amounts of an ink seem to cover: dots grow in print, and light that enters beside them is
+// lost below them.
+std::array<double, 256> coverages_of(size_t ink)
+{
+    amounts full = {};
+    full[ink] = 1;
+    std::array<double, 256> coverages;
+    for (size_t i = 0; i < coverages.size(); i++) {
+        amounts some = {};
+        some[ink] = double(i) / 255;
+        coverages[i] = (1 - press_luminance(some)) / (1 - press_luminance(full));
+    }
+    return coverages;
+}
+
+const std::array<std::array<double, 256>, 4> coverages = {coverages_of(0), coverages_of(1), coverages_of(2),
+                                                          coverages_of(3)};
+
+double coverage(size_t ink, double amount)
+{
+    const auto below = std::min(size_t(amount * 255), size_t(254));
+    return std::lerp(coverages[ink][below], coverages[ink][below + 1], amount * 255 - double(below));
+}
+
 record make_parameters()
 {
-    constexpr int four_inks = 8;
-    constexpr size_t limits = 104, lattice_name = 350, curve = 1174, coverage = 2350;
+    constexpr int four_inks = 8, curves_of_their_own = 16;
+    constexpr size_t limits = 104, lattice_name = 350, curves = 1174, curve_size = 294, coverage_tables = 2350,
+                     coverage_size = 512;
     record parameters(4400);
-    parameters.Short(0, four_inks);
-    for (size_t ink = 0; ink < 4; ink++)
-        parameters.Short(limits + 4 * ink + 2, 100);
+    parameters.Short(0, four_inks | curves_of_their_own);
     parameters.Text(lattice_name, "Standard");
-    parameters.Short(curve, 2);
-    parameters.Extended(curve + 26, 1);
-    parameters.Extended(curve + 42 + 12, 1);
-    for (int i = 0; i < 256; i++)
-        parameters.Short(coverage + 2 * size_t(i), i * 32767 / 255);
+    for (size_t ink = 0; ink < 4; ink++) {
+        parameters.Short(limits + 4 * ink + 2, 100);
+        const size_t curve = curves + ink * curve_size;
+        parameters.Short(curve, 2);
+        parameters.Extended(curve + 26, 1);
+        parameters.Extended(curve + 42 + 12, 1);
+        for (size_t i = 0; i < 256; i++)
+            parameters.Short(coverage_tables + ink * coverage_size + 2 * i,
+                             int(std::lround(coverages[ink][i] * 32767)));
+    }
     return parameters;
 }
 
@@ -94,33 +124,48 @@ triple xyz_of_lab(const triple& lab)
     return xyz;
 }
 
-// --- Inks of a colour
+// The light of screens, seen beside white paper; X, Y and Z of red, green and blue
+constexpr std::array<triple, 3> lights = {
+    {{0.43607, 0.22249, 0.01393}, {0.38515, 0.71687, 0.09708}, {0.14307, 0.06061, 0.71410}}};
 
-using amounts = std::array<double, 4>; // cyan, magenta, yellow, black; 0 to 1
+triple light_of(const triple& xyz)
+{
+    const auto volume = [](const triple& a, const triple& b, const triple& c) {
+        return a[0] * (b[1] * c[2] - b[2] * c[1]) + a[1] * (b[2] * c[0] - b[0] * c[2]) +
+               a[2] * (b[0] * c[1] - b[1] * c[0]);
+    };
+    const double whole = volume(lights[0], lights[1], lights[2]);
+    return {volume(xyz, lights[1], lights[2]) / whole, volume(lights[0], xyz, lights[2]) / whole,
+            volume(lights[0], lights[1], xyz) / whole};
+}
+
+// --- Inks of a colour
 
 // What the tables make of inks, as light.
 class press
 {
 public:
-    explicit press(const separation_tables& tables)
+    press()
     {
+        const double darkest = xyz_of_lab(press_overprint(15))[1];
         for (size_t mix = 0; mix < solids_.size(); mix++) {
-            uint32_t inks = 0;
-            for (size_t ink = 0; ink < 4; ink++)
-                inks |= mix >> ink & 1 ? 0xFF000000 >> 8 * ink : 0;
-            const uint32_t colour = tables.ToColour(inks);
-            for (size_t i = 0; i < 3; i++)
-                solids_[mix][i] = std::pow((colour >> (16 - 8 * i) & 0xFF) / 255.0, gamma_of_screens);
+            const triple xyz = xyz_of_lab(press_overprint(mix));
+            solids_[mix] = light_of(xyz);
+            for (double& light : solids_[mix])
+                light *= (xyz[1] - darkest) / (1 - darkest) / xyz[1];
         }
     }
 
     triple Print(const amounts& inks) const
     {
+        amounts covered;
+        for (size_t ink = 0; ink < 4; ink++)
+            covered[ink] = coverage(ink, inks[ink]);
         triple light = {};
         for (size_t mix = 0; mix < solids_.size(); mix++) {
             double share = 1;
             for (size_t ink = 0; ink < 4; ink++)
-                share *= mix >> ink & 1 ? inks[ink] : 1 - inks[ink];
+                share *= mix >> ink & 1 ? covered[ink] : 1 - covered[ink];
             for (size_t i = 0; i < 3; i++)
                 light[i] += share * solids_[mix][i];
         }
@@ -185,12 +230,9 @@ constexpr int side = 17;
 record make_lattice()
 {
     constexpr size_t inks = 204, space = 780, gamma_place = 932, nodes = 1436, colour_size = 36, node_size = 8;
-    constexpr int relative = 4, has_gamma = 16;
-    // The light of screens, seen beside white paper
-    constexpr std::array<triple, 3> lights = {
-        {{0.43607, 0.22249, 0.01393}, {0.38515, 0.71687, 0.09708}, {0.14307, 0.06061, 0.71410}}};
+    constexpr int has_gamma = 16;
     record lattice(nodes + node_size * side * side * side);
-    lattice.Short(0, relative | has_gamma);
+    lattice.Short(0, has_gamma);
     lattice.Short(2, side);
     lattice.Extended(gamma_place, gamma_of_screens);
     const auto write_colour = [&](size_t place, const triple& xyz) {
@@ -205,8 +247,7 @@ record make_lattice()
         write_colour(space + i * colour_size, lights[i]);
     write_colour(space + 3 * colour_size, paper);
 
-    const auto colours = separation_tables::Build(make_parameters().Bytes(), lattice.Bytes());
-    const press standard(*colours);
+    const press standard;
     for (int node = 0; node < side * side * side; node++) {
         const triple colour = {double(node / side / side) / (side - 1), double(node / side % side) / (side - 1),
                                double(node % side) / (side - 1)};

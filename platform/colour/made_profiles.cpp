@@ -225,6 +225,14 @@ std::array<double, 3> press_overprint(size_t inks)
     return {colour.L, colour.a, colour.b};
 }
 
+double press_luminance(const std::array<double, 4>& inks)
+{
+    const cmsCIELab colour = print(inks);
+    cmsCIEXYZ light;
+    cmsLab2XYZ(nullptr, &light, &colour);
+    return light.Y;
+}
+
 std::vector<uint8_t> make_srgb_profile()
 {
     return save_and_close(cmsCreate_sRGBProfile());

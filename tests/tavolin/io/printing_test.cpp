@@ -1,3 +1,4 @@
+#include "platform/colour/press.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/toolbox/resource_byte_order.h"
 #include "tavolin/document/canvas.h"
@@ -17,6 +18,8 @@
 #include "tests/platform/temporary_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
+#include <array>
+#include <cmath>
 #include <cstdlib>
 #include <fstream>
 #include <sstream>
@@ -224,6 +227,22 @@ TEST_F(PrintTest, PrintableColoursStayAndOthersBecomeSo)
             EXPECT_NEAR(int(document->pixels->GetPixel(10, 10 + i) >> shift & 0xFF),
                         int(colours[size_t(i)] >> shift & 0xFF), 2);
     EXPECT_LT(document->pixels->GetPixel(10, 14) >> 8 & 0xFF, 0xC0u) << "no ink is as green as a screen";
+}
+
+// Dots grow in print: whoever forgets it gets dark pages.
+TEST_F(PrintTest, PressPrintsAsLightAsTheScreenShows)
+{
+    const SeparationTablesInUse tables;
+    ASSERT_TRUE(tables);
+    for (const uint32_t level : {0x40u, 0x80u, 0xC0u}) {
+        const uint32_t grey = level * 0x10101;
+        uint32_t inks = 0;
+        rgb_to_cmyk_run({&grey, 1}, &inks);
+        std::array<double, 4> amounts;
+        for (size_t i = 0; i < 4; i++)
+            amounts[i] = (inks >> (24 - 8 * i) & 0xFF) / 255.0;
+        EXPECT_NEAR(std::pow(press_luminance(amounts), 1 / 2.2) * 255, level, 12);
+    }
 }
 
 TEST_F(PrintTest, BlackTakesBlackInk)
