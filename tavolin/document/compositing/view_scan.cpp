@@ -45,8 +45,9 @@ view_scan::view_scan(const FixedAffineMap& window_to_picture, Fixed view_zoom) :
     y += (across_y + down_y) / 2;
     // So do middles at some scales, such as 75 and 150%. Steps are rounded, and add up differently when the view is
     // scrolled: such pixels always show what lies behind the border.
-    constexpr Fixed rounding = 0x1000;
     if (zoom != 0x10000) {
+        const Fixed step = std::max(std::abs(across_x), std::abs(across_y));
+        const Fixed rounding = std::min(0x1000, step / 4); // less than lies between the middle of a pixel and the next
         x += rounding;
         y += rounding;
     }

@@ -1,5 +1,7 @@
 #include "tavolin/document/view_mapping.h"
 
+#include "tavolin/document/compositing/view_scan.h"
+
 namespace
 {
 
@@ -60,3 +62,20 @@ TEST(ViewMapping, WindowPointsJustBelowAPixelCountAsThatPixel)
 }
 
 } // namespace
+
+// Beside borders between two of the picture's pixels, which may fall on a middle.
+TEST(ViewScan, PixelsShowWhatLiesUnderTheirMiddles)
+{
+    for (const double zoom : {0.75, 1.5, 3.0, 8.0, 10.0, 16.0}) {
+        const Fixed step = Fixed(std::lround(65536 / zoom));
+        FixedAffineMap to_picture;
+        to_picture.Set(step, 0, 0, step, 0, 0, 0, 0);
+        const view_scan scan(to_picture, Fixed(zoom * 65536));
+        for (int h = 0; h < 2000; ++h) {
+            const double middle = (h + 0.5) / zoom, from_border = middle - std::round(middle);
+            if (std::abs(from_border) > 0.02) {
+                ASSERT_EQ(scan.X(h, 0) >> 16, int64_t(std::floor(middle))) << zoom << ' ' << h;
+            }
+        }
+    }
+}
