@@ -8,6 +8,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_stack_entry.h"
 
@@ -165,6 +166,8 @@ void GeometryChange::Swap(bool, Rect& changed)
     frisket_list_copy(friskets, current);
     frisket_list_dispose(current);
 
+    if (document->thumbnails)
+        thumbnail_cache_clear_all(*document->thumbnails);
     trace_marquee_outline(*document);
     update_divine_proportion_controls(false);
     update_layout_grid_controls(false);

@@ -1,10 +1,13 @@
 #include "tavolin/palettes/layer_pictures.h"
 
-#include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/base/binding/source_registry.h"
+#include "tavolin/base/pictures/native_picture.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/transforms/rotation.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 namespace
@@ -82,6 +85,19 @@ TEST_F(LayerPicturesOfDocument, FollowTheCurrentLayer)
     Stroke({At(200, 150), At(400, 150)});
     layers.RefreshPictures();
     EXPECT_NE(first_pixel(0), before);
+}
+
+TEST_F(LayerPicturesOfDocument, TurnBackWithTheCanvas)
+{
+    const auto lies = [this] {
+        const NativeBitmap* const small = get_layer_thumbnail(*document, *document, 32);
+        return small && small->Width() > small->Height();
+    };
+    ASSERT_TRUE(lies());
+    rotate_canvas(90);
+    EXPECT_FALSE(lies());
+    undo_last(false);
+    EXPECT_TRUE(lies());
 }
 
 } // namespace
