@@ -24,20 +24,13 @@ constexpr uint16_t auto_playback_opcode = 72;
 class OneUndoStep
 {
 public:
-    OneUndoStep() : playback_before(std::exchange(recorded_stroke().playback_mode, true))
+    OneUndoStep()
     {
         stroke_state().undo_prepared = false;
         stroke_state().shared_undo_name = auto_playback_opcode;
     }
-    ~OneUndoStep()
-    {
-        stroke_state().shared_undo_name = 0;
-        recorded_stroke().playback_mode = playback_before;
-    }
+    ~OneUndoStep() { stroke_state().shared_undo_name = 0; }
     OneUndoStep(const OneUndoStep&) = delete;
-
-private:
-    const bool playback_before;
 };
 
 Fixed random_between(int16_t from, int16_t to)
@@ -107,6 +100,7 @@ void paint_with_brush_in_hand(canvas& document, std::optional<int32_t> count)
     change.Finish();
     if (wash_dries && !std::exchange(stroke_state().wash_dries, false))
         record_dry_command(); // with the first stroke
+    tell_recorded_stroke();
     record_script_header({auto_playback_opcode, 0, 12});
     record_script_long(painted);
 }

@@ -123,6 +123,18 @@ Fixed random_fraction()
     return random_u16();
 }
 
+// The engine moves the points to where the list is painted, whatever the brush does at the next click.
+class AsInPlaybackMode
+{
+public:
+    AsInPlaybackMode() : before(std::exchange(recorded_stroke().playback_mode, true)) {}
+    ~AsInPlaybackMode() { recorded_stroke().playback_mode = before; }
+    AsInPlaybackMode(const AsInPlaybackMode&) = delete;
+
+private:
+    const bool before;
+};
+
 } // namespace
 
 RecordedStroke& recorded_stroke()
@@ -204,6 +216,7 @@ bool paint_at_point(BrushSavePnt point, bool centred, const ListPainting& how)
     painting.offset_v = point.y - paint_target_origin_v(target) * 65536;
     painting.colour = current_colors().main.rgb;
 
+    const AsInPlaybackMode mode;
     if (!centred)
         recorded.list.BeginAtOrigin();
     bool painted = true;

@@ -41,6 +41,9 @@ bool paint_at_point(BrushSavePnt point, bool centred, const ListPainting& how);
 // The same for a click of the brush in playback mode, which scripts hear of.
 void play_stroke_at_click(const BrushSavePnt& point, bool centred);
 
+// Ahead of records that paint the recorded stroke: scripts may not know it yet.
+void tell_recorded_stroke();
+
 // A point of a live stroke, with the recorded one's pen values while strokes take them from there.
 BrushSavePnt with_stroke_data(const BrushSavePnt& point, bool first);
 

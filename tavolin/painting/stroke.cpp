@@ -54,7 +54,7 @@ StrokeParams stroke_params()
             stroke.displace_y,
             stroke.stroke_colour,
             &stroke.direction,
-            recorded_stroke().playback_mode,
+            recorded_stroke().playback_mode && stroke.replaying_list, // else the offset is that of the last click
             stroke.replaying_list,
             stroke.along_selection};
 }

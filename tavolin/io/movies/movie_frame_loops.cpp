@@ -157,7 +157,6 @@ void apply_stroke_to_movie()
     const busy_cursor busy;
     set_pen_type();
     const StrokePointList whole = recorded.list;
-    const bool playback_before = std::exchange(recorded.playback_mode, true);
     const BrushSavePnt centre = {.x = whole.CentreH(), .y = whole.CentreV()};
     change_movie_frames(*shown, false, [&](int frame) {
         const stroke_part part = stroke_part_of_frame(whole.Points().size(), shown->FrameCount(), frame);
@@ -167,7 +166,6 @@ void apply_stroke_to_movie()
         return paint_at_point(centre, true, {.check_abort = true});
     });
     recorded.list = whole;
-    recorded.playback_mode = playback_before;
 }
 
 void set_movie_grain_position()

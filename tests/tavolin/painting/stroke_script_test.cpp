@@ -260,6 +260,45 @@ TEST_F(ScriptedPainter, PlaysClicksThatPaintTheRecordedStroke)
     recorded_stroke() = {};
 }
 
+// Whatever the painter has at hand by then, and leaves it to him.
+TEST_F(ScriptedPainter, BringsTheRecordedStrokeThatThePainterHadBefore)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    const auto have_stroke = [this](const BrushSavePnt& end) {
+        start_stroke_recording();
+        Stroke({At(100, 100), end});
+        UndoAll();
+    };
+    BrushVariant bristles = PlainBrush();
+    bristles.dab_type = DabType::CamelHair;
+    for (const BrushVariant& brush : {PlainBrush(), bristles}) {
+        Use(brush);
+        have_stroke(At(180, 140));
+        StartRecording();
+        record_start_random();
+        Stroke({At(60, 250), At(200, 250)});
+        play_stroke_at_click(At(400, 200), true);
+        EXPECT_NE(Pixel(400, 200), 0xFFFFFFu);
+        auto_playback(3);
+        const std::vector<uint32_t> painted = Pixels(*document);
+        const std::string text = text_of(*TakeScript());
+        UndoAll();
+
+        have_stroke(At(100, 180));
+        toggle_stroke_playback();
+        play_stroke_at_click(At(300, 150), true);
+        UndoAll();
+        ASSERT_EQ(Pixels(*document), blank);
+        const BrushSavePnt present = recorded_stroke().list.Points().front();
+        play_text(text);
+        EXPECT_EQ(Pixels(*document), painted);
+        EXPECT_TRUE(recorded_stroke().playback_mode);
+        EXPECT_EQ(recorded_stroke().list.Points().front().y, present.y);
+        recorded_stroke() = {};
+        UndoAll();
+    }
+}
+
 TEST_F(ScriptedPainter, PaintsTheRecordedStrokeManyTimesAsOneStep)
 {
     const std::vector<uint32_t> blank = Pixels(*document);
