@@ -15,6 +15,7 @@
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/undo/memory_shortage.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -24,6 +25,7 @@
 #include "tavolin/upcalls/ui_conditions.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -179,7 +181,7 @@ void close_newest()
     playback().running.pop_back();
     stroke_end_playback(*node); // the script may have stopped in the middle of a stroke
     finish_played_movie(*node);
-    while (!node->undo_groups.empty())
+    while (!node->undo_groups.empty() && !playback().paused) // which has left them
         end_played_undo_group(*node);
 }
 
@@ -270,11 +272,13 @@ bool playback_step()
     return goes_on;
 }
 
-// What the painter does meanwhile must not go into the middle of a stroke.
+// What the painter does meanwhile must not go into the middle of a stroke, nor into a step of the script's.
 void pause_between_strokes(Playback& state)
 {
     if (state.running.back()->stroke_open)
         return;
+    for (const auto& node : state.running | std::views::reverse)
+        leave_undo_groups(node->undo_groups);
     state.pause_requested = false;
     state.paused = true;
     set_menu_bar_modal(false);
@@ -284,14 +288,6 @@ void pause_between_strokes(Playback& state)
 
 ScriptPlaybackNode::ScriptPlaybackNode() = default;
 ScriptPlaybackNode::~ScriptPlaybackNode() = default;
-
-void end_played_undo_group(ScriptPlaybackNode& node)
-{
-    canvas* const document = node.undo_groups.back();
-    node.undo_groups.pop_back();
-    if (exists(document))
-        end_undo_group_keep(document);
-}
 
 PlaybackWatcher::PlaybackWatcher(void (*begins)(PlaybackMode mode), void (*ended)(bool was_recording))
 {
@@ -388,8 +384,11 @@ void pause_playback()
 void resume_playback()
 {
     playback().pause_requested = false;
-    if (std::exchange(playback().paused, false))
-        set_menu_bar_modal(true);
+    if (!std::exchange(playback().paused, false))
+        return;
+    for (const auto& node : playback().running)
+        return_to_undo_groups(node->undo_groups);
+    set_menu_bar_modal(true);
 }
 
 void request_playback_stop()

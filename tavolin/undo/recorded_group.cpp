@@ -8,7 +8,10 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
+#include <map>
+#include <ranges>
 
 namespace
 {
@@ -33,12 +36,64 @@ void record_mark(const GroupMark& mark)
     record_with([&mark](ScriptSession& session) { put_mark(session, mark); });
 }
 
+// The group that a script has begun last, around those in it.
+struct PlayedGroup {
+    int16_t name_id = 0;
+    uint64_t step = 0; // that it has become, by its serial; 0: none
+};
+
+PlayedGroup& last_played_group(const canvas& document)
+{
+    static std::map<const canvas*, PlayedGroup> all;
+    return all[&document];
+}
+
+uint64_t newest_step(const canvas& document)
+{
+    return document.history.undo.empty() ? 0 : document.history.undo.front()->serial;
+}
+
+bool can_go_on(const canvas& document)
+{
+    const uint64_t step = last_played_group(document).step;
+    return !document.history.InGroup() && step != 0 && step == newest_step(document);
+}
+
+// A name below 0 goes on with the step that the last one has become.
+void begin_played_group(canvas& document, int16_t name_id)
+{
+    UndoQueue last;
+    if (name_id < 0 && can_go_on(document))
+        last.splice(last.end(), document.history.undo, document.history.undo.begin());
+    const auto name = int16_t(std::abs(name_id));
+    if (!document.history.InGroup())
+        last_played_group(document) = {name};
+    begin_undo_group(&document, name);
+    if (!last.empty())
+        document.history.Active().splice(document.history.Active().end(),
+                                         static_cast<group_undo_stack_entry&>(*last.front()).members);
+}
+
+void end_played_group(canvas& document)
+{
+    const uint64_t before = newest_step(document);
+    end_undo_group_keep(&document);
+    if (const uint64_t now = newest_step(document); now != before)
+        last_played_group(document).step = now;
+}
+
+bool exists(const canvas* document)
+{
+    const std::vector<canvas*>& all = existing_documents();
+    return std::ranges::find(all, document) != all.end();
+}
+
 // A script that ends before its group leaves the end to its playback.
 void play_mark(const GroupMark& mark, ScriptPlaybackNode& node)
 {
     if (mark.begins) {
         node.undo_groups.push_back(current_document());
-        begin_undo_group(current_document(), mark.name_id);
+        begin_played_group(*current_document(), mark.name_id);
     } else if (!node.undo_groups.empty()) {
         end_played_undo_group(node);
     }
@@ -121,4 +176,32 @@ void JoinedSteps::Join(const std::function<void()>& record) const
     publish_undo_state();
     const RecordedAsOneStep one(m_name_id);
     record();
+}
+
+void end_played_undo_group(ScriptPlaybackNode& node)
+{
+    canvas* const document = node.undo_groups.back();
+    node.undo_groups.pop_back();
+    if (exists(document))
+        end_played_group(*document);
+}
+
+void leave_undo_groups(const std::vector<canvas*>& groups)
+{
+    for (canvas* const document : groups | std::views::reverse)
+        if (exists(document)) {
+            end_played_group(*document);
+            record_mark({});
+        }
+}
+
+void return_to_undo_groups(std::vector<canvas*>& groups)
+{
+    std::erase_if(groups, [](const canvas* document) { return !exists(document); });
+    for (canvas* const document : groups) {
+        const int16_t name_id = last_played_group(*document).name_id;
+        const auto wanted = int16_t(can_go_on(*document) ? -name_id : name_id);
+        begin_played_group(*document, wanted);
+        record_mark({true, wanted});
+    }
 }

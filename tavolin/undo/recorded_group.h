@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <vector>
 
 struct canvas;
 
@@ -44,3 +45,8 @@ private:
     const int16_t m_name_id;
     const uint64_t m_newest_before; // by its serial
 };
+
+// While a script pauses, what the painter does is no part of the groups that it has begun: Undo would take back what
+// came before them. It goes on in the same steps, unless the painter has made others.
+void leave_undo_groups(const std::vector<canvas*>& groups); // the last one first
+void return_to_undo_groups(std::vector<canvas*>& groups);   // those of closed documents go

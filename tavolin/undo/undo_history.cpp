@@ -65,7 +65,7 @@ base_undo_stack_entry* UndoHistory::LastRedoEntry()
 
 void UndoHistory::Trim()
 {
-    while (!undo.empty() && undo.size() >= size_t(undo_max_level()))
+    while (!undo.empty() && undo.size() >= size_t(undo_steps_kept()))
         undo.pop_back();
 }
 

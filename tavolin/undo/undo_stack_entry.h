@@ -60,3 +60,7 @@ private:
 
 // The newest step, as an action fills it; null when the last preparation made none. Members of groups count.
 undo_stack_entry* open_undo_step();
+
+// As many as the painter wants, or all that there can be while a script plays: it undoes as much as whoever recorded
+// it.
+int16_t undo_steps_kept();

@@ -8,6 +8,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/lost_pixels.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/selection_change.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -358,6 +359,11 @@ void finish_undo_step()
 int16_t undo_max_level()
 {
     return max_level;
+}
+
+int16_t undo_steps_kept()
+{
+    return running_playbacks() > 0 ? greatest_undo_level : max_level;
 }
 
 void set_undo_max_level(int16_t level)

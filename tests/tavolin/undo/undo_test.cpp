@@ -18,6 +18,7 @@
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 #include <algorithm>
 #include <csignal>
@@ -61,6 +62,56 @@ TEST_F(UndoSteps, ThatAreThrownAwayTakeLaterOnesAlong)
     undo_last(false);
     undo_last(true);
     EXPECT_TRUE(document->history.redo.empty());
+}
+
+static std::string stroke_text(int v)
+{
+    const std::string y = std::to_string(v);
+    return "stroke_start\npnt x 50 y " + y + " time 0\npnt x 550 y " + y + " time 9\nstroke_end\n";
+}
+
+TEST_F(UndoSteps, OfScriptsThatPauseStandApartFromThePainters)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    for (const bool stroke_stays : {false, true}) {
+        playback_start(script_of("begin_undo_group 72\n" + stroke_text(50) + stroke_text(90) + stroke_text(130) +
+                                 "end_undo_group\n"),
+                       PlaybackMode::Script);
+        playback_idle_step();
+        pause_playback();
+        while (is_script_playing())
+            playback_idle_step();
+        ASSERT_TRUE(is_playback_paused());
+        const std::vector<uint32_t> at_pause = Pixels(*document);
+        ASSERT_NE(at_pause, blank);
+        Stroke({At(300, 20), At(300, 280)});
+        undo_last(false);
+        EXPECT_EQ(Pixels(*document), at_pause);
+        if (stroke_stays)
+            redo_last();
+
+        resume_playback();
+        while (is_script_playing())
+            playback_idle_step();
+        EXPECT_EQ(document->history.undo.size(), stroke_stays ? 3u : 1u);
+        while (!document->history.undo.empty())
+            undo_last(false);
+        EXPECT_EQ(Pixels(*document), blank);
+    }
+}
+
+// A recording undoes as much on a computer where the painter wants fewer steps.
+TEST_F(UndoSteps, AreKeptWhileAScriptPlays)
+{
+    const std::vector<uint32_t> blank = Pixels(*document);
+    const int16_t level = undo_max_level();
+    set_undo_max_level(2);
+    play_text(stroke_text(50) + stroke_text(90) + stroke_text(130) + "undo\nundo\nundo\n");
+    EXPECT_EQ(Pixels(*document), blank);
+    for (int i = 0; i < 4; ++i)
+        Stroke({At(50, 150), At(550, 150)});
+    EXPECT_EQ(document->history.undo.size(), 2u);
+    set_undo_max_level(level);
 }
 
 TEST_F(UndoSteps, RollBackToAMarker)
