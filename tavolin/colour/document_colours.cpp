@@ -5,8 +5,8 @@
 #include "platform/toolbox/windows.h"
 #include "tavolin/base/windows/monitor_manager.h"
 #include "tavolin/colour/profile_catalogue.h"
-#include "tavolin/colour/profile_changes.h"
 #include "tavolin/colour/profile_dialogs.h"
+#include "tavolin/colour/told_profiles.h"
 #include "tavolin/document/canvas.h"
 
 #include <algorithm>
@@ -26,6 +26,17 @@ ProfileChoice choose_when_opening(const ProfileResolveRequest& request, const CM
     if (embedded.IsOpen() && get_rgb_policy() == RGBPolicy::UseEmbedded)
         return ProfileChoice::Embedded;
     return request.profile.empty() ? ProfileChoice::None : ProfileChoice::Default;
+}
+
+// Scripts ask nothing: what the painter answered has changed the document in a record of its own.
+ProfileChoice choose_when_placing(const ProfileResolveRequest& request, const CMProfile& embedded)
+{
+    const CMDocument& target = colours_of(*request.target);
+    if (!embedded.IsOpen() || embedded.GetName() == target.GetProfile().GetName())
+        return ProfileChoice::Target;
+    if (request.interactive)
+        return place_profile_mismatch_dialog(embedded.GetName(), target.GetProfile().GetName());
+    return target.IsUntagged() ? ProfileChoice::None : ProfileChoice::Target;
 }
 
 } // namespace
@@ -178,24 +189,23 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
     ProfileChoice choice = ProfileChoice::Target;
     if (!request.target)
         choice = choose_when_opening(request, embedded, standard.GetName(), selected);
-    else if (const std::wstring& target = colours_of(*request.target).GetProfile().GetName();
-             embedded.IsOpen() && embedded.GetName() != target)
-        choice = place_profile_mismatch_dialog(embedded.GetName(), target);
+    else
+        choice = choose_when_placing(request, embedded);
 
     switch (choice) {
     case ProfileChoice::Embedded:
         if (request.target)
-            convert_picture_to_profile(*request.target, opened);
+            convert_to_told_profile(*request.target, opened, get_cms_intent(), ConvertedLayers::Kept);
         TakeOver(opened);
         break;
     case ProfileChoice::Default:
         OpenProfileFromFile(get_default_rgb_profile_path());
         break;
     case ProfileChoice::None:
-        if (request.target) {
+        if (request.target && !colours_of(*request.target).IsUntagged()) {
             DocumentProfile untagged = colours_of(*request.target).Profile();
             untagged.untagged = true;
-            assign_profile(*request.target, std::move(untagged));
+            assign_told_profile(*request.target, untagged);
         }
         SetUntagged(true);
         break;
@@ -206,7 +216,8 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
     case ProfileChoice::Target:
         if (embedded.IsOpen())
             TakeOver(opened);
-        request.must_convert = request.target && !colours_of(*request.target).GetProfile().GetName().empty();
+        request.must_convert = request.target && !colours_of(*request.target).GetProfile().GetName().empty() &&
+                               colours_of(*request.target).GetProfile().GetBytes() != GetProfile().GetBytes();
         break;
     case ProfileChoice::Cancel:
         return false;

@@ -3,8 +3,10 @@
 #include "tavolin/base/binding/click_responder.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/colour/colour_choice.h"
+#include "tavolin/colour/colour_sources.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 
@@ -57,16 +59,63 @@ bool paper_color_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {paper_color_command};
+// --- Of documents to come
 
-// Of documents to come.
+constexpr char source_name[] = "current-paper-color";
+constexpr uint16_t new_paper_control = 249;
+
+void set_new_paper_color(uint32_t rgb)
+{
+    DataBinding::set_source_value<uint32_t>(source_name, rgb);
+}
+
+const KeptWhilePlaying<get_current_paper_color, set_new_paper_color> painters;
+
+void put_new_paper_color(ScriptSession& session, uint32_t rgb)
+{
+    session_put_header(session, {control_short_opcode, new_paper_control, 12});
+    session_put_long(session, int32_t(rgb));
+}
+
+bool new_paper_color_command(const ScriptCall& call)
+{
+    uint32_t rgb = 0;
+    int32_t stored = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword("new_paper_color", new_paper_color_command);
+        register_script_control(new_paper_control, new_paper_color_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadColour(rgb) || !call.text->ExpectEnd())
+            return false;
+        put_new_paper_color(*call.session, rgb);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, stored) &&
+               script_print_line("new_paper_color " + script_colour(uint32_t(stored)));
+    case ScriptMode::PlayBack:
+        if (!session_get_long(*call.session, stored))
+            return false;
+        set_new_paper_color(uint32_t(stored) & 0xFFFFFF);
+        tell_new_paper_color();
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+const ScriptCommands commands = {paper_color_command, new_paper_color_command};
+
 bool choose_paper_color()
 {
-    auto* const paper = DataBinding::find_source<uint32_t>("current-paper-color");
+    auto* const paper = DataBinding::find_source<uint32_t>(source_name);
     uint32_t chosen = 0;
     if (!paper || !pick_color_dialog(paper->GetValue(), chosen) || chosen == paper->GetValue())
         return false;
     paper->SetValue(chosen);
+    tell_new_paper_color();
     return true;
 }
 
@@ -75,7 +124,7 @@ void change_paper_color(const std::wstring&)
     canvas* const document = current_document();
     if (!choose_paper_color() || !document)
         return;
-    set_paper_color(DataBinding::find_source<uint32_t>("current-paper-color")->GetValue());
+    set_paper_color(get_current_paper_color());
     document->RefreshViewRect(document->bounds);
 }
 
@@ -88,4 +137,9 @@ const DataBinding::ClickResponder change("change-paper-color-click", change_pape
 void set_paper_color_command()
 {
     set_paper_color(current_colors().main.rgb);
+}
+
+void tell_new_paper_color()
+{
+    record_with([](ScriptSession& session) { put_new_paper_color(session, get_current_paper_color()); });
 }

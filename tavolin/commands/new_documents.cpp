@@ -10,6 +10,7 @@
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -239,6 +240,13 @@ bool new_3_script_proc(const ScriptCall& call)
 }
 
 const ScriptCommands commands = {new_script_proc, new_3_script_proc};
+
+void set_last_new_document(const new_document_settings& settings)
+{
+    last_new_document() = settings;
+}
+
+const KeptWhilePlaying<last_new_document, set_last_new_document> painters;
 
 } // namespace
 

@@ -6,6 +6,7 @@
 #include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
+#include "tavolin/colour/paper_colour.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/current_gradation.h"
@@ -69,7 +70,7 @@ constexpr Recorder materials[] = {record_brush,         record_whole_paper,    r
                                   record_current_weave, record_cloned_picture, record_nozzle,
                                   record_layer_options};
 constexpr Recorder others[] = {record_path_library_change, record_portfolio_change, record_current_tool,
-                               note_selected_points};
+                               note_selected_points, tell_new_paper_color};
 
 void record_all(std::span<const Recorder> parts)
 {

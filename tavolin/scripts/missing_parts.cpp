@@ -34,6 +34,12 @@ MissingParts& layers()
     return all;
 }
 
+MissingParts& fonts()
+{
+    static MissingParts all = {L"Missing Fonts"};
+    return all;
+}
+
 MissingParts& failed_commands()
 {
     static MissingParts all = {L"Script Stopped"};
@@ -69,6 +75,11 @@ void note_missing_layer(const std::string& what)
     layers().Add(what);
 }
 
+void note_missing_font(const std::string& name)
+{
+    fonts().Add(name);
+}
+
 void note_failed_command(const std::wstring& name)
 {
     failed_commands().Add(w_to_utf8(name.empty() ? box_text(L"Unknown Command") : name));
@@ -79,12 +90,13 @@ void forget_missing_parts()
     failed_commands().names.clear();
     pictures().names.clear();
     layers().names.clear();
+    fonts().names.clear();
 }
 
 void tell_missing_parts()
 {
     std::wstring all;
-    for (MissingParts* const missing : {&failed_commands(), &pictures(), &layers()})
+    for (MissingParts* const missing : {&failed_commands(), &pictures(), &layers(), &fonts()})
         if (const std::wstring text = take_text(*missing); !text.empty())
             all += (all.empty() ? L"" : L"\n\n") + text;
     if (!all.empty())

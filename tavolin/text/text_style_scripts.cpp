@@ -2,6 +2,7 @@
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/base/toolbox/record_fields.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_fonts.h"
@@ -239,10 +240,19 @@ void change_as_played(text_cruiser& layer, uint16_t opcode, void (*save)(text_cr
     change.Finish();
 }
 
+TNxFont* told_font(const StyleRecord& record)
+{
+    const TNxStringUTF8 name = code_page_to_utf8(record.font);
+    TNxFont* const font = find_text_font(name);
+    if (!record.font.empty() && (!font || !font->fullName.IsEqualNotCaseSensitive(name)))
+        note_missing_font(name);
+    return font;
+}
+
 void apply(const StyleRecord& record, text_block& text)
 {
     text_style style = record.style;
-    style.font = find_text_font(code_page_to_utf8(record.font));
+    style.font = told_font(record);
     set_text_style(text, style);
     move_text_to(text, {record.x, record.y});
 }
@@ -283,7 +293,7 @@ const PlaybackWatcher watcher(
 
 void play_style_of_new_text(const StyleRecord& record)
 {
-    set_style_of_new_texts(find_text_font(code_page_to_utf8(record.font)), record.style);
+    set_style_of_new_texts(told_font(record), record.style);
     next_text_is_told = true;
 }
 

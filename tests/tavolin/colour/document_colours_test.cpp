@@ -154,3 +154,31 @@ TEST_F(DocumentColours, TakeTheProfileOfAFileOrTheUsualOne)
         EXPECT_TRUE(opened.GetProfile().IsOpen());
     }
 }
+
+// What the painter answered when he placed it has changed the document in a record of its own.
+TEST_F(DocumentColours, AreNoQuestionWhenAScriptPlacesAPicture)
+{
+    std::vector<uint8_t> own = exchanged_profile();
+    constexpr uint8_t usual_name[] = {'s', 0, 'R', 0, 'G', 0, 'B'};
+    std::ranges::search(own, usual_name).front() = 'x';
+    const auto exchanged = std::make_shared<CMProfile>();
+    ASSERT_TRUE(exchanged->OpenFromMemory(own));
+    const auto place = [&](bool is_converted, bool is_untagged) {
+        ProfileResolveRequest request;
+        request.profile = own;
+        request.target = document.get();
+        request.interactive = false;
+        CMDocument placed;
+        EXPECT_TRUE(placed.ResolveProfileOnOpen(request));
+        EXPECT_EQ(request.must_convert, is_converted);
+        EXPECT_EQ(placed.IsUntagged(), is_untagged);
+    };
+    place(true, false);
+    assign_profile(*document, {.own = exchanged});
+    place(false, false);
+    undo_last(false);
+    assign_profile(*document, {.own = colours.ShareProfile(), .untagged = true});
+    const size_t steps = document->history.undo.size();
+    place(false, true);
+    EXPECT_EQ(document->history.undo.size(), steps);
+}

@@ -4,6 +4,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_selection.h"
@@ -31,6 +32,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 namespace
 {
@@ -517,4 +519,17 @@ TEST_F(Recordings, ChooseBrushesWithTheColoursThatTheyHad)
     EXPECT_EQ(current_colors().main.rgb, 0x2040C0u);
     PaintTwice();
     PlaysToTheSamePicture(*recording);
+}
+
+// Opened pictures take it, too, and erasers paint with it.
+TEST_F(Recordings, TellThePaperOfNewPictures)
+{
+    DataBinding::DataSource<uint32_t> paper("current-paper-color", 0xE0C080);
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    session_finish(*recording);
+    const std::string text = text_of(*open_script(recording->storage->Stored()));
+    EXPECT_NE(text.find("new_paper_color red 224 green 192 blue 128"), text.npos);
+    paper.SetValue(0xFFFFFF);
+    play_text(text);
+    EXPECT_EQ(paper.GetValue(), 0xFFFFFFu);
 }
