@@ -206,6 +206,11 @@ void toggle_row(const ScriptValueDescriptor& item)
         session_overwrite_bytes(*stored, &word, sizeof word, ScriptValueType::Shorts);
     }
     script.items = script_scan_values(script.bytes);
+    std::set<ScriptPosition> selected; // not what lies in a stroke that is closed now
+    for (const ScriptValueDescriptor& listed : script.items)
+        if (script.IsSelected(listed))
+            selected.insert(listed.position);
+    script.selected = std::move(selected);
 }
 
 void edit_row(const ScriptValueDescriptor& item)
@@ -213,8 +218,11 @@ void edit_row(const ScriptValueDescriptor& item)
     if (!can_be_changed())
         return;
     ScriptBytes changed = shown().bytes;
-    if (edit_script_value(changed, item))
-        store_changed(std::move(changed));
+    if (!edit_script_value(changed, item))
+        return;
+    if (changed.size() != shown().bytes.size())
+        shown().selected.clear(); // what follows has moved
+    store_changed(std::move(changed));
 }
 
 } // namespace

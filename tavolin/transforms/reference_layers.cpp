@@ -443,6 +443,24 @@ void ReferencePreview::Show(const layer_transform& transform)
     canvas_render_rect(&m_document, &changed);
 }
 
+namespace
+{
+
+// Comes back, also when memory runs out meanwhile.
+class MaskPutAside
+{
+public:
+    explicit MaskPutAside(layer& owner) : m_owner(owner), m_mask(std::exchange(owner.layer_mask, nullptr)) {}
+    ~MaskPutAside() { m_owner.layer_mask = m_mask; }
+    MaskPutAside(const MaskPutAside&) = delete;
+
+private:
+    layer& m_owner;
+    layer_mask_channel* const m_mask;
+};
+
+} // namespace
+
 void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name)
 {
     const reference_settings before = settings_of_reference(object);
@@ -457,16 +475,17 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
     };
     use(settings);
     sync_layer_mask_geometry(&object, document.bounds, false);
-    layer_mask_channel* const mask = std::exchange(object.layer_mask, nullptr);
-    const bool done = rerender_reference_layer(object);
-    object.layer_mask = mask;
+    const bool done = [&object] {
+        const MaskPutAside aside(object);
+        return rerender_reference_layer(object);
+    }();
     if (!done) { // too large, or no memory: what a drag showed goes, too
         note_layer_changed(&document, &object);
         use(before);
         rerender_reference_layer(object);
         return;
     }
-    if (mask && settings.transform != before.transform && !pull_mask(document, object, before.transform)) {
+    if (object.layer_mask && settings.transform != before.transform && !pull_mask(document, object, before.transform)) {
         show_alert_message(out_of_memory);
         return;
     }

@@ -229,6 +229,30 @@ TEST_F(ScriptLibraries, RewriteScriptsOfOlderPrograms)
     fs::remove(old);
 }
 
+// Or pasted commands would go into the middle of the stroke.
+TEST_F(ScriptLibraries, SelectNothingInsideOfClosedStrokes)
+{
+    session_init();
+    const auto script = session_create(ScriptStorageKind::Library, ScriptContent::Script);
+    for (const uint16_t opcode : {1, 35, 3}) // a stroke with something in it
+        session_put_opcode(*script, opcode);
+    session_finish(*script);
+    ASSERT_TRUE(rename_script(script->storage->Stored(), "Stroke"));
+    select_script_by_name("Stroke");
+    const auto click = [](int16_t v, int16_t h) {
+        EventRecord event{};
+        event.where = {v, h};
+        ScriptItemList().Click(event, {0, 0, 300, 200}, {});
+    };
+    click(10, 10);
+    ASSERT_EQ(script_list_range().rows, 3);
+    click(30, 200);
+    EXPECT_TRUE(script_rows_selected());
+    click(10, 10);
+    EXPECT_FALSE(script_rows_selected());
+    script_list_close();
+}
+
 TEST_F(ScriptLibraries, KeepWhichRowsAreOpened)
 {
     session_init();
