@@ -88,6 +88,7 @@ private:
     };
 
     void ExchangeDatabases();
+    void ForgetThumbnails() const;
 
     canvas* document = nullptr;
     int16_t height = 0;
@@ -135,7 +136,15 @@ bool GeometryChange::TakeFrom(canvas& owner, const Rect& area)
     owner.height = int16_t(rect_height(area));
     owner.width = int16_t(rect_width(area));
     owner.bounds = owner.Whole();
+    ForgetThumbnails();
     return true;
+}
+
+// Everything lies elsewhere in them.
+void GeometryChange::ForgetThumbnails() const
+{
+    if (document->thumbnails)
+        thumbnail_cache_clear_all(*document->thumbnails);
 }
 
 void GeometryChange::ExchangeDatabases()
@@ -166,8 +175,7 @@ void GeometryChange::Swap(bool, Rect& changed)
     frisket_list_copy(friskets, current);
     frisket_list_dispose(current);
 
-    if (document->thumbnails)
-        thumbnail_cache_clear_all(*document->thumbnails);
+    ForgetThumbnails();
     trace_marquee_outline(*document);
     update_divine_proportion_controls(false);
     update_layout_grid_controls(false);
