@@ -1,5 +1,6 @@
 #include "tavolin/layers/look_in_place.h"
 
+#include "platform/renderer/density_tables.h"
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -17,6 +18,7 @@
 #include "tavolin/text/text_object.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <optional>
 #include <set>
@@ -28,7 +30,6 @@ namespace
 
 constexpr int channel_shifts[] = {0, 8, 16};
 constexpr int rounding = 1, rounding_of_several = 3; // in levels of a channel
-constexpr int same_height = 4;
 
 int channel_of(uint32_t pixel, int shift)
 {
@@ -66,6 +67,100 @@ uint32_t paint_between(uint32_t below, uint32_t wanted, int coverage, int mask, 
         paint |= uint32_t(std::clamp(colour, 0, 255)) << shift;
     }
     return paint;
+}
+
+uint32_t differing_channels(uint32_t a, uint32_t b)
+{
+    uint32_t channels = 0;
+    for (const int shift : channel_shifts)
+        if (channel_of(a, shift) != channel_of(b, shift))
+            channels |= 0xFFu << shift;
+    return channels;
+}
+
+uint32_t lighter_by(uint32_t paint, int levels)
+{
+    uint32_t made = paint & 0xFF000000;
+    for (const int shift : channel_shifts)
+        made |= uint32_t(std::clamp(channel_of(paint, shift) + levels, 0, 255)) << shift;
+    return made;
+}
+
+struct matched_paint {
+    uint32_t paint;
+    uint32_t missed; // channels that don't show the wanted colour
+};
+
+// Moves each channel to the nearest value that shows the wanted one, as far as nobody would see it on another ground.
+matched_paint nearest_match(uint32_t below, uint32_t wanted, uint32_t paint)
+{
+    constexpr int most_levels = 2, together = 16;
+    const int coverage = int(255 - (paint >> 24));
+    const int farthest = std::min(most_levels * 255 / std::max(coverage, 1), 255);
+    const CombineProc combine = RIP_instance().GetFloatCombineProc();
+    matched_paint found = {paint, 0x00FFFFFF};
+    std::array<uint32_t, together> tried, seen;
+    for (int first = 0; found.missed != 0 && first <= 2 * farthest; first += together) {
+        const int count = std::min(together, 2 * farthest + 1 - first);
+        for (int i = 0; i < count; ++i) {
+            const int number = first + i, step = (number + 1) / 2; // 0, 1, -1, 2, -2 ...
+            tried[i] = lighter_by(paint, number % 2 != 0 ? step : -step);
+            seen[i] = below;
+        }
+        combine(seen.data(), tried.data(), int16_t(count));
+        for (int i = 0; i < count; ++i) {
+            const uint32_t hit = found.missed & ~differing_channels(seen[i], wanted);
+            found = {(found.paint & ~hit) | (tried[i] & hit), found.missed & ~hit};
+        }
+    }
+    return found;
+}
+
+// Dye of another coverage that has as much density.
+uint32_t dye_with_coverage(uint32_t dye, int coverage)
+{
+    const int before = int(255 - (dye >> 24));
+    uint32_t made = uint32_t(255 - coverage) << 24;
+    for (const int shift : channel_shifts) {
+        const int density = getAbsorptionTable()[channel_of(dye, shift)] * before / coverage;
+        made |= uint32_t(getDensityTable()[std::min(density, density_table_size - 1)]) << shift;
+    }
+    return made;
+}
+
+// On dark paint a level is so much density that it would show anywhere else.
+bool is_dark(uint32_t colour, uint32_t channels)
+{
+    constexpr int darkest = 48;
+    return std::ranges::any_of(channel_shifts, [=](int shift) {
+        return (channels >> shift & 0xFF) != 0 && channel_of(colour, shift) < darkest;
+    });
+}
+
+// The paint shows nearly the wanted colour: this shows it to the last level, where that is possible with about as much
+// coverage. Of dye only the density counts, so that it may have much more.
+uint32_t exact_paint(uint32_t below, uint32_t wanted, uint32_t paint, int method)
+{
+    constexpr int few = 6;
+    const bool is_dye = method == dye_method;
+    matched_paint found = nearest_match(below, wanted, paint);
+    const auto try_coverage = [&](int coverage) {
+        uint32_t other = uint32_t(255 - coverage) << 24 | (paint & 0xFFFFFF);
+        if (is_dye)
+            other = dye_with_coverage(paint, coverage);
+        else if (method == 0)
+            other = paint_between(below, wanted, coverage, 255, [](int) { return 255; });
+        found = nearest_match(below, wanted, other);
+    };
+    const int coverage = int(255 - (paint >> 24)), least = std::max(coverage - few, 1);
+    const int most = std::min((is_dye && !is_dark(below, found.missed) ? 2 * coverage : coverage) + few, 255);
+    for (int more = coverage + 1; more <= most && found.missed != 0; ++more)
+        try_coverage(more);
+    for (int less = coverage - 1; less >= least && found.missed != 0; --less)
+        try_coverage(less);
+    if (found.missed == 0) // by each channel alone, which is not enough where a method looks at whole colours
+        RIP_instance().GetFloatCombineProc()(&below, &found.paint, 1);
+    return differing_channels(below, wanted) == 0 ? found.paint : paint;
 }
 
 // With the least coverage by which Dissolve still shows it at that place.
@@ -252,9 +347,44 @@ public:
             read_under_run(made_.depth_plane, made_, run, heights.data());
             ReadPaint(v);
             for (size_t i = 0; i < heights.size(); ++i)
-                if (std::abs(int(shown_[i]) - int(wanted_[i])) > same_height)
+                if (shown_[i] != wanted_[i])
                     heights[i] = HeightBetween(below_[i], wanted_[i], int(255 - (paint_[i] >> 24)));
             made_.depth_plane->pb_put(v - made_.origin_v, area_.left - made_.origin_h, run.count, heights.data());
+        }
+    }
+
+    // Several layers are rounded one by one. Where their common paint is a level off it takes the nearest colour that
+    // is not: what lies above may make much of a level.
+    void KeepEveryLevel()
+    {
+        struct Missed {
+            uint32_t below, wanted, *paint;
+        };
+        constexpr int rows_together = 60;
+        std::vector<std::vector<uint32_t>> rows(rows_together);
+        std::vector<Missed> missed;
+        for (int top = area_.top; top < area_.bottom; top += rows_together) {
+            const int end = std::min<int>(top + rows_together, area_.bottom);
+            missed.clear();
+            for (int v = top; v < end; ++v) {
+                Look(v);
+                ReadPaint(v);
+                std::vector<uint32_t>& row = rows[size_t(v - top)] = paint_;
+                for (size_t i = 0; i < row.size(); ++i)
+                    if (differing_channels(shown_[i], wanted_[i]) != 0)
+                        missed.push_back({below_[i], wanted_[i], &row[i]});
+            }
+#pragma omp parallel if (missed.size() > 1000)
+            {
+                layer_float_combine_setup(&made_, false);
+#pragma omp for schedule(dynamic, 256)
+                for (const Missed& pixel : missed)
+                    *pixel.paint = exact_paint(pixel.below, pixel.wanted, *pixel.paint, made_.composite_method);
+            }
+            for (int v = top; v < end && !missed.empty(); ++v) {
+                paint_.swap(rows[size_t(v - top)]);
+                WritePaint(v);
+            }
         }
     }
 
@@ -309,9 +439,10 @@ private:
     {
         constexpr int between_stored_and_composed = 0x78000;
         const int from = int(below & 0xFFFFFF), way = int(wanted & 0xFFFFFF) - from;
-        const int height = made_.depth_method == replacing_depth
-                               ? from + way * 255 / std::max(coverage, 1) - between_stored_and_composed
-                               : int(flat_depth) + way;
+        if (made_.depth_method != replacing_depth)
+            return uint32_t(std::clamp(int(flat_depth) + way, 0, 0xFFFF));
+        const int least = std::max(coverage, 1), away_from_zero = way < 0 ? 1 - least : least - 1;
+        const int height = from + (way * 255 + away_from_zero) / least - between_stored_and_composed;
         return uint32_t(std::clamp(height, 0, 0xFFFF));
     }
 
@@ -453,6 +584,8 @@ bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer
     if (mask == OwnMask::LeftOut && is_masked_drawing(*items.front()) && made.composite_method != dye_method &&
         std::ranges::any_of(methods, looks_below))
         keep_colours_behind_mask(document, items, made, look);
+    if (mask == OwnMask::Applied)
+        look.KeepEveryLevel();
     if (database_ref_is_valid(made.depth_plane) && some_replace_relief(items))
         look.KeepRelief();
     return fits_anywhere;

@@ -27,21 +27,11 @@ namespace
 constexpr int16_t background_name = 413, shadow_name = 259;
 constexpr uint32_t longest_shadow_name = 62;
 
-// These make another colour of one level more or less.
-bool enlarges_differences(int method)
-{
-    constexpr int methods[] = {2, 5, 6, 21, 22, 23, 24};
-    return std::ranges::count(methods, method) > 0;
-}
-
 class layer_planner
 {
 public:
     explicit layer_planner(canvas& document) : document_(document), fitted_(document)
     {
-        for_each_layer_in(document, [this](const cruiser& item) {
-            has_to_be_exact_ |= !item.IsHidden() && std::ranges::any_of(methods_of_item(item), enlarges_differences);
-        });
         psd_record& background = Add(psd_record::kind::background, document);
         get_ind_string_utf8(background.name, 1, background_name);
         background.pixels = &document;
@@ -117,9 +107,8 @@ private:
             return false;
         if (!std::ranges::all_of(methods_of_item(item), psd_keeps_method))
             return true;
-        const bool is_masked = item.layer_mask && item.layer_mask->mask_enabled;
-        return has_to_be_exact_ && (is_masked || (item.type == CruiserType::Text &&
-                                                  HasShadowInside(static_cast<const text_cruiser&>(item))));
+        return (item.layer_mask && item.layer_mask->mask_enabled) ||
+               (item.type == CruiserType::Text && HasShadowInside(static_cast<const text_cruiser&>(item)));
     }
 
     static bool HasShadowInside(const text_cruiser& item)
@@ -270,7 +259,6 @@ private:
     psd_layer_plan plan_;
     uint32_t next_id_ = 1;
     bool complete_ = true;
-    bool has_to_be_exact_ = false;
 };
 
 } // namespace

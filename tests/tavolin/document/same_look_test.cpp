@@ -461,8 +461,16 @@ TEST_F(SameLook, OfMaskedDrawingsInLayeredFiles)
         ASSERT_EQ(write_psd_document(file, *document, {}), 0);
         const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
         ASSERT_TRUE(read);
-        EXPECT_EQ(list_count(&read->members), 4);
-        ExpectClose(Rows(*read), Window(), 3);
+        ExpectClose(Rows(*read), Window(), 0);
+        std::string bytes = file.str();
+        const size_t own_layers = bytes.rfind("8BIMTvLr");
+        ASSERT_NE(own_layers, std::string::npos);
+        bytes.replace(own_layers, 8, "8BIMXxxx");
+        std::istringstream elsewhere(bytes);
+        const Owned<canvas> seen(read_psd_document(elsewhere, L"picture.psd", {}));
+        ASSERT_TRUE(seen);
+        EXPECT_EQ(list_count(&seen->members), 4);
+        ExpectClose(Rows(*seen), Window(), 3);
     }
 }
 
@@ -626,7 +634,7 @@ TEST_F(SameLook, AsOneLayer)
         item.selected = true;
     document->current_layer = static_cast<cruiser*>(document->members.prev);
     ASSERT_TRUE(collapse_layers());
-    ExpectClose(Window(), before, 4);
+    ExpectClose(Window(), before, 0);
 }
 
 // Several layers that multiply go on multiplying, wherever they are moved.
@@ -652,7 +660,7 @@ TEST_F(SameLook, AsOneLayerWithTheirMethod)
         auto* const made = dynamic_cast<layer*>(document->current_layer);
         ASSERT_TRUE(made);
         EXPECT_EQ(made->composite_method, method);
-        ExpectClose(Window(), before, 5);
+        ExpectClose(Window(), before, 2);
         undo_last(false);
         for (cruiser* const item : painted)
             item->flags |= cruiser_flag::hidden;

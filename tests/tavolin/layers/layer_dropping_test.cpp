@@ -199,10 +199,7 @@ TEST_F(Floaters, CollapsedLayersLookAsBefore)
     ASSERT_EQ(list_count(&document->members), 1);
     EXPECT_EQ(Current(), document->members.next);
     EXPECT_EQ(Current()->name, TNxStringUTF8(L"Upper"));
-    const std::vector<uint32_t> after = Look();
-    for (size_t i = 0; i < after.size(); ++i)
-        for (const int shift : {0, 8, 16})
-            ASSERT_LE(std::abs(int(after[i] >> shift & 0xFF) - int(before[i] >> shift & 0xFF)), 2) << i;
+    EXPECT_EQ(Look(), before);
     undo_last(false);
     EXPECT_EQ(Look(), before);
     EXPECT_EQ(Current(), lower);
@@ -318,7 +315,7 @@ TEST_F(DyeLayers, CollapseToDyeThatLooksTheSame)
     const std::vector<uint32_t> before = Look();
     ASSERT_TRUE(collapse_layers());
     EXPECT_EQ(Current()->composite_method, 1);
-    ExpectClose(Look(), before, 3);
+    EXPECT_EQ(Look(), before);
 }
 
 TEST_F(DyeLayers, KeepTheirLookAmongOtherPaint)
@@ -330,7 +327,7 @@ TEST_F(DyeLayers, KeepTheirLookAmongOtherPaint)
     const std::vector<uint32_t> before = Look();
     ASSERT_TRUE(collapse_layers());
     EXPECT_EQ(Current()->composite_method, 0);
-    ExpectClose(Look(), before, 3);
+    EXPECT_EQ(Look(), before);
 }
 
 // As pictures without a canvas are written, and shown on white by everybody else.
