@@ -1,7 +1,9 @@
 #include "tavolin/commands/rows/rows.h"
 #include "tavolin/commands/rows/tools.h"
 #include "tavolin/commands/view_commands.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/fade.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_moves.h"
@@ -38,6 +40,19 @@ void only_with_chosen_letters(CommandState& state)
     state.enabled &= !text_is_edited() || edited_text_has_selection();
 }
 
+// A channel that is edited has no layer behind it.
+void only_with_something_to_copy(CommandState& state)
+{
+    canvas* const document = current_document();
+    state.enabled =
+        state.enabled && (picture_has_selection(document) || get_operation_target(document, true).layer_target);
+}
+
+void only_what_can_be_copied(CommandState& state)
+{
+    text_is_edited() ? only_with_chosen_letters(state) : only_with_something_to_copy(state);
+}
+
 void only_with_copied_pixels(CommandState& state)
 {
     state.enabled = state.enabled && as_painted_layer(get_clipboard_contents().item);
@@ -56,8 +71,9 @@ constexpr CommandTableRow rows[] = {
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kReferenceLayer,
           unless(kPluginLayer), unless(kTextLayer), unless(kShapeSelected), !kTransformTool)},
     {"MenuEdit|Copy", 80, run<copy_selection>,
-     when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool).adjusted(only_with_chosen_letters)},
-    {"MenuEdit|Copy_Merged", 832, run<copy_merged>, when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool)},
+     when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool).adjusted(only_what_can_be_copied)},
+    {"MenuEdit|Copy_Merged", 832, run<copy_merged>,
+     when(kHasSelectionOrLayer, !kSeveralLayers, !kTransformTool).adjusted(only_with_something_to_copy)},
     {"MenuEdit|Cut", 90, run<cut_selection>,
      when(!kSeveralLayers, kHasSelectionOrLayer, unless(kOneImageLayerUnselected), !kTransformTool)
          .adjusted(only_with_chosen_letters)},
