@@ -24,10 +24,8 @@ void mark_document_modified(canvas* document, bool modified)
     thumbnail_cache_clear(thumbnails);
 
     const channel_item* edited = document->current_channel_item;
-    if (edited && edited->channel && database_ref_get(edited->channel->database)) {
-        thumbnail_cache_remove(thumbnails, edited->channel);
-        return;
-    }
+    if (edited && edited->channel && database_ref_get(edited->channel->database))
+        thumbnail_cache_remove(thumbnails, edited->channel); // and what commands change beside it
     if (!document->current_layer) {
         refresh_layers_panel_row(*document);
         thumbnail_cache_remove(thumbnails, document);

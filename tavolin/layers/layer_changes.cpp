@@ -12,6 +12,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/point_selection.h"
@@ -85,6 +86,7 @@ void offset_layer(cruiser* moved, int dh, int dv)
     if (moved->layer_mask && document)
         sync_layer_mask_geometry(moved, document->bounds, false); // what follows may cut the bounds
     move_kind(*moved, dh, dv);
+    forget_thumbnails(moved);
     if (is_container(*moved))
         for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group*>(moved)->members))
             offset_layer(&member, dh, dv);

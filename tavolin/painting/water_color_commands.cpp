@@ -10,6 +10,7 @@
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
@@ -277,6 +278,7 @@ void lift_canvas_to_water_color_layer()
     undo_entry_save_layer_state(&target);
     add_canvas_densities(*document, target);
     clear_canvas(*document);
+    forget_thumbnails(document);
     layer_content_bounds(&target, false);
     target.RenderDensity(nullptr, false);
     change.Finish();

@@ -18,8 +18,10 @@
 #include "tavolin/commands/state_texts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/painting/water_color_layer.h"
@@ -122,6 +124,29 @@ std::string difference(const std::vector<uint64_t>& a, const std::vector<uint64_
     const auto first = std::ranges::mismatch(a, b).in1 - a.begin();
     const auto last = a.rend() - std::ranges::mismatch(a | std::views::reverse, b | std::views::reverse).in1;
     return std::to_string(first) + " to " + std::to_string(last);
+}
+
+bool look_alike(const NativeBitmap* a, const NativeBitmap* b)
+{
+    if (!a || !b || a->Width() != b->Width() || a->Height() != b->Height())
+        return a == b;
+    for (int v = 0; v < a->Height(); ++v)
+        for (int h = 0; h < a->Width(); ++h)
+            for (const int shift : {0, 8, 16})
+                if (std::abs(int(a->Row(v)[h] >> shift & 0xFF) - int(b->Row(v)[h] >> shift & 0xFF)) > 2)
+                    return false;
+    return true;
+}
+
+// The small pictures that the palettes keep of it.
+bool are_up_to_date(canvas& document, const cruiser& object)
+{
+    const auto kept = document.thumbnails->objects.find(&object);
+    const std::unique_ptr<CThumbnail> now = object.is_canvas ? new_canvas_thumbnail() : new_layer_thumbnail(object);
+    return !now || kept == document.thumbnails->objects.end() ||
+           std::ranges::all_of(kept->second, [&](const auto& made) {
+               return look_alike(made.second->GetPicture(made.first, document), now->GetPicture(made.first, document));
+           });
 }
 
 class Explorer
@@ -444,6 +469,18 @@ private:
             GiveUp("no current layer");
     }
 
+    void CheckThumbnails(canvas& document)
+    {
+        const auto check = [&](cruiser& object) {
+            const water_color_layer* const wet = as_water_color(&object);
+            if ((!wet || wet->wet.is_dry) && !are_up_to_date(document, object))
+                std::fprintf(stderr, "!! the list shows an old \"%s\", after %s\n", object.name.GetUTF8(),
+                             last.c_str());
+        };
+        check(document);
+        for_each_layer_and_group_in(document, check);
+    }
+
     void CheckLooks()
     {
         canvas* const document = current_document();
@@ -453,6 +490,7 @@ private:
             previous_document = nullptr;
             return;
         }
+        CheckThumbnails(*document);
         const Look now = look_of(*document);
         UndoHistory& history = document->history;
         const bool went_along = last.ends_with("|Undo") || last.ends_with("|Redo");
