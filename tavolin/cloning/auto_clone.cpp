@@ -7,6 +7,7 @@
 #include "platform/toolbox/fixed.h"
 #include "riplib/picture_database.h"
 #include "riplib/rip.h"
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/canvas.h"
@@ -157,13 +158,17 @@ uint16_t count_touched_tiles(const Rect& area, const picture& target)
 
 void auto_clone(std::optional<int32_t> count)
 {
+    constexpr int16_t no_clone_source = 30;
     canvas* const document = current_document();
     if (!document || current_variant().dab_type >= DabType::CamelHair ||
         !check_stroke_preconditions(count ? StrokeCaller::Script : StrokeCaller::Pen))
         return;
     set_pen_type();
     if (!clone_points_are_set()) {
-        SysBeep(1);
+        if (count)
+            SysBeep(1);
+        else
+            stop_alert(no_clone_source);
         return;
     }
     const picture* const target = stroke_state().paint_picture;

@@ -88,7 +88,7 @@ bool can_be_changed()
 {
     if (script_can_be_changed(shown().script) && running_playbacks() == 0)
         return true;
-    SysBeep(1);
+    message_box_by_key("Script In Use");
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/dialog_list.h"
 #include "tavolin/base/files/file_dialogs.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
@@ -183,7 +184,7 @@ private:
         switch (item) {
         case delete_button:
             if (script && !delete_script(script->script))
-                SysBeep(1);
+                message_box_by_key("Script Not Deleted");
             else if (script && !script->name.empty() && script->name == selected_script())
                 select_script_by_name({});
             break;

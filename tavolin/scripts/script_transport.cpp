@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/events.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -160,7 +161,7 @@ void play_script_by_key()
     constexpr uint32_t longest_wait = 120;
     EventRecord event = {};
     if (!WaitNextEvent(keyDownMask, &event, longest_wait, nullptr)) {
-        SysBeep(1);
+        message_box_by_key("No Key Pressed");
         return;
     }
     const auto same = [](char a, char b) { return std::toupper(uint8_t(a)) == std::toupper(uint8_t(b)); };
@@ -174,7 +175,7 @@ void play_script_by_key()
         show_script_transport();
         return;
     }
-    SysBeep(1);
+    message_box_by_key("No Script Of Key");
 }
 
 void show_script_transport()

@@ -4,6 +4,7 @@
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colour_set_opening.h"
 #include "tavolin/colour/colours_form.h"
+#include "tavolin/colour/mixer_colours.h"
 #include "tavolin/colour/mixer_commands.h"
 #include "tavolin/colour/mixer_files.h"
 #include "tavolin/colour/mixer_pad.h"
@@ -36,6 +37,11 @@ void adjust_color_info(CommandState& state)
 std::wstring wheel_tooltips_menu_text()
 {
     return wheel_text(wheel_tells_numbers() ? L"Hide Tooltip" : L"Show Tooltip");
+}
+
+void adjust_mixer_color(CommandState& state)
+{
+    state.enabled = selected_mixer_colour() >= 0;
 }
 
 void check_dirty_brush(CommandState& state)
@@ -95,7 +101,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuColorSort|SHL", 358, run<sort_color_set, ColourOrder::SaturationFirst>},
     {"MenuColorSort|Saved", 357, run<sort_color_set, ColourOrder::Saved>},
 
-    {"MenuMixerPal|Add_Swatch_to_Color_Set", 9, run<add_mixer_color_to_set>},
+    {"MenuMixerPal|Add_Swatch_to_Color_Set", 9, run<add_mixer_color_to_set>, always.adjusted(adjust_mixer_color)},
     {"MenuMixerPal|Change_Mixer_Background", 50, run<change_mixer_background>},
     {"MenuMixerPal|Clear_Mixer_Pad", 199, run<clear_mixer_pad>},
     {"MenuMixerPal|Dirty_Brush_Mode", 723, run<switch_dirty_brush>, always.adjusted(check_dirty_brush)},

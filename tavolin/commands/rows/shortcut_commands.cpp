@@ -47,6 +47,12 @@ void adjust_frame_or_point(CommandState& state)
     state.enabled &= is_shape_tool(current_tool_kind()) ? one_point_is_selected() : current_movie() != nullptr;
 }
 
+void adjust_previous_frame_or_point(CommandState& state)
+{
+    adjust_frame_or_point(state);
+    state.enabled &= is_shape_tool(current_tool_kind()) || (current_movie() && current_movie()->current_frame > 0);
+}
+
 void adjust_change_of_document(CommandState& state)
 {
     state.enabled = open_documents().size() > 1;
@@ -110,7 +116,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Previous_Document", no_number, run<select_next_document, true>,
      always.adjusted(adjust_change_of_document)},
     {"MenuOther|Previous_FrameNode", no_number, frame_or_point<PointStep::Previous, movie_previous_frame>,
-     at_frame_or_point},
+     when(kDocumentOpen).adjusted(adjust_previous_frame_or_point)},
     {"MenuOther|Save_Look", 218, run<save_look_command>, when(kDocumentOpen)},
     {"MenuOther|Select_All_Layers", 299, run<select_all_layers>, when(kDocumentOpen, kHasLayers, !kTransformTool)},
     {"MenuOther|SetRefTrans", 485, run<set_transform_dialog>, when(kDocumentOpen, kReferenceLayer)},
