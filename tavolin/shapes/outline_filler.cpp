@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
@@ -32,6 +33,12 @@ void OutlineFiller::Add(const curve_segment& segment)
 void OutlineFiller::AddLine(TNxPoint from, TNxPoint to)
 {
     AddEdge(ToArea(from), ToArea(to));
+}
+
+void OutlineFiller::Fill(const CScanConverter::SpanProc& use)
+{
+    EndDetour();
+    m_converter.RenderSpans(use);
 }
 
 OutlineFiller::Place OutlineFiller::ToArea(TNxPoint point) const
@@ -67,8 +74,34 @@ void OutlineFiller::AddCurve(const Curve& curve, int depth)
     AddCurve({half, r1, r2, curve.end}, depth + 1);
 }
 
-// The converter's numbers reach only so far. What lies beyond moves to that border, where it covers the same pixels.
+int OutlineFiller::SideOf(Place place) const
+{
+    constexpr double rounding = 1;
+    return place.x < -rounding ? -1 : place.x > m_width + rounding;
+}
+
 void OutlineFiller::AddEdge(Place from, Place to)
+{
+    const int side = SideOf(from) == SideOf(to) ? SideOf(from) : 0;
+    if (side != 0 && side == m_detour.side && m_detour.end == from) {
+        m_detour.end = to;
+        return;
+    }
+    EndDetour();
+    if (side != 0)
+        m_detour = {side, from, to};
+    else
+        AddClipped(from, to);
+}
+
+void OutlineFiller::EndDetour()
+{
+    if (std::exchange(m_detour.side, 0) != 0)
+        AddClipped(m_detour.start, m_detour.end);
+}
+
+// The converter's numbers reach only so far. What lies beyond moves to that border, where it covers the same pixels.
+void OutlineFiller::AddClipped(Place from, Place to)
 {
     if (std::max(from.y, to.y) <= 0 || std::min(from.y, to.y) >= m_height)
         return;

@@ -15,26 +15,36 @@ public:
 
     void Add(const curve_segment& segment);
     void AddLine(TNxPoint from, TNxPoint to);
-    void Fill(const CScanConverter::SpanProc& use) { m_converter.RenderSpans(use); }
+    void Fill(const CScanConverter::SpanProc& use);
 
 private:
     struct Place {
         double x, y;
 
+        bool operator==(const Place&) const = default;
         Place operator+(Place other) const { return {x + other.x, y + other.y}; }
         Place operator*(double by) const { return {x * by, y * by}; }
     };
     struct Curve {
         Place start, c1, c2, end;
     };
+    // Edges that follow each other on one side of the area: only where the first begins and the last ends counts there.
+    struct Detour {
+        int side = 0; // -1: left, 1: right, 0: there is none
+        Place start = {}, end = {};
+    };
 
     Place ToArea(TNxPoint point) const;
     bool IsBeside(const Curve& curve) const;
     void AddCurve(const Curve& curve, int depth);
+    int SideOf(Place place) const;
     void AddEdge(Place from, Place to);
+    void EndDetour();
+    void AddClipped(Place from, Place to);
     void AddUpright(Place from, Place to);
 
     const drawing_transform m_transform;
     const double m_left, m_top, m_width, m_height;
+    Detour m_detour;
     CScanConverter m_converter;
 };

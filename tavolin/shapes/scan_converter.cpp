@@ -132,7 +132,23 @@ void CScanConverter::DivideRow(int row)
     heights_.erase(std::ranges::unique(heights_).begin(), heights_.end());
 }
 
-// The order of the edges, and with it what lies inside, is that in the strip's middle.
+// A height at which two of the pieces cross; that of the top: none do.
+int32_t CScanConverter::CrossingIn(int32_t top, int32_t bottom) const
+{
+    for (size_t i = 1; i < pieces_.size(); ++i) {
+        const Piece &left = pieces_[i - 1], &right = pieces_[i];
+        if (left.upper_x <= right.upper_x && left.lower_x <= right.lower_x)
+            continue;
+        const Edge &a = edges_[size_t(left.edge)], &b = edges_[size_t(right.edge)];
+        const double apart = (b.top_x - b.slope * b.top_y) - (a.top_x - a.slope * a.top_y);
+        const double y = std::floor(apart / (a.slope - b.slope));
+        if (y > top && y < bottom)
+            return int32_t(y);
+    }
+    return top;
+}
+
+// Where edges cross, the order of what lies inside changes. Else it is that in the strip's middle.
 void CScanConverter::FillStrip(int32_t top, int32_t bottom)
 {
     const int32_t middle = top + (bottom - top) / 2;
@@ -146,6 +162,12 @@ void CScanConverter::FillStrip(int32_t top, int32_t bottom)
         std::ranges::sort(pieces_, {}, &Piece::Middle);
         if (pieces_.size() == active_.size())
             std::ranges::transform(pieces_, active_.begin(), &Piece::edge);
+    }
+    constexpr size_t many = 256; // and so dense that nobody sees it
+    if (const int32_t crossing = pieces_.size() < many ? CrossingIn(top, bottom) : top; crossing != top) {
+        FillStrip(top, crossing);
+        FillStrip(crossing, bottom);
+        return;
     }
     if (pieces_.size() % 2 != 0)
         pieces_.pop_back();

@@ -54,6 +54,7 @@ private:
 
     void DivideRow(int row);
     void FillStrip(int32_t top, int32_t bottom);
+    int32_t CrossingIn(int32_t top, int32_t bottom) const;
     void LengthenBorder(const Piece& piece, const Border& by);
     void AddAreaBeside(Edge& edge);
     void HandOut(int row, const SpanProc& use);

@@ -8,9 +8,9 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/shapes/kept_strokes.h"
 #include "tavolin/shapes/outline_filler.h"
 #include "tavolin/shapes/shape_outline.h"
-#include "tavolin/shapes/shape_stroke.h"
 #include "tavolin/shapes/span_compositing.h"
 
 #include <algorithm>
@@ -91,7 +91,8 @@ void add_fill(const shape& drawn, OutlineFiller& filler)
 
 void add_stroke(const shape& drawn, OutlineFiller& filler, double scale)
 {
-    for (const outline_polygon& polygon : shape_stroke_polygons(drawn, scale))
+    const auto polygons = kept_stroke_polygons(drawn, scale);
+    for (const outline_polygon& polygon : *polygons)
         for (size_t i = 1; i < polygon.size(); ++i)
             filler.AddLine(polygon[i - 1], polygon[i]);
 }
@@ -148,21 +149,10 @@ private:
 
 } // namespace
 
-ShownPixel::ShownPixel(const drawing_transform& to)
+Point shown_pixel(const drawing_transform& to_buffer, int h, int v)
 {
-    const double area = to.a * to.d - to.b * to.c;
-    if (area == 0)
-        return;
-    m_back = {to.d / area, -to.b / area, -to.c / area, to.a / area};
-    m_back.tx = -(m_back.a * to.tx + m_back.c * to.ty);
-    m_back.ty = -(m_back.b * to.tx + m_back.d * to.ty);
-}
-
-Point ShownPixel::At(int h, int v) const
-{
-    const double x = h + 0.5, y = v + 0.5;
     const auto whole = [](double value) { return int16_t(std::clamp(std::floor(value), -32768.0, 32767.0)); };
-    return {whole(m_back.b * x + m_back.d * y + m_back.ty), whole(m_back.a * x + m_back.c * y + m_back.tx)};
+    return {whole((v + 0.5 - to_buffer.ty) / to_buffer.d), whole((h + 0.5 - to_buffer.tx) / to_buffer.a)};
 }
 
 void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,
@@ -180,9 +170,9 @@ void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer
         return;
     }
     layer_shape_combine_setup(&drawn, part == ShapePart::Stroke, target != DrawingTarget::Opaque);
-    const ShownPixel shown(transform);
     scan([&](uint32_t* pixels, int v, int h, std::span<const int32_t> coverage) {
-        combine_run(pixels, run.With(coverage), int(coverage.size()), [&](int i) { return shown.At(h + i, v); });
+        combine_run(pixels, run.With(coverage), int(coverage.size()),
+                    [&](int i) { return shown_pixel(transform, h + i, v); });
     });
 }
 

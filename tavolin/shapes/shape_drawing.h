@@ -24,17 +24,8 @@ struct drawing_transform {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 };
 
-// Back to the document: which of its pixels a pixel of the buffer shows.
-class ShownPixel
-{
-public:
-    explicit ShownPixel(const drawing_transform& to_buffer);
-
-    Point At(int h, int v) const;
-
-private:
-    drawing_transform m_back = {};
-};
+// Back to the document, which lies level in the buffer: the pixel that one of the buffer shows.
+Point shown_pixel(const drawing_transform& to_buffer, int h, int v);
 
 // What the top bytes of the buffer mean.
 enum class DrawingTarget {

@@ -64,7 +64,7 @@ struct PartInBuffer {
         }
         blur = std::abs(effect.blur) * scale_of(to_buffer);
         along = effect.blur_method != 0;
-        direction = effect.motion_direction + std::atan2(-to_buffer.b, to_buffer.a); // the view may be turned
+        direction = effect.motion_direction;
     }
 
     Rect Touched(const Rect& clip) const
@@ -190,7 +190,7 @@ public:
         : m_colour(effect.colour),
           m_opacity(fixed_opacity(effect.opacity)),
           m_is_dye_on_dye(target == DrawingTarget::Dye && effect.composite_method == dye_method),
-          m_shown(transform)
+          m_transform(transform)
     {
         colour_combine_setup(effect.composite_method, m_opacity, target != DrawingTarget::Opaque);
     }
@@ -205,14 +205,14 @@ public:
         if (m_is_dye_on_dye)
             lay_dye_on_dye(pixels, m_run.data(), int(count), m_opacity);
         else
-            combine_run(pixels, m_run.data(), int(count), [&](int i) { return m_shown.At(h + i, v); });
+            combine_run(pixels, m_run.data(), int(count), [&](int i) { return shown_pixel(m_transform, h + i, v); });
     }
 
 private:
     const uint32_t m_colour;
     const uint16_t m_opacity;
     const bool m_is_dye_on_dye;
-    const ShownPixel m_shown;
+    const drawing_transform m_transform;
     std::vector<uint32_t> m_run;
 };
 

@@ -22,6 +22,7 @@
 #include <array>
 #include <atomic>
 #include <functional>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -166,11 +167,7 @@ public:
             FillBackground();
         if (is_empty_rect(visible_))
             return;
-        const std::vector<DrawnItem> items = DrawnItems();
-        if (sampler_.MixesPixels())
-            DrawReduced(items);
-        else
-            DrawAll(items);
+        DrawMixed(DrawnItems());
     }
 
 private:
@@ -178,19 +175,6 @@ private:
     {
         const Rect& bounds = band_.target.bounds;
         std::fill_n(band_.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), view_background_color());
-    }
-
-    // Shapes and letters may have been drawn over the edge of the picture.
-    void ClearAround() const
-    {
-        const Rect& bounds = band_.target.bounds;
-        for (int v = bounds.top; v < bounds.bottom; ++v) {
-            const scan_span inside = clip_scan_span(scan_, v, bounds.left, bounds.right, shown_.Whole());
-            const int first = inside.count > 0 ? inside.first : bounds.right;
-            std::fill(band_.target.At(bounds.left, v), band_.target.At(first, v), view_background_color());
-            std::fill(band_.target.At(first + inside.count, v), band_.target.At(bounds.right, v),
-                      view_background_color());
-        }
     }
 
     bool ShowsPreview(const cruiser* of) const
@@ -205,48 +189,61 @@ private:
 
     void DrawAll(const std::vector<DrawnItem>& items) const
     {
-        if (!band_.filled || !shown_.IsHidden())
+        if (!shown_.IsHidden())
             DrawCanvas();
         for (const DrawnItem& drawn : items)
             DrawItem(drawn);
-        if (!band_.filled && std::ranges::any_of(items, &DrawnItem::IsDrawing))
-            ClearAround();
         if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
             DrawChannelOverlays();
         if (band_.relief)
             composite_relief_pass(*document_, band_, visible_);
     }
 
-    // --- Reduced views
+    // --- The view
     //
     // Layers that are reduced one by one show other colours than they have together: a pixel half covered by dark dye
-    // is not one that is covered by lighter dye. So they are mixed as they are, and the result is reduced.
+    // is not one that is covered by lighter dye. And shapes and letters that are drawn into an enlarged view are
+    // sharper than in any file. So all are mixed as they are, and the view shows the result.
 
-    void DrawReduced(const std::vector<DrawnItem>& items) const
+    void DrawMixed(const std::vector<DrawnItem>& items) const
     {
-        std::vector<tile_piece> pieces = CanvasPieces(), kept;
+        std::vector<tile_piece> pieces = PiecesToMix(), kept;
         FindMeans(items, pieces);
-        std::vector<std::vector<tile_piece>> tiles; // that have to be mixed
+        std::vector<std::vector<tile_piece>> parts; // of tiles, that have to be mixed
         int64_t pixels = 0;
-        for (tile_piece& part : pieces) {
-            if (part.means && sampler_.AreKept(*part.means, scan_.From(part.tile.left, part.tile.top), part.area,
-                                               moved_rect(part.clip, -part.tile.left, -part.tile.top))) {
-                kept.push_back(std::move(part));
+        for (tile_piece& piece : pieces) {
+            if (piece.means && sampler_.AreKept(*piece.means, scan_.From(piece.tile.left, piece.tile.top), piece.area,
+                                                moved_rect(piece.clip, -piece.tile.left, -piece.tile.top))) {
+                kept.push_back(std::move(piece));
                 continue;
             }
-            if (tiles.empty() || tiles.back().front().tile != part.tile) {
-                tiles.emplace_back();
-                pixels += int64_t(rect_height(part.clip)) * rect_width(part.clip);
+            if (parts.empty() || parts.back().front().clip != piece.clip) {
+                parts.emplace_back();
+                pixels += int64_t(rect_height(piece.clip)) * rect_width(piece.clip);
             }
-            tiles.back().push_back(std::move(part));
+            parts.back().push_back(std::move(piece));
         }
-        ShowReduced(kept, {nullptr, window_pixels(kept), true});
+        ShowMixed(kept, {nullptr, window_pixels(kept), true});
         const int64_t work = pixels * (int64_t(items.size()) + 1) / 2; // some layers are clear there
         const int step = StepFor(work);
         if (step > 1)
-            for (const std::vector<tile_piece>& parts : tiles)
-                band_.coarse_parts->push_back(parts.front().tile);
-        share_work(tiles.size(), 2 * work, [&](size_t i) { MixTile(items, tiles[i], step); });
+            for (const std::vector<tile_piece>& part : parts)
+                band_.coarse_parts->push_back(part.front().tile);
+        const Rect& window = band_.target.bounds;
+        share_work(parts.size(), pixels + int64_t(rect_height(window)) * rect_width(window),
+                   [&](size_t i) { MixPart(items, parts[i], step); });
+    }
+
+    // The parts of tiles that are mixed at once. Where few tiles fill the window, there are still some for each thread.
+    std::vector<tile_piece> PiecesToMix() const
+    {
+        const int rows = int(std::clamp<int64_t>(int64_t(tile_size) * 0x10000 / band_.zoom, 1, tile_size));
+        std::vector<tile_piece> pieces;
+        for (int top = visible_.top / rows * rows; top < visible_.bottom; top += rows) {
+            const Rect strip = {int16_t(top), visible_.left, to_short(top + rows), visible_.right};
+            std::ranges::move(pieces_of(common_rect(strip, visible_), {0, 0}, band_), std::back_inserter(pieces));
+        }
+        return pieces;
     }
 
     // From one pixel to the next that is mixed, both ways: a hand that moves a layer or a slider doesn't wait for all.
@@ -261,10 +258,10 @@ private:
         return step;
     }
 
-    // The parts show the same tile.
-    void MixTile(const std::vector<DrawnItem>& items, const std::vector<tile_piece>& parts, int step) const
+    // The pieces show the same part of a tile.
+    void MixPart(const std::vector<DrawnItem>& items, const std::vector<tile_piece>& pieces, int step) const
     {
-        const Rect& tile = parts.front().tile;
+        const Rect& tile = pieces.front().tile;
         if (common_rect(tile, shown_.Whole()) != tile)
             step = 1; // the last pixels might be left out
         thread_local std::vector<uint32_t> pixels(tile_words), spread(tile_words);
@@ -273,37 +270,54 @@ private:
         band.mapping = &view_reduced_by(step);
         band.filled = true;
         band.relief = band_.relief;
-        const Rect needed = step == 1 ? common_rect(parts.front().sampled, shown_.Whole()) : tile;
+        const Rect needed = step == 1 ? common_rect(pieces.front().sampled, shown_.Whole()) : tile;
         const ColorPass mixing(shown_, band, needed);
         const int64_t mixed = int64_t(rect_height(needed)) * rect_width(needed);
-        const auto mixed_on = [&](uint32_t ground) {
-            const Rect area = reduced_rect(needed, step);
-            for (int v = area.top; v < area.bottom; ++v)
-                std::fill_n(band.target.At(area.left, v), rect_width(area), ground);
+        const Rect area = reduced_rect(needed, step);
+        const auto mix = [&]() -> const uint32_t* {
             mixing.DrawAll(items);
             if (step == 1)
                 return pixels.data();
             spread_pixels(pixels.data(), step, spread.data());
             return spread.data();
         };
+        const auto mix_on = [&](uint32_t ground) {
+            for (int v = area.top; v < area.bottom; ++v)
+                std::fill_n(band.target.At(area.left, v), rect_width(area), ground);
+            return mix();
+        };
         if (!shown_.IsHidden()) {
-            const uint32_t* const shown = mixed_on(view_background_color());
-            ShowReduced(parts, {shown, mixed, step == 1 && !mixing.misses_tiles_});
-            return;
+            const uint32_t* const shown = mix_on(view_background_color());
+            ShowMixed(pieces, {shown, mixed, step == 1 && !mixing.misses_tiles_});
+        } else if (step > 1 || scan_.ShowsPixelsAsTheyAre()) {
+            LayCheckerboard(band.target, area, step);
+            ShowMixed(pieces, {mix(), mixed, false});
+        } else {
+            for (const uint32_t paper : checkerboard_colours) // which keeps the size of its squares
+                ShowMixed(pieces, {mix_on(paper), mixed, false, paper});
         }
-        for (const uint32_t paper : checkerboard_colours) // which keeps the size of its squares
-            ShowReduced(parts, {mixed_on(paper), mixed, false, paper});
     }
 
-    // What parts of a reduced view are drawn from.
-    struct ReducedSource {
+    // Where the window has it, or about there: good enough for a hand that moves something.
+    void LayCheckerboard(const view_target& target, const Rect& area, int step) const
+    {
+        const view_scan window(band_.mapping->picture_to_window, band_.zoom);
+        for (int v = area.top; v < area.bottom; ++v)
+            for (int h = area.left; h < area.right; ++h) {
+                const int x = h * step + step / 2, y = v * step + step / 2;
+                *target.At(h, v) = checkerboard_at(int(window.X(x, y) >> 16), int(window.Y(x, y) >> 16));
+            }
+    }
+
+    // What pieces of the view are drawn from.
+    struct MixedSource {
         const uint32_t* mixed; // a tile; null: only the means that are kept
         int64_t pixels_to_read;
         bool is_kept;                    // its means may be
         std::optional<uint32_t> paper{}; // shows only where the checkerboard has this colour
     };
 
-    void ShowReduced(const std::vector<tile_piece>& pieces, const ReducedSource& from) const
+    void ShowMixed(const std::vector<tile_piece>& pieces, const MixedSource& from) const
     {
         share_work(pieces.size(), from.pixels_to_read, [&](size_t i) {
             const tile_piece& part = pieces[i];
@@ -402,10 +416,6 @@ private:
         const std::vector<const picture*> traced =
             document_ ? movie_traced_pictures(*document_) : std::vector<const picture*>();
         draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
-            if (shown_.IsHidden()) {
-                Composite(piece_to_draw(part, ViewMode::Checkerboard));
-                return;
-            }
             if (mask) {
                 view_piece piece = piece_to_draw(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
                 piece.values = read_mask(*mask, LayerMaskOf(mask), part);
@@ -498,7 +508,7 @@ private:
     void DrawItem(const DrawnItem& drawn) const
     {
         if (drawn.IsDrawing()) {
-            draw_shape_or_text(*drawn.item, drawn.dragged, visible_, band_);
+            draw_shape_or_text(*drawn.item, drawn.dragged, visible_, scan_.across_x >> 16, band_.target);
             return;
         }
         const Rect seen = common_rect(PlaceOf(drawn), visible_);

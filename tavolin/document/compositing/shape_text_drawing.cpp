@@ -7,15 +7,6 @@
 namespace
 {
 
-// From the document to the pixels of the band.
-drawing_transform transform_into(const view_band& band, Point moved)
-{
-    drawing_transform into = view_transform(*band.mapping);
-    into.tx += into.a * moved.h + into.c * moved.v - band.target.bounds.left;
-    into.ty += into.b * moved.h + into.d * moved.v - band.target.bounds.top;
-    return into;
-}
-
 void draw_item(const cruiser& item, const drawing_buffer& buffer, const drawing_transform& transform, const Rect& clip,
                DrawingTarget target)
 {
@@ -49,14 +40,18 @@ drawing_transform view_transform(const view_mapping& mapping)
     return transform;
 }
 
-void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, const view_band& band)
+void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, int step, const view_target& target)
 {
     if (!is_drawing(item) || is_empty_rect(common_rect(moved_rect(item.bounds, moved.h, moved.v), visible)))
         return;
-    const Rect& bounds = band.target.bounds;
-    const Rect area = common_rect(view_picture_rect_to_window_rect(*band.mapping, visible), bounds);
-    draw_item(item, {band.target.pixels, rect_height(bounds), rect_width(bounds)}, transform_into(band, moved),
-              moved_rect(area, -bounds.left, -bounds.top), DrawingTarget::Opaque);
+    const Rect& bounds = target.bounds;
+    const double scale = 1.0 / step;
+    const drawing_transform to_target = {
+        scale, 0, 0, scale, moved.h * scale - bounds.left, moved.v * scale - bounds.top};
+    const Rect shown = {int16_t(visible.top / step), int16_t(visible.left / step), int16_t(visible.bottom / step),
+                        int16_t(visible.right / step)};
+    draw_item(item, {target.pixels, rect_height(bounds), rect_width(bounds)}, to_target,
+              moved_rect(shown, -bounds.left, -bounds.top), DrawingTarget::Opaque);
 }
 
 void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* pixels, DrawingTarget target)

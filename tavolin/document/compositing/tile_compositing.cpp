@@ -18,11 +18,6 @@ namespace
 constexpr int chunk = 240; // pixels that are read and combined at once
 constexpr int32_t layer_depth_offset = 0x78000;
 
-uint32_t checkerboard_at(int h, int v)
-{
-    return checkerboard_colours[(h >> 3 & 1) != (v >> 3 & 1)];
-}
-
 void weaken(uint32_t* pixels, const uint8_t* mask, int count)
 {
     for (int i = 0; i < count; ++i) {
@@ -47,15 +42,12 @@ public:
         case ViewMode::Copy:
             Read(piece_.pixels, h, v, count, out);
             break;
-        case ViewMode::Checkerboard:
-            for (int i = 0; i < count; ++i)
-                out[i] = checkerboard_at(h + i, v);
-            break;
         case ViewMode::CopyOnPaper:
-            Read(piece_.pixels, h, v, count, row_);
-            for (int i = 0; i < count; ++i)
+            for (int i = 0, end = 0; i < count; i = end) {
+                end = std::min(count, ((h + i) | 7) + 1 - h);
                 if (checkerboard_at(h + i, v) == piece_.tint)
-                    out[i] = row_[i];
+                    Read(piece_.pixels, h + i, v, end - i, out + i);
+            }
             break;
         case ViewMode::CopyPreview:
             Read(piece_.pixels, h, v, count, out);
@@ -253,6 +245,11 @@ int depth_of(uint32_t word)
 }
 
 } // namespace
+
+uint32_t checkerboard_at(int h, int v)
+{
+    return checkerboard_colours[(h >> 3 & 1) != (v >> 3 & 1)];
+}
 
 void composite_view_rect(const view_piece& piece, const view_scan& scan, const view_target& target)
 {

@@ -12,7 +12,6 @@ class CEmap;
 // `Combine` modes use the procedure that was chosen for the layer.
 enum class ViewMode {
     Copy = 0,
-    Checkerboard = 1, // needs no source
     CopyPreview = 2,
     Combine = 3,
     CombinePreview = 4,
@@ -47,6 +46,7 @@ preview_place& effect_preview_place();
 uint32_t previewed_pixel(uint32_t pixel, uint32_t kept); // 255: stays as it is
 
 inline constexpr uint32_t checkerboard_colours[] = {0x00CCCCCC, 0x00FFFFFF};
+uint32_t checkerboard_at(int h, int v); // of the window
 
 struct view_piece {
     ViewMode mode = ViewMode::Copy;

@@ -23,6 +23,12 @@ struct view_scan {
     int64_t X(int h, int v) const { return x + int64_t(h) * across_x + int64_t(v) * down_x; }
     int64_t Y(int h, int v) const { return y + int64_t(h) * across_y + int64_t(v) * down_y; }
 
+    // Neither scaled nor turned: each window pixel shows one of the picture's, and its neighbour the next.
+    bool ShowsPixelsAsTheyAre() const
+    {
+        return across_x == 0x10000 && across_y == 0 && down_x == 0 && down_y == 0x10000;
+    }
+
     // The same view of a picture that lies elsewhere in the document.
     view_scan From(int origin_h, int origin_v) const;
 };

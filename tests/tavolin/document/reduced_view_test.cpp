@@ -115,7 +115,7 @@ TEST_F(ReducedViews, ShowLayersOnTheCheckerboardAsOnPaperOfItsColours)
             Scribble(*object);
     }
     ShownPixels shown(*document);
-    for (const double scale : {0.75, 0.5, 0.3}) {
+    for (const double scale : {3.0, 1.0, 0.75, 0.5, 0.3}) {
         std::vector<uint32_t> on_paper[2];
         for (const bool white_paper : {false, true}) {
             fill(*document, document->bounds, white_paper ? 0xFFFFFF : 0xCCCCCC);
@@ -125,8 +125,8 @@ TEST_F(ReducedViews, ShowLayersOnTheCheckerboardAsOnPaperOfItsColours)
         document->flags ^= cruiser_flag::hidden;
         shown.Show(Fixed(scale * 0x10000));
         document->flags ^= cruiser_flag::hidden;
-        for (int v = 0; v < int(400 * scale); ++v)
-            for (int h = 0; h < int(600 * scale); ++h)
+        for (int v = 0; v < std::min<int>(ShownPixels::height, int(400 * scale)); ++v)
+            for (int h = 0; h < std::min<int>(ShownPixels::width, int(600 * scale)); ++h)
                 ASSERT_EQ(shown.At(h, v), on_paper[(h / 8 + v / 8) % 2][size_t(v * ShownPixels::width + h)])
                     << scale << ' ' << h << ' ' << v;
     }

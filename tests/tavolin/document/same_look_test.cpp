@@ -163,13 +163,13 @@ TEST_F(SameLook, OnceAllIsDropped)
     ExpectClose(Window(), before, 0);
 }
 
-TEST_F(SameLook, InReducedAndTurnedViews)
+TEST_F(SameLook, AtAnyScaleAndTurn)
 {
     FillWithColours();
     const auto views = [](canvas& of) {
         std::vector<Look> looks;
         ShownPixels view(of);
-        for (const double scale : {0.9, 0.75, 0.67, 0.5, 0.33, 0.25, 0.12, 0.05})
+        for (const double scale : {7.0, 2.5, 1.1, 1.0, 0.97, 0.75, 0.67, 0.5, 0.33, 0.25, 0.12, 0.05})
             for (const double angle : {0.0, 0.3}) {
                 const auto turn = [angle](double (*part)(double)) { return Fixed(part(angle) * 0x10000); };
                 view.Show(Fixed(scale * 0x10000), {turn(std::cos), turn(std::sin), -turn(std::sin), turn(std::cos)});

@@ -3,8 +3,10 @@
 #include "tavolin/shapes/outline_filler.h"
 #include "tavolin/shapes/scan_converter.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <random>
 #include <utility>
 
 namespace
@@ -231,4 +233,30 @@ TEST(OutlineFiller, CoversTheSameWhereverItsAreaBegins)
         for (int h = 9; h < 57; ++h)
             EXPECT_EQ(row[size_t(v * side + h)], whole[size_t(v * side + h)]) << h << ' ' << v;
     }
+}
+
+// Lines that cross each other, drawn tile by tile.
+TEST(OutlineFiller, CoversTheSameInAnyPart)
+{
+    constexpr int side = 60, part = 20;
+    std::mt19937 random(7);
+    std::vector<TNxPoint> figure(30);
+    for (TNxPoint& point : figure)
+        point = {Fixed(random() % (side << 16)), Fixed(random() % (side << 16))};
+    const auto coverage_in = [&](const Rect& area, std::vector<int32_t>& covered) {
+        OutlineFiller filler(FillRule::EvenOdd, {}, area);
+        for (size_t i = 0; i < figure.size(); ++i)
+            filler.AddLine(figure[i], figure[(i + 1) % figure.size()]);
+        filler.Fill([&](int row, int left, std::span<const int32_t> run) {
+            std::ranges::copy(run, covered.begin() + (area.top + row) * side + area.left + left);
+        });
+    };
+    std::vector<int32_t> whole(side * side), parts(side * side);
+    coverage_in({0, 0, side, side}, whole);
+    for (int16_t v = 0; v < side; v += part)
+        for (int16_t h = 0; h < side; h += part)
+            coverage_in({v, h, int16_t(v + part), int16_t(h + part)}, parts);
+    constexpr int grey_level = 256;
+    for (size_t i = 0; i < whole.size(); ++i)
+        EXPECT_NEAR(parts[i], whole[i], grey_level / 4) << i % side << ' ' << i / side;
 }
