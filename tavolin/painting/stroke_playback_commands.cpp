@@ -5,10 +5,8 @@
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/scripts/carried_files.h"
-#include "tavolin/scripts/hex_data.h"
+#include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/script_values.h"
 #include "tavolin/undo/undo_steps.h"
@@ -27,23 +25,9 @@ constexpr BareScriptCommand stop_command = {"stroke_stop_playback", 70, ScriptNe
 // --- The recorded stroke itself, as its points were: the painter may have had it before a recording, or chosen
 // another.
 
-constexpr const char* list_keyword = "recorded_stroke";
-constexpr uint16_t list_control = 250;
 constexpr int32_t point_size = 32;
 static_assert(sizeof(BrushSavePnt) == point_size);
-
-void put_list(ScriptSession& session, std::span<const uint8_t> stored)
-{
-    session_put_header(session, {control_short_opcode, list_control, 8 + int32_t(stored.size())});
-    session_put_bytes(session, stored.data(), int32_t(stored.size()), ScriptValueType::Bytes);
-}
-
-bool get_list(const ScriptCall& call, std::vector<uint8_t>& stored)
-{
-    constexpr int32_t most = int32_t(StrokePointList::most_points) * point_size;
-    return session_get_payload(*call.session, call.header, stored, most) && !stored.empty() &&
-           stored.size() % point_size == 0;
-}
+constexpr BytesScriptCommand list_record = {"recorded_stroke", 250, int32_t(StrokePointList::most_points) * point_size};
 
 void use_list(std::span<const uint8_t> stored)
 {
@@ -63,33 +47,7 @@ void use_list(std::span<const uint8_t> stored)
 
 bool list_command(const ScriptCall& call)
 {
-    std::vector<uint8_t> stored;
-    int32_t count = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(list_keyword, list_command);
-        register_script_control(list_control, list_command, false);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadLong("points", count, 1, int32_t(StrokePointList::most_points)) ||
-            !call.text->ExpectEnd() || !script_read_hex_data(*call.text, size_t(count * point_size), stored))
-            return false;
-        put_list(*call.session, stored);
-        return true;
-    case ScriptMode::PrintText:
-        if (!get_list(call, stored))
-            return false;
-        script_print_line(list_keyword + (" points " + std::to_string(stored.size() / point_size)));
-        script_print_hex_data(stored);
-        return true;
-    case ScriptMode::PlayBack:
-        if (get_list(call, stored))
-            use_list(stored);
-        return true; // without a damaged one it goes on
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_bytes_script_command(call, list_record, list_command, use_list);
 }
 
 void set_recorded_stroke(const RecordedStroke& stroke)
@@ -105,7 +63,7 @@ const KeptWhilePlaying<recorded_stroke, set_recorded_stroke> painters;
 
 void await_stroke()
 {
-    record_with([](ScriptSession& session) { session.storage->carried_items.erase(list_keyword); });
+    forget_told_bytes(list_record);
     recorded_stroke().record_next_stroke = true;
     recorded_stroke().playback_mode = false;
     update_last_effect_items();
@@ -243,10 +201,7 @@ void tell_recorded_stroke()
         stored.resize(stored.size() + point_size);
         encode_script_value(&point, point_size, ScriptValueType::Longs, std::span(stored).last(point_size));
     }
-    record_with([&](ScriptSession& session) {
-        if (lacks_bytes(session, list_keyword, mark_of_bytes(stored)))
-            put_list(session, stored);
-    });
+    tell_script_bytes(list_record, stored);
 }
 
 void play_stroke_at_click(const BrushSavePnt& point, bool centred)

@@ -1,6 +1,8 @@
 #include "tavolin/scripts/body_commands.h"
 
+#include "tavolin/scripts/carried_files.h"
 #include "tavolin/scripts/hex_data.h"
+#include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <algorithm>
@@ -89,6 +91,15 @@ bool print(const BodyScriptCommand& command, ScriptBody& body)
     return true;
 }
 
+void put(ScriptSession& session, const BytesScriptCommand& command, std::span<const uint8_t> bytes)
+{
+    const bool is_odd = bytes.size() % 2;
+    session_put_header(session, {control_short_opcode, command.control, 8 + int32_t(bytes.size()) + is_odd});
+    session_put_bytes(session, bytes.data(), int32_t(bytes.size()), ScriptValueType::Bytes);
+    if (is_odd)
+        session_put_bytes(session, "", 1, ScriptValueType::Bytes);
+}
+
 } // namespace
 
 bool run_body_script_command(const ScriptCall& call, const BodyScriptCommand& command, ScriptCommandProc proc,
@@ -121,4 +132,49 @@ void session_put_body(ScriptSession& session, const BodyScriptCommand& command, 
 {
     if (body.bytes.size() <= size_t(ScriptBody::largest))
         write(session, command, body);
+}
+
+bool run_bytes_script_command(const ScriptCall& call, const BytesScriptCommand& command, ScriptCommandProc proc,
+                              const std::function<void(std::span<const uint8_t> bytes)>& play_back)
+{
+    std::vector<uint8_t> bytes;
+    int32_t size = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_control(command.control, proc, false);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadLong("size", size, 0, command.most) || !call.text->ExpectEnd() ||
+            !script_read_hex_data(*call.text, size_t(size), bytes))
+            return false;
+        put(*call.session, command, bytes);
+        return true;
+    case ScriptMode::PrintText:
+        if (!session_get_payload(*call.session, call.header, bytes, command.most))
+            return false;
+        script_print_line(command.keyword + (" size " + std::to_string(bytes.size())));
+        script_print_hex_data(bytes);
+        return true;
+    case ScriptMode::PlayBack:
+        if (session_get_payload(*call.session, call.header, bytes, command.most))
+            play_back(bytes);
+        return true; // without damaged ones it goes on
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
+void tell_script_bytes(const BytesScriptCommand& command, std::span<const uint8_t> bytes)
+{
+    record_with([&](ScriptSession& session) {
+        if (lacks_bytes(session, command.keyword, mark_of_bytes(bytes)))
+            put(session, command, bytes);
+    });
+}
+
+void forget_told_bytes(const BytesScriptCommand& command)
+{
+    record_with([&](ScriptSession& session) { session.storage->carried_items.erase(command.keyword); });
 }

@@ -3,6 +3,7 @@
 #include "tavolin/scripts/script_commands.h"
 
 #include <functional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -30,3 +31,15 @@ bool run_body_script_command(const ScriptCall& call, const BodyScriptCommand& co
 // Not one that is too large.
 void record_script_body(const BodyScriptCommand& command, const ScriptBody& body);
 void session_put_body(ScriptSession& session, const BodyScriptCommand& command, const ScriptBody& body);
+
+// The same for what has no name: settings that a command works with, though its own record has no room for them. They
+// are told ahead of it. Older programs pass over them.
+struct BytesScriptCommand {
+    const char* keyword;
+    uint16_t control;
+    int32_t most; // bytes; an odd count gets another one
+};
+bool run_bytes_script_command(const ScriptCall& call, const BytesScriptCommand& command, ScriptCommandProc proc,
+                              const std::function<void(std::span<const uint8_t> bytes)>& play_back);
+void tell_script_bytes(const BytesScriptCommand& command, std::span<const uint8_t> bytes); // where it isn't known yet
+void forget_told_bytes(const BytesScriptCommand& command); // the script makes others by itself

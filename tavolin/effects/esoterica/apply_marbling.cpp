@@ -3,6 +3,8 @@
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/esoterica/marbling.h"
 #include "tavolin/effects/esoterica/marbling_dialog.h"
+#include "tavolin/scripts/body_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -19,7 +21,24 @@ MarblingRecipe& current_recipe()
     return recipe;
 }
 
-// A single rake travels in scripts. What counts of it is the quality: the picture is marbled by the current recipe.
+void use_recipe(const MarblingRecipe& recipe)
+{
+    current_recipe() = recipe;
+}
+
+const KeptWhilePlaying<current_recipe, use_recipe> painters;
+
+constexpr BytesScriptCommand recipe_record = {"marbling_recipe", 248, 1 << 20};
+
+bool recipe_command(const ScriptCall& call)
+{
+    return run_bytes_script_command(call, recipe_record, recipe_command, [](std::span<const uint8_t> bytes) {
+        use_recipe(read_marbling_record({bytes.begin(), bytes.end()}));
+    });
+}
+
+// The command itself has room for a single rake. What counts of it is the quality: the picture is marbled by the recipe
+// that was told before.
 struct RecordedRake {
     Fixed spacing = 10923, offset = 0, pull = 0x8000, waviness = 0x8000, wavelength = 0x4000, phase = 0;
     int16_t horizontal = 1;
@@ -46,8 +65,10 @@ std::vector<ScriptSetting> settings_of(RecordedRake& rake, int16_t& quality)
 
 void run_marbling()
 {
-    if (run_effect({record.opcode, progress_title}, marble_with(current_recipe())))
-        record_settings(record, settings_of(recorded_rake(), current_recipe().quality));
+    if (!run_effect({record.opcode, progress_title}, marble_with(current_recipe())))
+        return;
+    tell_script_bytes(recipe_record, marbling_record(current_recipe()));
+    record_settings(record, settings_of(recorded_rake(), current_recipe().quality));
 }
 
 bool apply_marbling_script_proc(const ScriptCall& call)
@@ -61,7 +82,7 @@ bool apply_marbling_script_proc(const ScriptCall& call)
     });
 }
 
-const ScriptCommands commands = {apply_marbling_script_proc};
+const ScriptCommands commands = {recipe_command, apply_marbling_script_proc};
 
 } // namespace
 

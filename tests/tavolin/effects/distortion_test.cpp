@@ -4,6 +4,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/effects/esoterica/marbling.h"
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/surface/quick_warp.h"
 #include "tavolin/effects/surface/warp_fields.h"
@@ -11,6 +12,8 @@
 #include "tavolin/masks/channel_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+
+#include <iomanip>
 
 namespace
 {
@@ -66,6 +69,43 @@ TEST_F(Distortions, MoveWhatLiesInAField)
     EXPECT_EQ(ColourAt(105, 205), red) << "outside of the field";
     undo_last(false);
     EXPECT_EQ(ColourAt(200, 300), blue);
+}
+
+TEST_F(Distortions, MarbleByTheRecipeThatWasRecorded)
+{
+    MarblingRecipe recipe;
+    recipe.rakes = {Rake(), Rake()};
+    recipe.rakes[1].horizontal = false;
+    const std::vector<uint8_t> bytes = marbling_record(recipe);
+    const std::string marbles = "apply_marbling spacing 0.25 offset 0 pull 0.5 waviness 0.5 wavelength 0.25 phase 0 "
+                                "quality 1 vertical\n";
+    std::ostringstream told;
+    told << "marbling_recipe size " << bytes.size() << "\n  hex_data " << std::hex << std::setfill('0');
+    for (const uint8_t byte : bytes)
+        told << std::setw(2) << int(byte);
+    told << '\n';
+    const auto picture = [&] {
+        std::vector<uint32_t> colours;
+        for (int v = 0; v < 400; v += 10)
+            for (int h = 0; h < 600; h += 10)
+                colours.push_back(ColourAt(v, h));
+        return colours;
+    };
+
+    const std::vector<uint32_t> before = picture();
+    const std::unique_ptr<ScriptSession> recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    play_text(told.str() + marbles);
+    recorded->live = false;
+    session_finish(*recorded);
+    const std::vector<uint32_t> marbled = picture();
+    EXPECT_NE(marbled, before);
+
+    undo_last(false);
+    play_text("marbling_recipe size 0\n" + marbles);
+    EXPECT_EQ(picture(), before) << "no rake";
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    EXPECT_EQ(picture(), marbled);
 }
 
 TEST_F(Distortions, LeaveLayersClearWhereNothingComesFrom)
