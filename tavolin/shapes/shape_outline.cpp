@@ -3,6 +3,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 
 #include <algorithm>
 #include <cmath>
@@ -186,6 +187,7 @@ void refresh_shape(shape& object)
     release_cruiser(std::exchange(object.rendered_stroke, nullptr));
     object.masked_copy_stale = true;
     shape_compute_bounds(object);
+    forget_thumbnails(&object);
 }
 
 TNxRect shape_control_bounds(const shape& object)

@@ -5,6 +5,7 @@
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
@@ -176,6 +177,7 @@ public:
         object->origin_h = kept.origin_h;
         object->origin_v = kept.origin_v;
         object->bounds = kept.bounds;
+        forget_thumbnails(object);
         kept = now;
         add_bounds(changed, object->bounds);
     }
