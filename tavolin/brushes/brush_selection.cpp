@@ -11,6 +11,7 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/texts/filled_text.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/texts/string_substitution.h"
 #include "tavolin/base/texts/string_table.h"
@@ -468,6 +469,9 @@ bool restore_default_variant()
 {
     forget_variant_changes(current_brush());
     const bool restored = reload_current_variant();
+    std::error_code error;
+    if (fs::exists(custom_variant_xml(current_brush()), error) && !is_script_playing())
+        message_box_by_key("Brush Not Saved"); // the changes would be back at the next start
     record_script_opcode(restore_opcode);
     return restored;
 }

@@ -130,7 +130,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Set_Opacity_to_70%", no_number, run<choose_brush_opacity, 70>},
     {"MenuOther|Set_Opacity_to_80%", no_number, run<choose_brush_opacity, 80>},
     {"MenuOther|Set_Opacity_to_90%", no_number, run<choose_brush_opacity, 90>},
-    {"MenuOther|Snap_To_Grid", no_number, run<toggle_snap_to_grid>},
+    {"MenuOther|Snap_To_Grid", no_number, run<toggle_snap_to_grid>, when(kGridShown)},
     {"MenuOther|Swap_colors", 516, run<swap_colors>},
     {"MenuOther|Toggle_Impasto", 559, run<toggle_impasto_display>, when(kDocumentOpen).titled(impasto_menu_text)},
     {"MenuOther|Toggle_Tracing_Paper", 593, run<switch_tracing_paper>,

@@ -1,5 +1,6 @@
 #include "tavolin/brushes/brush_selection.h"
 
+#include "platform/screen/answers.h"
 #include "platform/toolbox/paths.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/messages.h"
@@ -7,6 +8,8 @@
 #include "tavolin/base/content/contents_manager.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/base/toolbox/alert_silence.h"
+#include "tavolin/brushes/brush_folders.h"
 #include "tavolin/brushes/brush_images.h"
 #include "tavolin/brushes/brush_tracker.h"
 #include "tavolin/brushes/captured_dab.h"
@@ -293,6 +296,18 @@ TEST_F(BrushLibrary, CopiesABrushWithItsChanges)
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.75f);
     ASSERT_TRUE(restore_default_variant());
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.25f);
+}
+
+TEST_F(BrushLibrary, SaysWhenTheChangesOfABrushWouldComeBack)
+{
+    ASSERT_TRUE(select_start_brush());
+    fs::create_directories(custom_variant_xml(current_brush()) / "cannot be removed");
+    set_alerts_silenced(false);
+    queue_answer(Question::Alert, {});
+    EXPECT_TRUE(restore_default_variant());
+    set_alerts_silenced(true);
+    EXPECT_FALSE(has_queued_answer(Question::Alert));
+    clear_queued_answers();
 }
 
 TEST_F(BrushLibrary, KeepsTheDabThatWasCaptured)
