@@ -151,6 +151,25 @@ constexpr Scene scenes[] = {
          add_text_layer(document, {100 * 65536, 200 * 65536});
          screen.TypeText(L"Abc");
      }},
+    {"path in hand", [](canvas&, MemoryScreen&) {},
+     [](canvas&, MemoryScreen& screen) {
+         new_tool(ToolKind::ShapePen);
+         for (const POINT place : {left, POINT{450, 350}, right})
+             screen.Click(place.x, place.y);
+     }},
+    {"letters chosen",
+     [](canvas& document, MemoryScreen& screen) {
+         new_tool(ToolKind::Text);
+         add_text_layer(document, {100 * 65536, 200 * 65536});
+         screen.TypeText(L"Abcde");
+     },
+     [](canvas&, MemoryScreen& screen) {
+         screen.TypeKey(VK_LEFT);
+         screen.PressKey(VK_SHIFT);
+         screen.TypeKey(VK_LEFT);
+         screen.TypeKey(VK_LEFT);
+         screen.ReleaseKey(VK_SHIFT);
+     }},
     {"channel",
      [](canvas&, MemoryScreen& screen) {
          run("MenuMasksPal|New");
