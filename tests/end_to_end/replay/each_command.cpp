@@ -4,7 +4,8 @@
 //
 // What was recorded and played otherwise is written beside FILE.
 //
-// With EACH_CHANGES_VALUES=1 dialogs get other values before they are accepted.
+// With EACH_CHANGES_VALUES=1 dialogs get other values before they are accepted. With EACH_FIRST=NAME that one comes
+// before each of them, and may leave something chosen that is seen only then.
 //
 // usage: each_command FILE [@SCENE...] [PART...]      FILE gets pictures of the scenes; only these scenes, and what has
 //                                                     one of the parts in its name
@@ -409,7 +410,7 @@ public:
     }
 
 private:
-    enum Phase { Welcomes, Prepares, Arranges, Prepared, Paints, Does, Done, Played };
+    enum Phase { Welcomes, Prepares, Arranges, Prepared, Begins, Does, Done, Played };
 
     // By the parts that begin with a mark, or by the others; without any, everything is.
     bool IsWanted(const std::string& name, bool is_scene) const
@@ -480,6 +481,8 @@ private:
         if (phase == Welcomes) {
             phase = Prepares;
             deeds = all_deeds();
+            const char* const name = std::getenv("EACH_FIRST");
+            first = name ? std::ranges::find(deeds, name, &Deed::name) : deeds.end();
         } else if (phase == Prepares) {
             between_events([this] { Prepare(); });
             phase = Arranges;
@@ -573,9 +576,12 @@ private:
             std::filesystem::remove(own);
         }
         if (deed->name.ends_with("|Fade")) { // changes the newest step
-            phase = Paints;
+            phase = Begins;
             new_tool(ToolKind::Brush);
             screen.Drag(left, right, 8);
+        } else if (first != deeds.end()) {
+            phase = Begins;
+            first->perform(screen);
         } else {
             phase = Does;
             deed->perform(screen);
@@ -594,7 +600,7 @@ private:
 
     void Follow()
     {
-        if (phase == Paints) {
+        if (phase == Begins) {
             phase = Does;
             between_events([this] { deed->perform(screen); });
         } else if (phase == Does) {
@@ -703,6 +709,7 @@ private:
     Chance chance = Chance(1);
     RandomSteps others = RandomSteps(chance, screen, {.has_own = false}); // what is chosen before a recording plays
     std::vector<Deed> deeds;
+    std::vector<Deed>::const_iterator first = deeds.end();
     const Deed* deed = nullptr;
     canvas* document = nullptr;
     std::unique_ptr<ScriptSession> recorded;
