@@ -71,8 +71,8 @@ bool may_lose_what_type_lacks(canvas& document, const document_writer_row& write
     return writer.keeps_layers || document.guides.IsEmpty() || user_agrees("Str#|1_542");
 }
 
-// PSD files make pixels of letters, outlines, water and sources of transforms. They keep no floaters, and no groups
-// within others.
+// PSD files make pixels of letters, outlines, water and sources of transforms, and layers of floaters. They keep no
+// groups within others.
 bool psd_keeps_members(const cruiser_group& holder, bool is_group = false)
 {
     return std::ranges::all_of(list_members<const cruiser>(holder.members), [is_group](const cruiser& object) {

@@ -329,28 +329,12 @@ public:
         }
     }
 
-    // Relief that replaces what is below, among what adds to it, leaves something else of each height there.
+    // Relief that replaces what is below, among what adds to it, leaves something else of each height there. Where
+    // there is no paint, as between the grains of Dissolve, none can be replaced: then all of it is added.
     void KeepRelief()
     {
-        std::vector<uint32_t> heights(paint_.size());
-        for (int v = area_.top; v < area_.bottom; ++v) {
-            const document_run run = {v, area_.left, rect_width(area_)};
-            std::ranges::fill(below_, flat_composed_depth);
-            if (!document_.IsHidden())
-                add_relief(document_, run, below_.data());
-            for (const cruiser* const item : lower_)
-                AddRelief(*item, run, below_.data());
-            wanted_ = shown_ = below_;
-            for (cruiser* const item : items_)
-                for_each_shown(*item, [&](const cruiser& part) { AddRelief(part, run, wanted_.data()); });
-            AddRelief(made_, run, shown_.data());
-            read_under_run(made_.depth_plane, made_, run, heights.data());
-            ReadPaint(v);
-            for (size_t i = 0; i < heights.size(); ++i)
-                if (shown_[i] != wanted_[i])
-                    heights[i] = HeightBetween(below_[i], wanted_[i], int(255 - (paint_[i] >> 24)));
-            made_.depth_plane->pb_put(v - made_.origin_v, area_.left - made_.origin_h, run.count, heights.data());
-        }
+        if (!KeepHeights() && std::exchange(made_.depth_method, adding_depth) != adding_depth)
+            KeepHeights();
     }
 
     // Several layers are rounded one by one. Where their common paint is a level off it takes the nearest colour that
@@ -389,6 +373,40 @@ public:
     }
 
 private:
+    // False: some of them could not be had.
+    bool KeepHeights()
+    {
+        constexpr int same_height = 4;
+        std::vector<uint32_t> heights(paint_.size());
+        bool all_kept = true;
+        for (int v = area_.top; v < area_.bottom; ++v) {
+            const document_run run = {v, area_.left, rect_width(area_)};
+            std::ranges::fill(below_, flat_composed_depth);
+            if (!document_.IsHidden())
+                add_relief(document_, run, below_.data());
+            for (const cruiser* const item : lower_)
+                AddRelief(*item, run, below_.data());
+            wanted_ = shown_ = below_;
+            for (cruiser* const item : items_)
+                for_each_shown(*item, [&](const cruiser& part) { AddRelief(part, run, wanted_.data()); });
+            AddRelief(made_, run, shown_.data());
+            if (shown_ == wanted_)
+                continue;
+            read_under_run(made_.depth_plane, made_, run, heights.data());
+            ReadPaint(v);
+            for (size_t i = 0; i < heights.size(); ++i)
+                if (shown_[i] != wanted_[i])
+                    heights[i] = HeightBetween(below_[i], wanted_[i], int(255 - (paint_[i] >> 24)));
+            made_.depth_plane->pb_put(v - made_.origin_v, area_.left - made_.origin_h, run.count, heights.data());
+            shown_ = below_;
+            AddRelief(made_, run, shown_.data());
+            all_kept = all_kept && std::ranges::equal(shown_, wanted_, [](uint32_t a, uint32_t b) {
+                           return std::abs(int(a & 0xFFFFFF) - int(b & 0xFFFFFF)) <= same_height;
+                       });
+        }
+        return all_kept;
+    }
+
     // Through a soft mask little of a colour is seen: it stays what it is without the mask, unless the look needs more.
     bool FitsMask(size_t i) const
     {

@@ -58,3 +58,28 @@ private:
 
     std::vector<cruiser*> hidden_;
 };
+
+// Hides what floats on a layer for a while.
+class HiddenFloaters
+{
+public:
+    explicit HiddenFloaters(cruiser& item)
+    {
+        if (item.type == CruiserType::Image)
+            for (cruiser& floater : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
+                if (!floater.IsHidden()) {
+                    floater.flags |= cruiser_flag::hidden;
+                    shown_.push_back(&floater);
+                }
+    }
+    ~HiddenFloaters()
+    {
+        for (cruiser* const floater : shown_)
+            floater->flags &= ~cruiser_flag::hidden;
+    }
+    HiddenFloaters(const HiddenFloaters&) = delete;
+    HiddenFloaters& operator=(const HiddenFloaters&) = delete;
+
+private:
+    std::vector<cruiser*> shown_;
+};

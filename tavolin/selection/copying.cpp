@@ -1,4 +1,5 @@
 #include "platform/renderer/impasto.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/user_abort.h"
@@ -32,6 +33,7 @@
 
 #include "riplib/picture_database.h"
 
+#include <algorithm>
 #include <vector>
 
 // Cut, Copy and Copy Merged.
@@ -159,10 +161,35 @@ layer* copy_composite(canvas& document, const CopiedArea& copied)
     return copy;
 }
 
+// Of a layer. Recordings copy it all the same, and paste it.
+bool is_clear_where_selected(const canvas& document, const CopiedArea& copied)
+{
+    if (!copied.selected || !copied.target.layer_target || !as_painted_layer(document.current_layer))
+        return false;
+    const auto& source = static_cast<const picture&>(*document.current_layer);
+    const Rect& area = copied.lifted.area;
+    std::vector<uint32_t> row(size_t(std::max(rect_width(area), 0))), selection(row.size());
+    for (int v = area.top; v < area.bottom; ++v) {
+        read_layer_row(&source, v - source.origin_v, area.left - source.origin_h, int(row.size()), row.data());
+        if (copied.lifted.masked)
+            document.pixels->pb_get_extended(v, area.left, int(row.size()), selection.data());
+        if (!std::ranges::equal(row, selection, [](uint32_t pixel, uint32_t unselected) {
+                return std::max(pixel, unselected) >> 24 == 0xFF;
+            }))
+            return false;
+    }
+    return true;
+}
+
 bool fill_clipboard(canvas& document)
 {
     CopiedArea copied;
-    if (!find_copied_area(document, copied))
+    const bool has_area = find_copied_area(document, copied);
+    if (!is_script_playing() && is_clear_where_selected(document, copied)) {
+        message_box_by_key("Nothing To Copy");
+        return false;
+    }
+    if (!has_area)
         return false;
     const busy_cursor busy;
     clear_user_abort();

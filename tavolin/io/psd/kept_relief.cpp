@@ -37,8 +37,7 @@ constexpr uint16_t relief_is_shown = 1;
 // Its pixels are all that shows of it, and all of them do.
 bool is_plain_paint(const layer& object, const Rect& area)
 {
-    return is_plain_image(object) && !shows_wet_paint(object) && common_rect(area, object.bounds) == area &&
-           std::ranges::all_of(list_members<const cruiser>(object.members), &cruiser::IsHidden);
+    return is_plain_image(object) && !shows_wet_paint(object) && common_rect(area, object.bounds) == area;
 }
 
 // What was painted, with the method, the opacity and the mask that it has here.
@@ -50,6 +49,7 @@ layer* paint_of(canvas& document, const psd_record& own, std::vector<owned_cruis
     if (!ITileManager::instance().HasRoomForChanges())
         return nullptr;
     const ShownItem shown(object, object.IsHidden());
+    const HiddenFloaters stand_alone(object);
     layer* const paint = made.emplace_back(layer_with_floaters(document, object, OwnMask::LeftOut)).get();
     if (!paint)
         return nullptr;

@@ -98,6 +98,9 @@ private:
         AddLook(item);
         if (plan_.records.size() > first && IsNearlyTheSame(item))
             AddDrawing(item, first);
+        if (item.type == CruiserType::Image) // what floats on it has an opacity and a method of its own
+            for (cruiser& floater : list_members<cruiser>(static_cast<picture&>(item).members))
+                AddItem(floater);
     }
 
     // What lies behind a mask, and letters with their shadow inside, are one layer here.
@@ -165,10 +168,7 @@ private:
 
     Rect AreaOf(const picture& pixels) const
     {
-        Rect area = fitted_.Of(pixels);
-        for (const cruiser& floater : list_members<cruiser>(pixels.members))
-            if (!floater.IsHidden())
-                area = united_areas(area, fitted_.Of(floater));
+        const Rect& area = fitted_.Of(pixels);
         return is_empty_rect(area) ? Rect() : area;
     }
 
@@ -209,6 +209,7 @@ private:
         owned_cruiser<layer> made;
         {
             const ShownItem shown(item, item.IsHidden());
+            const HiddenFloaters stand_alone(item);
             cruiser* const items[] = {&item};
             made.reset(flatten_to_layer(document_, items));
             if (made)

@@ -327,15 +327,12 @@ private:
             return Relief::OfLayer;
         cruiser_iterator walk(document_.members, false, true);
         bool is_above = false;
-        while ((above_ = walk.next()))
-            if (above_ == record.item)
-                is_above = true;
-            else if (is_above && find_parent_group(document_, above_) != record.item) // no floater on it
-                break;
+        while ((above_ = walk.next()) && !is_above)
+            is_above = above_ == record.item;
         return Relief::OfStack;
     }
 
-    // As it shows, with the floaters on it.
+    // As it shows, without what floats on it.
     void ReadRow(const psd_record& record, int v)
     {
         const picture& from = *record.pixels;
@@ -353,12 +350,6 @@ private:
             if (record.what == kind::layer)
                 NormaliseTransparency(static_cast<const layer&>(from), start, count);
         }
-        const bool is_dye =
-            record.what == kind::layer && static_cast<const layer&>(from).composite_method == dye_method;
-        for (const cruiser& floater : list_members<cruiser>(record.what == kind::layer ? from.members : no_members_))
-            if (!floater.IsHidden())
-                composite_item_row(&document_, floater, v, left, width, pixels_.data(),
-                                   {.keep_transparency = true, .into_dye = is_dye});
         if (relief_ == Relief::OfStack) {
             unlit_ = pixels_;
             apply_relief(document_, above_, {v, left, width}, pixels_.data(), ReliefForm::KeepTransparency);
@@ -416,7 +407,6 @@ private:
     std::ostream& stream_;
     canvas& document_;
     const std::function<void()>& advance_;
-    const ListHead no_members_;
     std::vector<uint32_t> pixels_, unlit_;
     Relief relief_ = Relief::OfLayer;
     const cruiser* above_ = nullptr; // the first item whose relief does not count; none: all does

@@ -17,6 +17,7 @@
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -164,6 +165,9 @@ void CTransformTool::Activate(ToolKind)
 {
     SetObjectsShortValue(objects::transform_mode, int16_t(m_mode), true);
     Begin(!is_script_playing()); // the painter may have refused: what became pixels stands in the script
+    canvas* const document = current_document();
+    if (m_transform && document)
+        remind_of_hidden_layer(document->current_layer ? *document->current_layer : *document);
 }
 
 void CTransformTool::Deactivate(ToolKind)

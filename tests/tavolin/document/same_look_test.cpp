@@ -740,6 +740,52 @@ TEST_F(SameLook, OfDrawingsInPsdFiles)
     }
 }
 
+// The layer below them is thin and masked, or hidden; they are not.
+TEST_F(SameLook, OfFloatersInPsdFiles)
+{
+    for_each_layer_in(*document, [](cruiser& item) { item.flags |= cruiser_flag::hidden; });
+    AddPaintedLayer();
+    AddFloater();
+    layer& holder = *static_cast<layer*>(document->members.prev);
+    holder.opacity = 0x6000;
+    holder.composite_method = static_cast<layer*>(holder.members.prev)->composite_method = 0;
+    ASSERT_TRUE(create_layer_mask_covering(&holder, document->bounds, 90));
+    for (const bool hidden : {false, true}) {
+        SCOPED_TRACE(hidden);
+        if (hidden)
+            holder.flags |= cruiser_flag::hidden;
+        std::stringstream file;
+        ASSERT_EQ(write_psd_document(file, *document, {}), 0);
+        const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
+        ASSERT_TRUE(read);
+        ExpectClose(Rows(*read), Window(), 0);
+    }
+}
+
+// Between the grains there is no paint that could replace what is below.
+TEST_F(SameLook, AsOneLayerWithReliefBetweenGrains)
+{
+    constexpr int16_t dissolve = 9, replacing = 3;
+    for_each_layer_in(*document, [](cruiser& item) { item.flags |= cruiser_flag::hidden; });
+    std::vector<layer*> painted;
+    for (const int16_t right : {400, 90}) {
+        layer* const made = new_layer_for_rect(document, {50, 60, 200, right}, 0x8040A0C0);
+        made->masking_on = true;
+        made->opacity = 0xA000;
+        list_append(&document->members, made);
+        painted.push_back(made);
+    }
+    painted[0]->composite_method = dissolve;
+    painted[0]->depth_method = replacing;
+    ASSERT_TRUE(ensure_impasto_depth_database(painted[0]));
+    Raise(*painted[0], {60, 70, 190, 390});
+    select_layer(document, painted[0]);
+    select_layer(document, painted[1], true);
+    const Look before = Window();
+    ASSERT_TRUE(collapse_layers());
+    ExpectClose(Window(), before, 0);
+}
+
 // What lay outside the picture, too, when it is moved in.
 TEST_F(SameLook, OfCollapsedPaintBesideThePicture)
 {

@@ -1,5 +1,6 @@
 #include "tavolin/selection/clipboard.h"
 
+#include "platform/screen/answers.h"
 #include "platform/toolbox/memory.h"
 #include "platform/toolbox/pictures.h"
 #include "platform/toolbox/scrap.h"
@@ -91,6 +92,27 @@ TEST_F(Clipboard, TakesOnlyWhatIsSelected)
     ASSERT_TRUE(copied);
     EXPECT_EQ(PixelOf(*copied, 11, 11) >> 24, 0xFFu);
     EXPECT_EQ(PixelOf(*copied, 30, 30), 0x400000FFu);
+}
+
+// Beside a layer, or where it is clear. What was copied before stays.
+TEST_F(Clipboard, SaysThatThereIsNothingToCopy)
+{
+    layer* const source = add_layer({0, 0, 100, 100}, 0x000000FF);
+    MakeCurrent(source);
+    make_rectangle_selection(document.get(), {10, 10, 50, 50}, SelectionMode::Replace);
+    ASSERT_TRUE(copy_selection());
+    ASSERT_TRUE(cut_selection());
+    const cruiser* const copied = get_clipboard_contents().item;
+    set_alerts_silenced(false);
+    for (const Rect& clear : {Rect{20, 20, 40, 40}, Rect{200, 200, 240, 240}}) {
+        make_rectangle_selection(document.get(), clear, SelectionMode::Replace);
+        queue_answer(Question::Alert, {1, {}});
+        EXPECT_FALSE(copy_selection());
+        EXPECT_FALSE(has_queued_answer(Question::Alert)) << "said nothing";
+        EXPECT_EQ(get_clipboard_contents().item, copied);
+    }
+    set_alerts_silenced(true);
+    clear_queued_answers();
 }
 
 TEST_F(Clipboard, CutsOutOfALayerWhatItPastesBack)

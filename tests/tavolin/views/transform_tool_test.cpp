@@ -88,6 +88,18 @@ TEST_F(TransformTool, TurnsWithAKeyThatIsPressedOverACorner)
     EXPECT_EQ(Tool().Mode(), TransformMode::Move);
 }
 
+TEST_F(TransformTool, SaysThatItsLayerIsHidden)
+{
+    new_tool(ToolKind::Brush);
+    document->current_layer->flags |= cruiser_flag::hidden;
+    set_alerts_silenced(false);
+    queue_answer(Question::Alert, {1, {}});
+    new_tool(ToolKind::Transform);
+    set_alerts_silenced(true);
+    EXPECT_FALSE(has_queued_answer(Question::Alert)) << "said nothing";
+    clear_queued_answers();
+}
+
 TEST_F(TransformTool, AsksBeforeItIsPutAway)
 {
     Drag({110, 110}, {110, 210});
