@@ -171,18 +171,30 @@ Member& indexed(ListLink& list, int index)
     return *found;
 }
 
-// Runs a reader, and tells the user what is wrong.
 template <class Read>
-bool read_path(const Read& read)
+std::optional<PathError> error_of(const Read& read)
 {
     try {
         read();
-        return true;
+        return {};
     } catch (const PathError error) {
-        show_alert_message(int16_t(error));
-        request_playback_stop();
-        return false;
+        return error;
     }
+}
+
+bool succeeds(std::optional<PathError> error) // the painter is told if not
+{
+    if (!error)
+        return true;
+    show_alert_message(int16_t(*error));
+    request_playback_stop();
+    return false;
+}
+
+template <class Read>
+bool read_path(const Read& read)
+{
+    return succeeds(error_of(read));
 }
 
 void read_points(PathReader& text, shape& outline)
@@ -290,17 +302,48 @@ cruiser* read_item(PathReader& text, cruiser_group& holder)
     return found;
 }
 
+std::optional<PathError> read_full_selection(canvas& document, const std::string& text)
+{
+    deselect_all_points(document);
+    unselect_all_layers(&document);
+    const std::optional<PathError> error = error_of([&] {
+        PathReader reader(text);
+        if (reader.Take('~'))
+            return;
+        read_group(reader, document, document);
+        reader.Expect('~');
+    });
+    show_chosen_layers(document);
+    update_current_layer_from_selection(document);
+    return error;
+}
+
+// What was selected before a recording began may be missing where it is played.
+void select_points_if_there(canvas& document, const std::string& text)
+{
+    const ChosenLayers before(document);
+    if (!read_full_selection(document, text))
+        return;
+    deselect_all_points(document);
+    before.Choose(document);
+}
+
 // --- Scripts
 
-constexpr TextScriptCommand full_record = {"full_selection_path", 217};
+constexpr TextScriptCommand full_record = {"full_selection_path", 217, "if_there"};
 constexpr TextScriptCommand layer_record = {"item_selection_path", 218, "all_cpts"};
 
 bool script_full_selection_path(const ScriptCall& call)
 {
-    return run_text_script_command(call, full_record, script_full_selection_path, [](const std::string& text, bool) {
-        record_script_long_text(full_record, text, false);
-        return apply_full_selection_path(*current_document(), text);
-    });
+    return run_text_script_command(call, full_record, script_full_selection_path,
+                                   [](const std::string& text, bool if_there) {
+                                       record_script_long_text(full_record, text, if_there);
+                                       canvas& document = *current_document();
+                                       if (!if_there)
+                                           return apply_full_selection_path(document, text);
+                                       select_points_if_there(document, text);
+                                       return true;
+                                   });
 }
 
 bool script_item_selection_path(const ScriptCall& call)
@@ -344,18 +387,7 @@ std::string item_path_text(canvas& document, const cruiser& item)
 
 bool apply_full_selection_path(canvas& document, const std::string& text)
 {
-    deselect_all_points(document);
-    unselect_all_layers(&document);
-    const bool done = read_path([&] {
-        PathReader reader(text);
-        if (reader.Take('~'))
-            return;
-        read_group(reader, document, document);
-        reader.Expect('~');
-    });
-    show_chosen_layers(document);
-    update_current_layer_from_selection(document);
-    return done;
+    return succeeds(read_full_selection(document, text));
 }
 
 bool apply_layer_selection_path(canvas& document, const std::string& text, bool with_points)
@@ -453,10 +485,10 @@ std::optional<point_place> find_control_point_by_path(canvas& document, const st
     return found;
 }
 
-void record_full_selection_path(canvas& document)
+void record_full_selection_path(canvas& document, bool if_there)
 {
     if (is_script_recording())
-        record_script_long_text(full_record, full_selection_path_text(document), false);
+        record_script_long_text(full_record, full_selection_path_text(document), if_there);
 }
 
 void record_item_selection_path(canvas& document, bool with_points)

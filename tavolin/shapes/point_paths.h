@@ -31,7 +31,7 @@ std::string control_point_path_text(canvas& document, const point_place& place);
 std::optional<point_place> find_control_point_by_path(canvas& document, const std::string& text);
 
 // After the painter selected something.
-void record_full_selection_path(canvas& document);
+void record_full_selection_path(canvas& document, bool if_there = false); // played without them, it goes on
 void record_item_selection_path(canvas& document, bool with_points);
 
 // This one alone is chosen. Unlike "floating_select" it leaves what is selected of the picture, also for a shape.

@@ -304,7 +304,7 @@ void tell_selected_points(canvas& document)
         if (session.storage->carried_items.erase(selected_before) == 0)
             return;
         const RecordInto only(session);
-        record_point_selection(document);
+        record_full_selection_path(document, true);
     });
 }
 

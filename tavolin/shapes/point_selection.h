@@ -51,7 +51,8 @@ void narrow_selection_to_points(cruiser_group& group);
 void update_current_layer_from_selection(canvas& document); // after layers were selected one by one
 void record_point_selection(canvas& document);              // after the painter changed it
 
-// A recording may begin when points are selected already. It tells them ahead of the first thing that is done to them.
+// A recording may begin when points are selected already. It tells them ahead of the first thing that is done to them,
+// and goes on without them where they are not.
 void note_selected_points(); // as it begins
 void tell_selected_points(canvas& document);
 

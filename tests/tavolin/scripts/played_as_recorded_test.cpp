@@ -317,22 +317,34 @@ TEST_F(PlayedAsRecorded, APathGoesOnThatWasBegunBefore)
     recorded->live = true;
     note_selected_points();
     click({200, 250});
-    step_selected_point(*document, PointStep::Previous);
-    delete_selected_points(*document, false);
-    const auto& path = dynamic_cast<shape&>(*document->current_layer);
-    const auto ends_as_painted = [&path] {
-        return path.points.size() == 2 && path.points.back().anchor == TNxPoint{250 << 16, 200 << 16};
-    };
-    ASSERT_TRUE(ends_as_painted());
     recorded->live = false;
     session_finish(*recorded);
-    undo_last(false);
+    const auto points = [this] { return dynamic_cast<shape&>(*document->current_layer).points.size(); };
+    ASSERT_EQ(points(), 3u);
     undo_last(false);
     new_tool(ToolKind::Brush);
-    ASSERT_FALSE(ends_as_painted());
     Play();
-    EXPECT_TRUE(ends_as_painted());
-    EXPECT_EQ(document->history.undo.size(), 4u);
+    EXPECT_EQ(points(), 3u);
+    EXPECT_EQ(document->history.undo.size(), 3u);
+
+    while (!document->history.undo.empty())
+        undo_last(false);
+    Play();
+    EXPECT_EQ(points(), 1u) << "a new one where there is none";
+}
+
+TEST_F(PlayedAsRecorded, KeysGoFromPointToPoint)
+{
+    new_tool(ToolKind::ShapePen);
+    for (const Point place : {Point{100, 100}, Point{120, 200}, Point{200, 250}})
+        Drag(place, place, 1);
+    step_selected_point(*document, PointStep::Previous);
+    delete_selected_points(*document, false);
+    TakeEverythingBack();
+    Play();
+    const auto& path = dynamic_cast<shape&>(*document->current_layer);
+    ASSERT_EQ(path.points.size(), 2u);
+    EXPECT_EQ(path.points.back().anchor, (TNxPoint{250 << 16, 200 << 16}));
 }
 
 TEST_F(PlayedAsRecorded, PlacedPicturesAreResizedInOneStep)
