@@ -5,6 +5,7 @@
 #include "tavolin/base/texts/string_table.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -40,10 +41,21 @@ MissingParts& fonts()
     return all;
 }
 
+MissingParts& scripts()
+{
+    static MissingParts all = {L"Missing Scripts"};
+    return all;
+}
+
 MissingParts& failed_commands()
 {
     static MissingParts all = {L"Script Stopped"};
     return all;
+}
+
+std::array<MissingParts*, 5> all_missing_parts()
+{
+    return {&failed_commands(), &scripts(), &pictures(), &layers(), &fonts()};
 }
 
 std::wstring box_text(const wchar_t* key)
@@ -80,6 +92,11 @@ void note_missing_font(const std::string& name)
     fonts().Add(name);
 }
 
+void note_missing_script(const std::string& name)
+{
+    scripts().Add(name);
+}
+
 void note_failed_command(const std::wstring& name)
 {
     failed_commands().Add(w_to_utf8(name.empty() ? box_text(L"Unknown Command") : name));
@@ -87,16 +104,14 @@ void note_failed_command(const std::wstring& name)
 
 void forget_missing_parts()
 {
-    failed_commands().names.clear();
-    pictures().names.clear();
-    layers().names.clear();
-    fonts().names.clear();
+    for (MissingParts* const missing : all_missing_parts())
+        missing->names.clear();
 }
 
 void tell_missing_parts()
 {
     std::wstring all;
-    for (MissingParts* const missing : {&failed_commands(), &pictures(), &layers(), &fonts()})
+    for (MissingParts* const missing : all_missing_parts())
         if (const std::wstring text = take_text(*missing); !text.empty())
             all += (all.empty() ? L"" : L"\n\n") + text;
     if (!all.empty())

@@ -9,6 +9,7 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_playback.h"
@@ -154,6 +155,8 @@ bool play_named_script(const std::string& name, ScriptPlaybackNode& node)
     }
     if (std::unique_ptr<ScriptSession> script = open_script_named(name))
         playback_start(std::move(script), node.mode);
+    else
+        note_missing_script(name);
     return true;
 }
 

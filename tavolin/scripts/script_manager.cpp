@@ -273,7 +273,7 @@ void show_script_info(const StoredScript& shown)
     const std::unique_ptr<ScriptSession> session = open_script(shown);
     const std::optional<RecordingInfo> info = session ? read_recording_info(*session) : std::nullopt;
     if (script == scripts.end() || !info) {
-        SysBeep(1);
+        message_box_by_key("Script Not Read");
         return;
     }
     InfoDialog(*script, *info).RunModal();

@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/text.h"
 #include "riplib/tile_manager.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/user_abort.h"
@@ -302,6 +303,8 @@ const RectMapping& playback_mapping(const ScriptCall& call)
 
 bool playback_start(std::unique_ptr<ScriptSession> script, PlaybackMode mode)
 {
+    if (!script && mode == PlaybackMode::Script)
+        message_box_by_key("Script Not Read");
     if (!script)
         return false;
     if (nothing_plays()) {
