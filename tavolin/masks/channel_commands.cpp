@@ -1,6 +1,7 @@
 #include "tavolin/masks/channel_commands.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -175,8 +176,12 @@ void click_channel_item(channel_item* item, bool on_eye)
     if (!document || !item)
         return;
     if (on_eye) {
-        set_channel_item_shown(document, item, !channel_item_is_shown(item));
-        record_mask_attributes(*item);
+        const bool was_shown = channel_item_is_shown(item);
+        set_channel_item_shown(document, item, !was_shown);
+        if (channel_item_is_shown(item) == was_shown)
+            message_box_by_key("Picture Stays Shown");
+        else
+            record_mask_attributes(*item);
         return;
     }
     if (item->selected)
