@@ -8,6 +8,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/pixels/picture_sampling.h"
@@ -76,11 +77,20 @@ bool hit_pixels(const canvas& document, const layer& object, int h, int v)
     return selection_value != (object.path_mode_alt ? 255 : 0);
 }
 
+bool is_masked_away(const cruiser& object, int h, int v)
+{
+    if (!object.layer_mask || !object.layer_mask->mask_enabled)
+        return false;
+    uint8_t shown = 0;
+    read_layer_mask_block(*object.layer_mask, {to_short(v), to_short(h), to_short(v + 1), to_short(h + 1)}, &shown);
+    return shown == 0;
+}
+
 LayerHit hit_layer(const canvas& document, const cruiser& object, TNxPoint point)
 {
     const int h = point.x >> 16, v = point.y >> 16;
     const Rect& bounds = object.bounds;
-    if (h < bounds.left || h >= bounds.right || v < bounds.top || v >= bounds.bottom)
+    if (h < bounds.left || h >= bounds.right || v < bounds.top || v >= bounds.bottom || is_masked_away(object, h, v))
         return {};
     switch (object.type) {
     case CruiserType::Group:

@@ -3,8 +3,11 @@
 #include "bristlon/host/functions.h"
 #include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/masked_copy.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
@@ -66,10 +69,22 @@ void combine_text(const text_cruiser& object, Point at, uint32_t* pixel)
     render_text_into_buffer(*object.text, {pixel, 1, 1}, to_pixel, {0, 0, 1, 1}, DrawingTarget::Opaque);
 }
 
-void combine_item(const cruiser& item, Point at, uint32_t* pixel)
+// What a mask hides is not there for the eye, nor for who takes the colour.
+void hide_masked(const cruiser& item, const document_run& run, uint32_t* pixels)
+{
+    if (item.layer_mask && item.layer_mask->mask_enabled)
+        weaken_by_mask(item, run, pixels);
+}
+
+void combine_item(canvas& document, cruiser& item, Point at, uint32_t* pixel)
 {
     if (!MacPtInRect(at, &item.bounds))
         return;
+    if (const cruiser* copy = current_masked_copy(document, item)) {
+        for (; copy; copy = copy->masked_copy)
+            combine_item(document, const_cast<cruiser&>(*copy), at, pixel);
+        return;
+    }
     if (item.type == CruiserType::Shape) {
         combine_shape(static_cast<const shape&>(item), at, pixel);
         return;
@@ -79,7 +94,8 @@ void combine_item(const cruiser& item, Point at, uint32_t* pixel)
         return;
     }
     const picture& object = as_picture(item);
-    const uint32_t source = picture_get_wet_pixel(&object, std::max(0, at.h - object.origin_h), at.v - object.origin_v);
+    uint32_t source = picture_get_wet_pixel(&object, std::max(0, at.h - object.origin_h), at.v - object.origin_v);
+    hide_masked(item, {at.v, at.h, 1}, &source);
     combine_layer_pixel(&object, pixel, &source, at);
 }
 
@@ -91,8 +107,12 @@ bool holds_position(const Rect& bounds, Fixed x, Fixed y)
 
 void combine_quad(const picture& object, Fixed x, Fixed y, pixel_quad& quad)
 {
-    const pixel_quad source = gather_quad_fixed(object, kPixelDatabase, std::max(0, x - object.origin_h * 65536),
-                                                y - object.origin_v * 65536);
+    constexpr Fixed to_corner = 0x8000;
+    pixel_quad source = gather_quad_fixed(object, kPixelDatabase, std::max(0, x - object.origin_h * 65536),
+                                          y - object.origin_v * 65536);
+    const int left = (x - to_corner) >> 16, top = (y - to_corner) >> 16;
+    hide_masked(object, {top, left, 2}, source.row0);
+    hide_masked(object, {top + 1, left, 2}, source.row1);
     layer_float_combine_setup(&object, false);
     const int h = x >> 16, v = y >> 16;
     combine_run(quad.row0, source.row0, 2, [&](int i) { return Point{int16_t(v), int16_t(h + i)}; });
@@ -114,10 +134,15 @@ void prepare_shape(shape& object)
     render_shape_pictures(object, object.rendered, object.rendered_stroke);
 }
 
-void combine_item_quad(cruiser& item, Fixed x, Fixed y, pixel_quad& quad)
+void combine_item_quad(canvas& document, cruiser& item, Fixed x, Fixed y, pixel_quad& quad)
 {
     if (item.type == CruiserType::Text || !holds_position(item.bounds, x, y))
         return;
+    if (const cruiser* copy = current_masked_copy(document, item)) {
+        for (; copy; copy = copy->masked_copy)
+            combine_quad(as_picture(*copy), x, y, quad);
+        return;
+    }
     if (item.type != CruiserType::Shape) {
         combine_quad(as_picture(item), x, y, quad);
         return;
@@ -175,7 +200,7 @@ uint32_t get_composited_pixel(canvas* document, int x, int y)
     if (list_is_empty(&document->members))
         return pixel;
     const Point at = {int16_t(y), int16_t(x)};
-    for_each_visible_below(*document, nullptr, [&](const cruiser& item) { combine_item(item, at, &pixel); });
+    for_each_visible_below(*document, nullptr, [&](cruiser& item) { combine_item(*document, item, at, &pixel); });
     return pixel & colour_bits;
 }
 
@@ -184,9 +209,9 @@ uint32_t get_composited_pixel_below(canvas* document, const picture* stop_layer,
     wrap_or_clamp_pixel_position(x, y, *document);
     uint32_t pixel = picture_get_wet_pixel(document, x, y);
     const Point at = {int16_t(y), int16_t(x)};
-    for_each_visible_below(*document, stop_layer, [&](const cruiser& item) {
+    for_each_visible_below(*document, stop_layer, [&](cruiser& item) {
         if (item.type != CruiserType::Text)
-            combine_item(item, at, &pixel);
+            combine_item(*document, item, at, &pixel);
     });
     return pixel & colour_bits;
 }
@@ -197,9 +222,9 @@ uint32_t get_layers_pixel(canvas* document, int x, int y)
     if (list_is_empty(&document->members))
         return pixel;
     const Point at = {int16_t(y + document->origin_v), int16_t(x + document->origin_h)};
-    for_each_visible_below(*document, nullptr, [&](const cruiser& item) {
+    for_each_visible_below(*document, nullptr, [&](cruiser& item) {
         if (item.type != CruiserType::Text)
-            combine_item(item, at, &pixel);
+            combine_item(*document, item, at, &pixel);
     });
     return pixel & colour_bits;
 }
@@ -220,7 +245,8 @@ pixel_quad gather_composited_quad(canvas* document, Fixed x, Fixed y)
 pixel_quad gather_composited_quad_below(canvas* document, const picture* stop_layer, Fixed x, Fixed y)
 {
     pixel_quad quad = gather_quad_fixed(*document, kPixelDatabase, x, y);
-    for_each_visible_below(*document, stop_layer, [&](cruiser& item) { combine_item_quad(item, x, y, quad); });
+    for_each_visible_below(*document, stop_layer,
+                           [&](cruiser& item) { combine_item_quad(*document, item, x, y, quad); });
     return quad;
 }
 

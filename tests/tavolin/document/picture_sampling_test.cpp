@@ -5,6 +5,7 @@
 #include "bristlon/host/functions.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/compositing/composited_pixels.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/pixels/resampling.h"
 
 namespace
@@ -147,6 +148,18 @@ TEST_F(CompositedPixels, ShowVisibleLayersOverTheDocument)
     EXPECT_EQ(sample_composited_bilinear(document.get(), (60 << 16) + centre, (60 << 16) + centre), 0x000000FFu);
     upper->flags |= cruiser_flag::hidden;
     EXPECT_EQ(get_composited_pixel(document.get(), 60, 60), 0x00FF0000u);
+}
+
+TEST_F(CompositedPixels, LeaveOutWhatAMaskHides)
+{
+    layer* const masked = add_layer({20, 20, 100, 100}, 0x00FF0000);
+    ASSERT_TRUE(create_layer_mask_channel(masked, masked->bounds, document->bounds, 0));
+    const Fixed place = (60 << 16) + centre;
+    EXPECT_EQ(get_composited_pixel(document.get(), 60, 60), white);
+    EXPECT_EQ(sample_composited_bilinear(document.get(), place, place), white);
+    masked->layer_mask->mask_enabled = false;
+    EXPECT_EQ(get_composited_pixel(document.get(), 60, 60), 0x00FF0000u);
+    EXPECT_EQ(sample_composited_bilinear(document.get(), place, place), 0x00FF0000u);
 }
 
 TEST_F(CompositedPixels, AveragesReachFromOneAndAHalfOn)

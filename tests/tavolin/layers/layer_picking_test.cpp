@@ -3,6 +3,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
@@ -44,8 +45,12 @@ TEST_F(LayerPicking, TakesTheUppermostWithPixelsThere)
     EXPECT_EQ(Picked(at(60, 60)), upper);
 }
 
-TEST_F(LayerPicking, PassesHiddenAndClearLayers)
+TEST_F(LayerPicking, PassesWhatCannotBeSeen)
 {
+    ASSERT_TRUE(create_layer_mask_channel(upper, upper->bounds, document->bounds, 0));
+    EXPECT_EQ(Picked(at(60, 60)), lower);
+    upper->layer_mask->mask_enabled = false;
+    EXPECT_EQ(Picked(at(60, 60)), upper);
     upper->flags |= cruiser_flag::hidden;
     EXPECT_EQ(Picked(at(60, 60)), lower);
     lower->opacity = 0;
