@@ -71,6 +71,7 @@ PaintingFromPhotograph::PaintingFromPhotograph(canvas& document, const PicturePr
         make_painting_from_photo(document);
     }
     document.BuildCloneDocument();
+    document.UseCloneDocument(true);
 }
 
 PaintingFromPhotograph::~PaintingFromPhotograph()

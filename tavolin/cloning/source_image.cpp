@@ -53,6 +53,14 @@ void stop_cloning_from(const picture* source)
     rebuild_window_menu();
 }
 
+// Every change to a document makes the clone document anew, and what the painter clones from by then is to stay. Who
+// chooses the layer comes back to it.
+bool is_passed_over(const canvas& document, const layer& source)
+{
+    const picture* const chosen = clone_points().clone_source;
+    return document.clone_document && chosen && chosen != document.clone_document && document.current_layer != &source;
+}
+
 // What is clear, or beside the layer, is paper. Nothing is selected.
 void copy_onto_paper(const layer& source, canvas& clone)
 {
@@ -143,6 +151,7 @@ void canvas::BuildCloneDocument()
         CloseCloneDocument();
     if (!source)
         return;
+    const bool is_used = !is_passed_over(*this, *source);
     if (!clone_document) {
         clone_document = new_document(height, width, make_new_document_path("Clone"), paper_color & 0xFFFFFF, true);
         if (!clone_document) {
@@ -155,7 +164,8 @@ void canvas::BuildCloneDocument()
     copy_onto_paper(*source, *clone_document);
     if (paints_from_photographs())
         get_underpainting().Prepare(*clone_document);
-    UseCloneDocument(true);
+    if (is_used)
+        UseCloneDocument(true);
 }
 
 void canvas::UseCloneDocument(bool on)
@@ -163,8 +173,8 @@ void canvas::UseCloneDocument(bool on)
     if (!on)
         return stop_cloning_from(clone_document);
     if (clone_document_stale)
-        return BuildCloneDocument();
-    if (!clone_document)
+        BuildCloneDocument();
+    if (!clone_document || clone_points().clone_source == clone_document)
         return;
     clone_points().clone_source = clone_document;
     reset_clone_points();
@@ -196,6 +206,7 @@ bool add_source_image_layer(canvas& document, canvas& source)
         change.Finish();
     }
     end_undo_group_keep(&document);
+    document.CloseCloneDocument(); // the next one is what brushes clone from
     return true;
 }
 

@@ -52,7 +52,8 @@ picture* traced_picture(const canvas& document)
     if (!tracing_paper_on() || document.frame_of || !source || source == &document ||
         !tracing_paper_available(&document))
         return nullptr;
-    return document.clone_document ? document.clone_document : source;
+    const bool is_source_image = source->flags & cruiser_flag::clone_source; // perhaps another document's
+    return document.clone_document && is_source_image ? document.clone_document : source;
 }
 
 // A mask that is being edited shows all over the document, wherever its layer ends.

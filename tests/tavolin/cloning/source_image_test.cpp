@@ -80,6 +80,29 @@ TEST_F(SourceImage, IsClonedAsItWasPaintedOn)
     EXPECT_EQ(Pixel(*document->clone_document, 10, 10), 0x00FF00u);
 }
 
+TEST_F(SourceImage, LeavesBrushesWhatThePainterChoseInstead)
+{
+    const owned_cruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
+    const owned_cruiser<canvas> other{new_document(document->height, document->width, L"", 0xFF0000, false)};
+    add_source_image_layer(*document, *source);
+    document->BuildCloneDocument();
+    choose_clone_source(*other);
+    const auto paint_after_a_command = [this] {
+        DocumentChange(*document).Finish();
+        document->BuildCloneDocument(); // as the next stroke does
+    };
+    paint_after_a_command();
+    EXPECT_EQ(clone_points().clone_source, other.get());
+    set_current_layer(document, source_image(*document));
+    paint_after_a_command();
+    EXPECT_EQ(clone_points().clone_source, document->clone_document);
+    choose_clone_source(*other);
+    set_current_layer(document, nullptr);
+    add_source_image_layer(*document, *source);
+    document->BuildCloneDocument();
+    EXPECT_EQ(clone_points().clone_source, document->clone_document) << "a new one is there to be used";
+}
+
 TEST_F(SourceImage, IsReplacedByTheNextAndGoesWithUndo)
 {
     const owned_cruiser<canvas> first{new_document(document->height, document->width, L"", 0xFF0000, false)};
