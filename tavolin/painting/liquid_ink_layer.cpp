@@ -17,6 +17,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_changes.h"
 #include "tavolin/undo/undo_steps.h"
+#include "tavolin/upcalls/drawn_layers.h"
 
 #include <cmath>
 #include <new>
@@ -211,6 +212,12 @@ void set_ink_surface(canvas& document, liquid_ink_layer& ink, const liquid_ink_l
     show();
     change.IsDrawn();
     change.Finish();
+}
+
+void light_ink_anew(picture& painted)
+{
+    if (auto* const ink = dynamic_cast<liquid_ink_layer*>(&painted); ink && ink->surface.relief > 0)
+        ink->RenderRect(nullptr);
 }
 
 void render_liquid_ink_layers(cruiser_group& holder)

@@ -117,9 +117,10 @@ void undo_stack_entry::FitLayer()
 {
     if (target == document)
         return;
-    if (pixels) // which gave the bounds back; a mask leaves them alone
+    if (pixels) { // which gave the bounds back; a mask leaves them alone
         sync_layer_mask_geometry(target, document->bounds, false);
-    else if (auto* changed_layer = dynamic_cast<layer*>(target))
+        light_ink_anew(*target);
+    } else if (auto* changed_layer = dynamic_cast<layer*>(target))
         layer_content_bounds(changed_layer, false);
     if (cruiser* const holder = find_top_level_ancestor(*document, target))
         get_layer_bounds(*holder); // a group takes those of its members

@@ -14,6 +14,9 @@ void offset_layer(cruiser* moved, int dh, int dv); // by whole pixels, with its 
 void shape_compute_bounds(shape& object); // of outline and stroke
 // After any change of outline or attributes: the bounds, and no picture of how the shape looked before.
 void refresh_shape(shape& object);
+// After older pixels came back, on which another light may have fallen.
+void light_ink_anew(picture& painted);
+
 // Points are selected with their layers: for whoever selects other layers.
 void deselect_points_of_others(canvas& document);
 

@@ -15,6 +15,7 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/impasto.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/painting/packed_density.h"
@@ -36,6 +37,7 @@
 #include "tests/tavolin/painting/painter.h"
 
 #include "bristlon/store/methods.h"
+#include "platform/renderer/impasto.h"
 #include "riplib/picture_database.h"
 
 #include <bit>
@@ -535,6 +537,24 @@ TEST_F(WetLayers, InkIsSeenWhereItRisesAboveTheThreshold)
     EXPECT_EQ(ink.pixels->GetPixel(5, 3) >> 24, 0xFFu);
     EXPECT_EQ(ink.pixels->GetPixel(5, 4), 0x80336699u);
     EXPECT_EQ(ink.pixels->GetPixel(5, 5), 0x00336699u);
+}
+
+TEST_F(WetLayers, InkThatUndoBringsBackLiesInThePresentLight)
+{
+    ASSERT_TRUE(new_liquid_ink_layer(false));
+    set_ink_surface(*document, *Ink(), {0, 5});
+    Use(InkPen());
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+    Stroke({At(50, 50), At(300, 100)});
+    Stroke({At(50, 100), At(300, 50)});
+    CEmap& map = impasto_map_of(*document);
+    map.lights[0].red = 0;
+    map.compute_map();
+    render_document_liquid_ink_layers();
+    undo_last(false);
+    const std::vector<uint32_t> shown = Pixels(*Ink());
+    Ink()->RenderRect(nullptr);
+    EXPECT_EQ(shown, Pixels(*Ink()));
 }
 
 TEST_F(WetLayers, LookTheSameAfterAnEraserMadeOfAWashIsUndone)
