@@ -420,6 +420,7 @@ bool edit_layer_attributes(canvas& document, cruiser& object)
 {
     if (auto* const painted = dynamic_cast<layer*>(&object))
         layer_content_bounds(painted, false);
+    get_layer_bounds(object); // those of a group follow its members
     if (auto* const ink = dynamic_cast<liquid_ink_layer*>(&object))
         return edit_liquid_ink_attributes(document, *ink);
     return object.type == CruiserType::WaterColor ? edit_watercolor_attributes(document, object)

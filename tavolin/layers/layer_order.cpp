@@ -35,7 +35,8 @@ ListLink* place_for(cruiser_group& holder, cruiser& moved, LayerStep step)
 {
     ListLink* const head = &holder.members;
     ListLink* at = nullptr;
-    const auto overlaps = [&] { return overlap(static_cast<cruiser*>(at)->bounds, moved.bounds); };
+    const Rect own = get_layer_bounds(moved);
+    const auto overlaps = [&] { return overlap(get_layer_bounds(*static_cast<cruiser*>(at)), own); };
     switch (step) {
     case LayerStep::ToTop:
         return head->prev;

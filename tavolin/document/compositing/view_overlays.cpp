@@ -80,7 +80,8 @@ double first_line(double from, double offset, double spacing)
     return std::ceil((from - offset) / spacing) * spacing + offset;
 }
 
-// Lines run across the whole picture, so that parts which are drawn anew join.
+// Lines run across the whole picture, so that parts which are drawn anew join. So do crossings: each direction is drawn
+// by itself, and the pixels of a line don't depend on which others reach the part.
 void draw_grid(const GridSpec& grid, const Rect& shown, const Rect& whole, OverlayLines& lines)
 {
     const double left = first_line(shown.left, grid.offset_x, grid.spacing_x);
@@ -92,6 +93,7 @@ void draw_grid(const GridSpec& grid, const Rect& shown, const Rect& whole, Overl
         for (double x = left; dots && x < shown.right; x += grid.spacing_x)
             lines.Add({x, y}, {x, y});
     }
+    lines.Draw(grid.color);
     for (double x = left; x < shown.right && !dots && grid.kind != GridKind::Horizontal; x += grid.spacing_x)
         lines.AddAcross({x, double(whole.top)}, {x, double(whole.bottom)});
     lines.Draw(grid.color);

@@ -172,7 +172,6 @@ TEST_F(ViewRendering, AChangedPartLooksAsInAWholeView)
         for (int v = area.top; v < area.bottom; v += 2)
             document->depth_plane->pb_put(v, area.left, int(row.size()), row.data());
     };
-    // Lines of a turned grid may differ by a trace where they cross.
     toggle_grid();
     for (const view_matrix& matrix : {view_matrix{}, view_matrix{56756, 32768, -32768, 56756}}) {
         for (const Fixed zoom : {one / 4, one / 3, one * 3 / 4, one, one * 3 / 2, 3 * one}) {
@@ -190,9 +189,8 @@ TEST_F(ViewRendering, AChangedPartLooksAsInAWholeView)
                 different += in_part[i] != view.pixels[i];
             EXPECT_EQ(different, 0u) << zoom << " " << matrix.m1;
         }
-        if (grid_is_shown())
-            toggle_grid();
     }
+    toggle_grid();
 }
 
 TEST_F(ViewRendering, ShowsChangesFarFromTheWindowsCorner)

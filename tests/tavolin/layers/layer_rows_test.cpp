@@ -3,6 +3,7 @@
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/new_layers.h"
@@ -141,9 +142,14 @@ TEST_F(LayerRows, StepPastTheNextLayerThatTheyOverlap)
     const Rows before = {aside, top, group, inner, bottom};
     ASSERT_EQ(Items(), before);
     move_layer(*document, *bottom, LayerStep::UpOne);
-    EXPECT_EQ(Items(), (Rows{aside, bottom, top, group, inner})) << "the group is empty there: it is passed, too";
+    EXPECT_EQ(Items(), (Rows{aside, top, bottom, group, inner}));
+    undo_last(false);
+    set_layer_name_and_position(*document, *inner, L"Moved", 300, 300);
+    move_layer(*document, *bottom, LayerStep::UpOne);
+    EXPECT_EQ(Items(), (Rows{aside, bottom, top, group, inner})) << "nothing of the group is there any more";
     move_layer(*document, *aside, LayerStep::DownOne);
     EXPECT_EQ(Items().back(), aside) << "nothing overlaps it";
+    undo_last(false);
     undo_last(false);
     undo_last(false);
     EXPECT_EQ(Items(), before);
