@@ -129,6 +129,8 @@ Rect EffectTarget::AreaWithRoom(const Rect& spread) const
 
 void EffectTarget::MakeRoom(const Rect& spread)
 {
+    if (m_document->selection_active) // keeps its own rectangle
+        return;
     m_area = AreaWithRoom(spread);
     m_document->op_rect = moved_rect(m_area, Origin().h, Origin().v);
 }

@@ -10,13 +10,18 @@ class WithoutSelection
 public:
     explicit WithoutSelection(bool wanted = true) : m_document(wanted ? current_document() : nullptr)
     {
-        if (m_document)
-            m_was_active = std::exchange(m_document->selection_active, false);
+        if (!m_document)
+            return;
+        m_was_active = std::exchange(m_document->selection_active, false);
+        m_rectangle = m_document->op_rect;
     }
     ~WithoutSelection()
     {
-        if (m_document)
-            m_document->selection_active = m_was_active;
+        if (!m_document)
+            return;
+        m_document->selection_active = m_was_active;
+        if (m_was_active && m_document->selection_is_rect)
+            m_document->op_rect = m_rectangle; // an effect has left its own
     }
     WithoutSelection(const WithoutSelection&) = delete;
     WithoutSelection& operator=(const WithoutSelection&) = delete;
@@ -24,4 +29,5 @@ public:
 private:
     canvas* const m_document;
     bool m_was_active = false;
+    Rect m_rectangle = {};
 };

@@ -2,6 +2,7 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "platform/toolbox/events.h"
+#include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
@@ -55,7 +56,7 @@ water_color_layer* layer_under_wet_brush()
 // Takes up what is there, or clones from where it paints.
 bool looks_at_canvas(const BrushVariant& brush)
 {
-    return brush.bleed != 0 || brush.resat != 1 || brush.clone_sample;
+    return brush.bleed != 0 || brush.resat != 1 || brush.clone_sample || is_cloning_method(brush);
 }
 
 void wet_water_color(water_color_layer& painted, const Rect& area)

@@ -36,6 +36,7 @@
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
+#include <ranges>
 #include <sstream>
 #include <vector>
 
@@ -70,9 +71,15 @@ std::string stack_of(canvas& document)
     const auto tell = [&told](const Rect& r) {
         told << ' ' << r.left << ' ' << r.top << ' ' << r.right << ' ' << r.bottom;
     };
-    told << "undo " << document.history.undo.size() << " selection " << document.selection_active;
+    // The oldest step goes for a new one, also if that is taken back at once: a tool does, scripts don't.
+    constexpr size_t lasting_steps = 24;
+    const UndoQueue& undo = document.history.undo;
+    told << "undo " << std::min(undo.size(), lasting_steps) << " selection " << document.selection_active;
+    told << " protects " << document.path_mode << document.path_mode_alt;
     if (document.selection_active) {
         tell(document.mask_bounds);
+        if (document.selection_is_rect)
+            tell(document.op_rect);
         std::vector<uint32_t> row(size_t(document.width));
         uint64_t sum = 0;
         for (int v = 0; v < document.height; ++v) {
@@ -100,7 +107,9 @@ std::string stack_of(canvas& document)
                 image->pixels->pb_get(v, 0, image->width, row.data());
                 painted += int(std::ranges::count_if(row, [](uint32_t pixel) { return pixel >> 24 != 255; }));
             }
-            told << " pixels " << painted;
+            told << " pixels " << painted << " drawn by " << image->composite_method << ' ' << image->depth_method
+                 << ' ' << image->opacity << ' ' << image->masking_on << image->masking_inverted << image->path_mode
+                 << image->path_mode_alt;
         }
         tell(get_layer_bounds(object));
     });
@@ -111,7 +120,7 @@ std::string stack_of(canvas& document)
                 told << ' ' << place.x << ',' << place.y;
     });
     told << "\nsteps";
-    for (const auto& step : document.history.undo)
+    for (const auto& step : undo | std::views::take(lasting_steps))
         told << ", " << step_name(*step);
     return told.str();
 }

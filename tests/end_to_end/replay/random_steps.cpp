@@ -66,7 +66,7 @@ private:
 } // namespace
 
 RandomSteps::RandomSteps(Chance& chance, MemoryScreen& screen, const Options& options)
-    : m_chance(chance), m_screen(screen), m_options(options)
+    : m_chance(chance), m_screen(screen), m_options(options), m_longer(chance, screen, *this)
 {
 }
 
@@ -282,8 +282,16 @@ POINT RandomSteps::AnyPlace()
     canvas& document = *current_document();
     const Point point = document.PictureToWindowPoint({int16_t(m_chance.Below(400)), int16_t(m_chance.Below(500))});
     POINT at = {point.h, point.v};
+    if (!m_options.longer) {
+        ClientToScreen(document.window->native, &at);
+        at.y = std::max(at.y, 30); // below the menus, which would wait for a choice
+        return at;
+    }
+    RECT shown = {};
+    GetClientRect(document.window->native, &shown); // the view may be enlarged
+    constexpr int rulers = 30;
+    at = {std::clamp<int>(at.x, rulers, shown.right - rulers), std::clamp<int>(at.y, rulers, shown.bottom - rulers)};
     ClientToScreen(document.window->native, &at);
-    at.y = std::max(at.y, 30); // below the menus, which would wait for a choice
     return at;
 }
 
@@ -318,6 +326,11 @@ void RandomSteps::AnyPaletteValue()
         const auto id = int16_t(m_chance.Below(last_object));
         if (!find_object_by_id(id) || id == objects::brushes_palette_menu) // which waits for a choice
             continue;
+        if (id == objects::ap_script_playing) { // paints until somebody stops it
+            for (int i = 0; i < 40; ++i)
+                m_screen.MoveMouse(3 + i % 5, 300);
+            m_screen.TypeKey(VK_ESCAPE, L"\x1B");
+        }
         const AnyValue value(m_chance.random);
         Say("palette value " + std::to_string(id) + " = " + std::to_string(value.GetFixedValue()) + ", " +
             std::to_string(value.GetShortValue()) + ", " + std::to_string(value.GetState()));
@@ -357,6 +370,8 @@ void RandomSteps::Next()
     --m_left;
     if (m_options.shapes && m_chance.Below(10))
         return ShapeStep(*current_document());
+    if (m_options.longer && m_chance.Below(3) == 0)
+        return m_longer.Next();
     const bool does_all = m_options.commands && !m_options.shapes;
     const auto place = [this] { return AnyPlace(); };
     const int choice = m_chance.Below(100);

@@ -1,12 +1,15 @@
 // Paints with materials of one's own, records that, and plays it in another home, where others have their names.
 //
 // usage: replay record SEED STEPS FILE     writes FILE.script and FILE.pixels
-//        replay play SEED STEPS FILE       tells on stderr what differs; SEED 0: a home without materials of its own
+//        replay play SEED STEPS FILE       tells on stderr what differs, and writes the pixels to FILE.played;
+//                                          SEED 0: a home without materials of its own
 //
 // With REPLAY_COMMANDS=1 commands of the menus, all tools and values of palettes are among the steps, and whoever plays
 // has worked on another picture before. With REPLAY_SHAPES=1 it draws shapes and texts and changes them by tools and
 // keys. With REPLAY_PICTURES=1 it also works on other pictures, clones and places files that nobody has who plays. With
-// REPLAY_ESCAPE=1 whoever is recorded gives dialogs up. HOME and the XDG folders tell which home it is.
+// REPLAY_ESCAPE=1 whoever is recorded gives dialogs up. With REPLAY_LONGER=1 there are pens, turned views, washes that
+// flow, texts, and transforms that something else ends; with REPLAY_MOVIE=1 it is a movie that is painted. HOME and the
+// XDG folders tell which home it is.
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
@@ -15,6 +18,7 @@
 #include "tavolin/app/startup/process_entry.h"
 #include "tavolin/cloning/underpainting.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/io/movies/new_movies.h"
 #include "tavolin/painting/brush_tracking.h"
 #include "tavolin/scripts/held_records.h"
 #include "tavolin/scripts/recordings.h"
@@ -50,7 +54,7 @@ public:
           chance(seed),
           file(std::move(file)),
           screen(1280, 800),
-          steps(chance, screen, {.commands = commands, .shapes = shapes, .has_own = has_own}),
+          steps(chance, screen, {.commands = commands, .shapes = shapes, .longer = longer, .has_own = has_own}),
           others(chance, this->steps)
     {
         this->steps.SetLeft(steps);
@@ -118,12 +122,15 @@ private:
         told_step = newest;
     }
 
-    static void OpenPicture()
+    void OpenPicture()
     {
         NewDocument wanted;
         wanted.width = 500;
         wanted.height = 400;
-        open_new_document(wanted);
+        if (movie)
+            new_movie(4, wanted, file + (records ? ".recorded" : ".played") + std::to_string(++opened) + ".frames");
+        else
+            open_new_document(wanted);
     }
 
     void Begin()
@@ -215,6 +222,7 @@ private:
             std::fprintf(stderr, "!! stack\n%s\nplayed as\n%s\n", made.c_str(), played_stack.c_str());
         if (const std::string after = painters_state(steps.Library()); after != before)
             std::fprintf(stderr, "!! state\n%s\nbecame\n%s\n", before.c_str(), after.c_str());
+        std::ofstream(file + ".played", std::ios::binary) << played;
         screen.SavePng(file + ".played.png");
     }
 
@@ -222,6 +230,7 @@ private:
     const bool records, has_own;
     const bool shapes = std::getenv("REPLAY_SHAPES");
     const bool pictures = records && std::getenv("REPLAY_PICTURES");
+    const bool longer = std::getenv("REPLAY_LONGER"), movie = std::getenv("REPLAY_MOVIE");
     const bool commands = shapes || std::getenv("REPLAY_COMMANDS");
     const bool gives_dialogs_up = records && std::getenv("REPLAY_ESCAPE");
     const bool works_before = !records && commands && has_own;
@@ -234,7 +243,7 @@ private:
     std::unique_ptr<ScriptSession> recording;
     std::string before, played, played_stack;
     const base_undo_stack_entry* told_step = nullptr;
-    int phase = 0, turns = 0, answers = 0, returns = 0, given_up = 0, starting = 0;
+    int opened = 0, phase = 0, turns = 0, answers = 0, returns = 0, given_up = 0, starting = 0;
 };
 
 } // namespace

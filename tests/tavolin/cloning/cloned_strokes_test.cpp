@@ -121,6 +121,34 @@ TEST_P(ClonedStroke, FillsTakeTheSourceAsItLooksToo)
     EXPECT_EQ(filled(), bare);
 }
 
+struct ClonedPaint : Painter {
+};
+
+// Each dab copies the one before: what was painted is seen before the display shows it.
+TEST_F(ClonedPaint, IsClonedOnByTheSameStroke)
+{
+    fill_picture_rect(document, {80, 80, 120, 120}, 0x2060A0, true, false);
+    layer* const target = AddLayer();
+    target->bounds = {};
+    target->opacity = 0xFFFF;
+    target->masking_on = true;
+    clone_points().clone_source = document;
+    BrushVariant brush = PlainBrush();
+    brush.pen_type = PaintMethod::CloneOpacity;
+    brush.clone_type = CloneType::NormalClone1;
+    brush.radius = 6;
+    current_variant() = brush;
+    apply_chosen_variant(false);
+    add_clone_point({100, 100});
+    set_next_clone_destination({100, 130});
+    std::vector<BrushSavePnt> points;
+    for (int h = 130; h <= 400; h += 2)
+        points.push_back(At(h, 100));
+    Stroke(points);
+    EXPECT_EQ(target->pixels->GetPixel(100, 380) & 0xFFFFFF, 0x2060A0u);
+    clone_points() = {};
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Types, ClonedStroke,
     testing::Values(CloneCase{CloneType::NormalClone1, 1, 1}, CloneCase{CloneType::RotateScaleClone2, 2, 0.5},

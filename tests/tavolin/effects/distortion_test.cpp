@@ -4,6 +4,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/esoterica/marbling.h"
 #include "tavolin/effects/pixel_sampler.h"
 #include "tavolin/effects/surface/quick_warp.h"
@@ -133,7 +134,8 @@ TEST_F(Distortions, WarpTheWholePictureWhateverIsSelected)
     set_current_layer(document.get(), beside);
     play_text("quick_warp type 0 power 2 angle_factor 2\n");
     EXPECT_EQ(beside->pixels->GetPixel(200 - beside->origin_v, 300 - beside->origin_h), red);
-    EXPECT_TRUE(document->selection_active);
+    EXPECT_TRUE(point_in_selection(document.get(), {5, 5}));
+    EXPECT_FALSE(point_in_selection(document.get(), {100, 100}));
 }
 
 TEST_F(Distortions, QuickWarpBringsNoColourFromWhereALayerIsClear)

@@ -4,6 +4,7 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/effects/aperture.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/focus/blur_path.h"
@@ -217,6 +218,14 @@ TEST_F(FocusEffects, BlurByBrightnessWithoutTheCloneSourceOfAScript)
     };
     EXPECT_EQ(blurred("4"), blurred("3"));
     EXPECT_NE(blurred("4"), blurred("99")) << "there is no such channel";
+}
+
+TEST_F(FocusEffects, LeaveTheSelectionAsItIsAroundASmallLayer)
+{
+    set_current_layer(document.get(), add_layer({60, 60, 80, 80}, 0x808080));
+    make_rectangle_selection(document.get(), {50, 50, 350, 550}, SelectionMode::Replace);
+    play_text("soften radius 8\n");
+    EXPECT_TRUE(point_in_selection(document.get(), {340, 540}));
 }
 
 TEST_F(FocusEffects, SpreadColoursOfALayerWithoutMixingInClearPixels)
