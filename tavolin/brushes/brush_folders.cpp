@@ -102,13 +102,11 @@ bool can_be_listed(const std::string& name)
     return !name.empty() && !name.starts_with('.');
 }
 
-// Each byte as two letters, "a" to "p": names survive any parser. Those that the code page lacks stay UTF-8.
+// Each byte as two letters, "a" to "p": names survive any parser.
 std::string letter_pairs(const std::string& name)
 {
-    const std::string in_code_page = utf8_to_code_page(name);
-    const bool keeps_all = code_page_or_utf8(in_code_page) == name;
     std::string letters;
-    for (const char character : keeps_all ? in_code_page : name) {
+    for (const char character : to_code_page_or_utf8(name)) {
         letters += char('a' + (uint8_t(character) >> 4));
         letters += char('a' + (uint8_t(character) & 15));
     }

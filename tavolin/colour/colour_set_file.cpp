@@ -217,9 +217,7 @@ std::string format_color_set(const ColorSet& set)
                       double(square.hue) / 65536, double(square.saturation) / 65536, double(square.value) / 65536);
         text << line << square.name << '\n';
     }
-    // Older programs read the code page; names that it lacks need another form for all of them.
-    const std::string in_code_page = utf8_to_code_page(text.str());
-    return code_page_or_utf8(in_code_page) == text.str() ? in_code_page : text.str();
+    return to_code_page_or_utf8(text.str());
 }
 
 std::optional<ColourSetText> read_color_set_file(const std::wstring& path)

@@ -1,8 +1,10 @@
 #include "tavolin/text/text_fonts.h"
 
 #include "nxcore/fonts/font_list.h"
+#include "nxcore/strings/characters.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/code_page.h"
 
 #include <algorithm>
 #include <iterator>
@@ -109,6 +111,24 @@ TNxFont* find_text_font(const TNxStringUTF8& full_name)
     const auto same = std::ranges::find_if(
         fonts, [&](const TNxFont* font) { return font->fullName.IsEqualNotCaseSensitive(full_name); });
     return same != fonts.end() ? *same : default_text_font();
+}
+
+std::string stored_font_name(const std::string& full_name)
+{
+    return std::string(cut_to_bytes(to_code_page_or_utf8(full_name), longest_stored_font));
+}
+
+TNxFont* find_stored_font(const std::string& stored)
+{
+    constexpr size_t longest_letter = 4;
+    const std::string name = code_page_or_utf8(stored);
+    const bool may_be_cut = stored.size() + longest_letter > longest_stored_font;
+    const std::vector<TNxFont*>& fonts = text_fonts();
+    const auto meant = std::ranges::find_if(fonts, [&](const TNxFont* font) {
+        return font->fullName.IsEqualNotCaseSensitive(name) ||
+               (may_be_cut && std::string_view(font->fullName.GetUTF8()).starts_with(name));
+    });
+    return meant != fonts.end() ? *meant : nullptr;
 }
 
 TNxFont* default_text_font()

@@ -15,7 +15,7 @@ namespace
 {
 
 constexpr int16_t current_version = 4;
-constexpr size_t longest_text = 1023, longest_name = 63;
+constexpr size_t longest_text = 1023;
 constexpr size_t size_without_text = 112;
 
 std::string cut_to(std::string text, size_t most)
@@ -100,7 +100,7 @@ Handle write_text_record(const text_block& text)
 {
     const text_style& style = text.style;
     const std::string letters = cut_to(utf8_to_code_page(text_get_string(text).GetUTF8()), longest_text);
-    const std::string font = cut_to(utf8_to_code_page(style.font ? style.font->fullName.GetUTF8() : ""), longest_name);
+    const std::string font = stored_font_name(style.font ? style.font->fullName.GetUTF8() : "");
     const size_t size = size_without_text + letters.size() + font.size() + text.curve.CurveRecordSize() - 12;
 
     big_endian_writer record;
@@ -148,7 +148,7 @@ bool read_text_record(text_block& text, Handle stored)
         version = 1;
     record.Get<uint16_t>(); // the size, as far as it fits
     const size_t text_length = record.Get<uint16_t>(), name_length = record.Get<uint16_t>();
-    if (text_length > longest_text || name_length > longest_name)
+    if (text_length > longest_text || name_length > longest_stored_font)
         return false;
 
     text_style style = text.style;
@@ -165,7 +165,8 @@ bool read_text_record(text_block& text, Handle stored)
     style.shadow_x = record.Get<int16_t>();
     get_small_settings(record, version, kept, style);
     const std::string letters = get_bytes(record, text_length);
-    style.font = find_text_font(code_page_to_utf8(get_bytes(record, name_length)));
+    TNxFont* const font = find_stored_font(get_bytes(record, name_length));
+    style.font = font ? font : default_text_font();
     get_colour(record, style.fill.colour);
     get_colour(record, style.shadow.colour);
     if (record.ended_early() || !style.font)

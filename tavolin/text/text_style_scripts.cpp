@@ -25,12 +25,12 @@
 namespace
 {
 
-constexpr size_t font_field_size = 64;
+constexpr size_t font_field_size = longest_stored_font + 1;
 constexpr uint16_t parameters_opcode = uint16_t(TextOpcode::Parameters), curve_opcode = uint16_t(TextOpcode::Curve);
 
 struct StyleRecord {
     float x = 0, y = 0;
-    std::string font; // in the system's code page
+    std::string font; // as records have it
     text_style style;
     bool by_handles = false; // older scripts don't tell it
 };
@@ -164,7 +164,7 @@ public:
     bool Colour(const char* word, uint32_t value) { return Word(word) && Word(script_colour(value).c_str()); }
     bool Font(const std::string& name)
     {
-        m_line += " font " + script_quoted(name);
+        m_line += " font " + script_quoted(code_page_or_utf8(name));
         return true;
     }
     bool Mark(const char* word, bool set) { return !set || Word(word); }
@@ -194,7 +194,13 @@ public:
     }
     bool Opacity(const char* word, float& value) { return Real(word, value, 0, 1); }
     bool Colour(const char* word, uint32_t& value) { return Word(word) && m_text.ReadColour(value); }
-    bool Font(std::string& name) { return Word("font") && m_text.ReadName(name); }
+    bool Font(std::string& name)
+    {
+        if (!Word("font") || !m_text.ReadName(name))
+            return false;
+        name = stored_font_name(code_page_or_utf8(name)); // either may stand in texts
+        return true;
+    }
     bool Mark(const char* word, bool& set)
     {
         set = m_text.MatchKeyword(word);
@@ -242,11 +248,10 @@ void change_as_played(text_cruiser& layer, uint16_t opcode, void (*save)(text_cr
 
 TNxFont* told_font(const StyleRecord& record)
 {
-    const TNxStringUTF8 name = code_page_to_utf8(record.font);
-    TNxFont* const font = find_text_font(name);
-    if (!record.font.empty() && (!font || !font->fullName.IsEqualNotCaseSensitive(name)))
-        note_missing_font(name);
-    return font;
+    TNxFont* const font = find_stored_font(record.font);
+    if (!font && !record.font.empty())
+        note_missing_font(code_page_or_utf8(record.font));
+    return font ? font : default_text_font();
 }
 
 void apply(const StyleRecord& record, text_block& text)
@@ -305,7 +310,7 @@ StyleRecord record_of(const text_cruiser& layer)
     record.y = float(text.curve.Origin().y);
     record.style = text.style;
     if (text.style.font)
-        record.font = utf8_to_code_page(text.style.font->fullName.GetUTF8());
+        record.font = stored_font_name(text.style.font->fullName.GetUTF8());
     return record;
 }
 

@@ -53,6 +53,12 @@ std::string code_page_or_utf8(std::string_view text)
     return is_utf8(text) ? std::string(text) : code_page_to_utf8(text);
 }
 
+std::string to_code_page_or_utf8(std::string_view text)
+{
+    const std::string in_code_page = utf8_to_code_page(text);
+    return code_page_or_utf8(in_code_page) == text ? in_code_page : std::string(text);
+}
+
 std::string record_bytes(const std::string& name)
 {
     const std::wstring letters = utf8_to_wide(name);

@@ -12,6 +12,9 @@ std::string code_page_to_utf8(std::string_view text);
 bool is_utf8(std::string_view text);
 std::string code_page_or_utf8(std::string_view text);
 
+// For them: the code page, which older programs read, where it has all letters.
+std::string to_code_page_or_utf8(std::string_view text);
+
 // A name for a field of a record: a byte a letter where the Macintosh character set has them all, else UTF-8.
 // `bytes_to_wide` reads both.
 std::string record_bytes(const std::string& name);

@@ -2,12 +2,15 @@
 
 #include "tests/tavolin/document/document_fixture.h"
 
+#include "nxcore/fonts/font.h"
+#include "platform/toolbox/memory.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/text/text_conversion.h"
 #include "tavolin/text/text_editing.h"
+#include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_settings.h"
@@ -125,6 +128,32 @@ TEST_F(TextScripts, KeepAlignmentAndPastedLetters)
     ASSERT_TRUE(play_script_now(Parse(older), PlaybackMode::Script));
     EXPECT_EQ(Text().style.justification, 0);
     align(0);
+}
+
+// Documents, too.
+TEST_F(TextScripts, FindFontsByAllNamesThatTheyMayHave)
+{
+    add_text_layer(*document, {50 << 16, 100 << 16});
+    const auto use_font = [](TNxFont* font) { change_text_style([font](text_style& style) { style.font = font; }); };
+    TNxFont* const other = text_fonts().front();
+    TNxFont* const font = text_fonts().back();
+    const TNxStringUTF8 own_name = font->fullName;
+    for (const std::wstring& name : {std::wstring(L"Bodoni Égyptienne"), std::wstring(L"游ゴシック"),
+                                     std::wstring(100, L'W'), std::wstring(30, L'ゴ')}) {
+        font->fullName = name;
+        use_font(other);
+        const std::string text = Print(*Record([&] { use_font(font); }));
+        const Handle stored = write_text_record(Text());
+        use_font(other);
+        ASSERT_TRUE(play_script_now(Parse(text), PlaybackMode::Script));
+        EXPECT_EQ(Text().style.font, font) << text;
+        use_font(other);
+        ASSERT_TRUE(read_text_record(Text(), stored));
+        EXPECT_EQ(Text().style.font, font) << text;
+        DisposeHandle(stored);
+    }
+    font->fullName = own_name;
+    use_font(other);
 }
 
 TEST_F(TextScripts, LeaveLockedTextsAsTheyAre)
