@@ -295,6 +295,9 @@ bool capture_brush_category(const std::string& name)
         return false;
     if (!write_jpeg_file(icon, picture_of_selection(document)))
         return tell_unsaved();
-    return may_take_name(brush) ? write_brush(brush, named_variant(brush.variant, false))
-                                : select_brush_variant(brush.category);
+    const bool done = may_take_name(brush) ? write_brush(brush, named_variant(brush.variant, false))
+                                           : select_brush_variant(brush.category);
+    if (list_brush_variants(brush.library, brush.category).empty())
+        remove_file(icon); // libraries that begin with an empty category don't open
+    return done;
 }

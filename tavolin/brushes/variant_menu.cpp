@@ -200,7 +200,7 @@ void save_variant_command()
     dialog.OfferColours(dialog.with_colours);
     if (!dialog.RunModal())
         return;
-    const bool keeps_name = dialog.name == current_brush_label(); // which may be a translation
+    const bool keeps_name = dialog.name == brush_file_name(current_brush_label()); // which may be a translation
     save_variant_as(keeps_name ? current_brush().variant : dialog.name, dialog.with_colours);
 }
 

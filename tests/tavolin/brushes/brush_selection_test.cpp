@@ -25,6 +25,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/touch/media_buttons.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/framework/layout_windows.h"
@@ -251,6 +252,18 @@ TEST_F(BrushLibrary, KeepsWhatThePainterSaves)
     EXPECT_FALSE(delete_current_variant()); // shipped ones stay
     EXPECT_EQ(current_brush_variants().size(), 2u);
     EXPECT_FALSE(save_variant_as("..", false));
+}
+
+// Libraries that begin with an empty category don't open.
+TEST_F(BrushLibrary, GetsNoCategoryForABrushThatCannotBeSaved)
+{
+    ASSERT_TRUE(select_start_brush());
+    make_rectangle_selection(document, {10, 10, 60, 60}, SelectionMode::Replace);
+    const BrushName brush = {"Daubery Brushes", "Ahead", "Ahead"};
+    fs::create_directories(variant_file(brush, VariantFile::Definition, BrushRoot::User)); // lies in the way
+    EXPECT_FALSE(capture_brush_category(brush.category));
+    EXPECT_TRUE(select_start_brush());
+    EXPECT_EQ(list_brush_categories(brush.library), std::vector<std::string>{"Pencils"});
 }
 
 TEST_F(BrushLibrary, IsThereAfterARestart)
