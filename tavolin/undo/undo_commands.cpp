@@ -1,6 +1,7 @@
 #include "tavolin/undo/undo_commands.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"
@@ -25,14 +26,36 @@ void history_changed(canvas& document)
     tell_document_changed(document);
 }
 
+// Recordings take back what they did themselves. What was there before is the painter's: after the next stroke nobody
+// could bring it back.
+uint64_t newest_before_scripts = 0;
+const PlaybackWatcher watcher([](PlaybackMode) { newest_before_scripts = group_undo_stack_entry().serial; },
+                              [](bool) {});
+
+bool may_be_played(UndoQueue UndoHistory::*queue)
+{
+    const ScriptPlaybackNode* const script = current_playback();
+    const canvas* const document = current_document();
+    if (!script || !script->is_recording || !document)
+        return true;
+    const UndoQueue& steps = document->history.*queue;
+    return !steps.empty() && steps.front()->serial > newest_before_scripts;
+}
+
 bool undo_command(const ScriptCall& call)
 {
-    return run_bare_script_command(call, undo_record, undo_command, [] { undo_last(false); });
+    return run_bare_script_command(call, undo_record, undo_command, [] {
+        if (may_be_played(&UndoHistory::undo))
+            undo_last(false);
+    });
 }
 
 bool redo_command(const ScriptCall& call)
 {
-    return run_bare_script_command(call, redo_record, redo_command, redo_last);
+    return run_bare_script_command(call, redo_record, redo_command, [] {
+        if (may_be_played(&UndoHistory::redo))
+            redo_last();
+    });
 }
 
 const ScriptCommands commands = {undo_command, redo_command};

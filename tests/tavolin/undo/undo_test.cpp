@@ -100,6 +100,20 @@ TEST_F(UndoSteps, OfScriptsThatPauseStandApartFromThePainters)
     }
 }
 
+// It may begin with an Undo of what was painted before.
+TEST_F(UndoSteps, OfThePainterStayWhenARecordingIsPlayed)
+{
+    Stroke({At(50, 150), At(550, 150)});
+    Stroke({At(300, 20), At(300, 280)});
+    undo_last(false);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    const std::string taken_back = "undo\n" + stroke_text(50) + "undo\n";
+    play_text("start_random 1\nredo\n" + taken_back);
+    EXPECT_EQ(Pixels(*document), painted);
+    play_text(taken_back); // a script that is no recording is played to change things
+    EXPECT_NE(Pixels(*document), painted);
+}
+
 // A recording undoes as much on a computer where the painter wants fewer steps.
 TEST_F(UndoSteps, AreKeptWhileAScriptPlays)
 {
