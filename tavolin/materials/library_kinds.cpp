@@ -10,6 +10,7 @@
 #include "tavolin/materials/attribute_library.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_library.h"
+#include "tavolin/scripts/script_playback.h"
 
 #include "nxcore/strings/wide_string.h"
 
@@ -157,5 +158,8 @@ bool confirm_missing_library_item(LibraryKind kind, const std::string& name)
     };
     fill_in(L"{kind}", text(library_kind(kind).name));
     fill_in(L"{name}", utf8_to_w(name));
-    return show_message_box(question, MessageBoxType::YesNo) == 1;
+    if (show_message_box(question, MessageBoxType::YesNo) == 1)
+        return true;
+    request_playback_stop();
+    return false;
 }

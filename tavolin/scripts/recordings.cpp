@@ -144,6 +144,11 @@ void leave_recordings()
 void return_to_recordings()
 {
     set_left(false);
+    tell_recordings_again();
+}
+
+void tell_recordings_again()
+{
     if (is_script_recording())
         record_all_in_hand();
 }

@@ -15,10 +15,13 @@ bool start_script_recording(bool with_opening_state); // false, after a message:
 void finish_script_recording();
 bool is_script_recorded();
 
-// Scratch paper belongs to no picture: what happens there is not told. Then recordings go on with the brush, the colours
-// and all else that the painter has in hand by that time.
+// Scratch paper belongs to no picture: what happens there is not told. Then recordings go on with the brush, the
+// colours and all else that the painter has in hand by that time.
 void leave_recordings();
 void return_to_recordings();
+
+// The same once another recording has been played: it has told them its own settings, and the painter's are back.
+void tell_recordings_again();
 
 // --- Everything since the start of the program is recorded as well, and kept for some days.
 bool start_background_session(); // start-up step, after the library has been opened

@@ -10,6 +10,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/recording_headers.h"
+#include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_session.h"
@@ -437,9 +438,12 @@ bool playback_end(bool all)
         set_menu_bar_modal(false);
     }
     state.busy = false;
-    if (nothing_plays())
+    if (nothing_plays()) {
         for (const Watcher& watcher : watchers())
             watcher.ended(was_recording);
+        if (was_recording)
+            tell_recordings_again();
+    }
     return !stopped;
 }
 

@@ -1,4 +1,5 @@
 #include "tavolin/cloning/auto_painting.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/recordings.h"
 
@@ -27,6 +28,7 @@
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
+#include "tavolin/selection/selection_edges.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -532,4 +534,28 @@ TEST_F(Recordings, TellThePaperOfNewPictures)
     paper.SetValue(0xFFFFFF);
     play_text(text);
     EXPECT_EQ(paper.GetValue(), 0xFFFFFFu);
+}
+
+// The other one tells it its own settings, but the painter works on with those of before.
+TEST_F(Recordings, GoOnWithThePaintersSettingsAfterAnotherWasPlayed)
+{
+    DataBinding::DataSource<uint32_t> paper("current-paper-color", 0xE0C080);
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes()[0]), false));
+    set_selection_edges_smooth(false);
+    clone_points().offset_h = 40;
+    const std::unique_ptr<ScriptSession> other = record_script_start(true);
+    session_finish(*other);
+
+    set_selection_edges_smooth(true);
+    paper.SetValue(0xFFFFFF);
+    clone_points().offset_h = 0;
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    ASSERT_TRUE(play_script_now(open_script(other->storage->Stored()), PlaybackMode::Script));
+    session_finish(*recording);
+    const std::string text = text_of(*open_script(recording->storage->Stored()));
+    const auto line_at = [&text](size_t at) { return text.substr(at, text.find('\n', at) - at); };
+    for (const char* const setting : {"selection_edges ", "new_paper_color ", "clone_points ", "stroke_options "}) {
+        ASSERT_NE(text.find(setting), text.npos) << setting;
+        EXPECT_EQ(line_at(text.rfind(setting)), line_at(text.find(setting)));
+    }
 }
