@@ -136,7 +136,7 @@ constexpr CommandTableRow rows[] = {
     {"MenuOther|Toggle_Tracing_Paper", 593, run<switch_tracing_paper>,
      always.titled(tracing_paper_menu_text).adjusted(adjust_tracing_paper_switch).even_modal()},
     {"MenuOther|TransformDuplicate", 847, run<transform_copy>,
-     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike)},
+     when(kDocumentOpen, kSelectedLayersUnlocked, unless(kChannelIsTarget), kSelectedLayersAreAlike, !kTransformTool)},
     {"MenuOther|Vintrel", no_number, run<vintrel_command>, when(kDocumentOpen)},
     {"MenuOther|Vintrel_Movie", no_number, run<vintrel_movie_command>, when(kDocumentOpen, kDocumentIsMovie)},
 };
