@@ -20,7 +20,7 @@
 namespace
 {
 
-constexpr uint32_t colour_bits = 0x00FFFFFF;
+constexpr uint32_t colour_bits = 0x00FFFFFF, under_hidden_canvas = 0x00FFFFFF;
 constexpr Fixed smallest_cross = 0x18000;
 
 const picture& as_picture(const cruiser& item)
@@ -196,7 +196,7 @@ uint32_t picture_get_wet_pixel(const picture* source, int x, int y)
 
 uint32_t get_composited_pixel(canvas* document, int x, int y)
 {
-    uint32_t pixel = picture_get_wet_pixel(document, x, y);
+    uint32_t pixel = document->IsHidden() ? under_hidden_canvas : picture_get_wet_pixel(document, x, y);
     if (list_is_empty(&document->members))
         return pixel;
     const Point at = {int16_t(y), int16_t(x)};
@@ -245,6 +245,9 @@ pixel_quad gather_composited_quad(canvas* document, Fixed x, Fixed y)
 pixel_quad gather_composited_quad_below(canvas* document, const picture* stop_layer, Fixed x, Fixed y)
 {
     pixel_quad quad = gather_quad_fixed(*document, kPixelDatabase, x, y);
+    if (document->IsHidden() && !stop_layer)
+        for (uint32_t* const row : {quad.row0, quad.row1})
+            std::fill_n(row, 2, under_hidden_canvas);
     for_each_visible_below(*document, stop_layer,
                            [&](cruiser& item) { combine_item_quad(*document, item, x, y, quad); });
     return quad;

@@ -150,8 +150,10 @@ TEST_F(CompositedPixels, ShowVisibleLayersOverTheDocument)
     EXPECT_EQ(get_composited_pixel(document.get(), 60, 60), 0x00FF0000u);
 }
 
-TEST_F(CompositedPixels, LeaveOutWhatAMaskHides)
+TEST_F(CompositedPixels, LeaveOutWhatIsHidden)
 {
+    fill(*document, document->Whole(), 0x00008000);
+    document->flags |= cruiser_flag::hidden;
     layer* const masked = add_layer({20, 20, 100, 100}, 0x00FF0000);
     ASSERT_TRUE(create_layer_mask_channel(masked, masked->bounds, document->bounds, 0));
     const Fixed place = (60 << 16) + centre;
