@@ -5,6 +5,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/compositing/view_overlays.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer_walk.h"
@@ -185,7 +186,8 @@ void draw_document_marks(DbryEditArea& area)
 
 bool window_marks_need_whole_view(const canvas& document)
 {
-    return document.current_layer || (annotations_shown() && picture_has_annotations(document));
+    return document.current_layer || (annotations_shown() && picture_has_annotations(document)) ||
+           overlays_leave_picture(document);
 }
 
 bool layer_indicators_shown()

@@ -80,8 +80,8 @@ double first_line(double from, double offset, double spacing)
     return std::ceil((from - offset) / spacing) * spacing + offset;
 }
 
-// Lines run across the whole picture, so that parts which are drawn anew join. So do crossings: each direction is drawn
-// by itself, and the pixels of a line don't depend on which others reach the part.
+// Lines run across the whole picture, so that parts which are drawn anew join. Each direction is drawn by itself: the
+// pixels where lines cross would depend a little on which others reach the part.
 void draw_grid(const GridSpec& grid, const Rect& shown, const Rect& whole, OverlayLines& lines)
 {
     const double left = first_line(shown.left, grid.offset_x, grid.spacing_x);
@@ -151,6 +151,7 @@ private:
         const double last = first + 2.0 * columns_ * size_;
         for (int step = 0; step < steps_; ++step)
             lines_.Add(InDepth({first, double(grid_.corner_v)}, step), InDepth({last, double(grid_.corner_v)}, step));
+        lines_.Draw(grid_.horizontal_color);
         for (int column = 0; column <= 2 * columns_; ++column)
             AddReceding({first + double(column) * size_, double(grid_.corner_v)});
     }
@@ -161,6 +162,7 @@ private:
         const double foot = grid_.corner_v, top = foot + double(columns_) * up;
         for (int step = 0; step < steps_; ++step)
             lines_.Add(InDepth({double(grid_.corner_h), foot}, step), InDepth({double(grid_.corner_h), top}, step));
+        lines_.Draw(grid_.vertical_color);
         for (int row = 0; row <= columns_; ++row)
             AddReceding({double(grid_.corner_h), foot + double(row) * up});
     }
@@ -183,7 +185,9 @@ void draw_canvas_grid(const canvas& document, uint32_t* pixels, const Rect& area
     const view_mapping& mapping = document.view_state.mapping;
     OverlayLines lines(document, pixels, area);
     if (current_grid().perspective) {
-        const Rect window = view_window_rect_to_picture_rect(mapping, document.view_state.content_rect);
+        constexpr int beyond = 8; // ends of lines must not be scrolled into the view
+        const Rect window =
+            view_window_rect_to_picture_rect(mapping, widened_rect(document.view_state.content_rect, beyond));
         PerspectiveLines(current_grid().perspective_grid, document, window, lines).Draw();
         return;
     }
@@ -209,14 +213,23 @@ void draw_composition_guides(const canvas& document, uint32_t* pixels, const Rec
         lines.Draw(last->colour, last->opacity);
 }
 
+bool shows_composition_guides(const canvas& document)
+{
+    return (document.layout_grid.shown || document.divine_proportion.shown) && !feature_enabled("Drafton-UI");
+}
+
 } // namespace
+
+bool overlays_leave_picture(const canvas& document)
+{
+    return (grid_is_shown() && current_grid().perspective) || shows_composition_guides(document);
+}
 
 void draw_view_overlays(const canvas& document, uint32_t* pixels, const Rect& area)
 {
     if (grid_is_shown())
         draw_canvas_grid(document, pixels, area);
-    const bool has_guides = document.layout_grid.shown || document.divine_proportion.shown;
-    if (has_guides && !feature_enabled("Drafton-UI"))
+    if (shows_composition_guides(document))
         draw_composition_guides(document, pixels, area);
     draw_text_marks(document, pixels, area);
 }

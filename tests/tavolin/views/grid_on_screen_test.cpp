@@ -17,8 +17,8 @@ struct GridOnScreen : DocumentOnScreen {
         return shown;
     }
 
-    // What was in sight is moved, and the rest drawn beside it.
-    bool LooksAsDrawnAnewAfterScrolling(int dx, int dy)
+    // What was in sight is moved, and the rest drawn beside it. Edges of slanting lines may differ by a trace.
+    bool LooksAsDrawnAnewAfterScrolling(int dx, int dy, int trace = 0)
     {
         screen.RunUntilIdle();
         Area().ScrollBy(dx, dy, true);
@@ -26,7 +26,10 @@ struct GridOnScreen : DocumentOnScreen {
         const std::vector<uint32_t> scrolled = WholeView();
         document->UpdateView();
         screen.RunUntilIdle();
-        return scrolled == WholeView();
+        return std::ranges::equal(scrolled, WholeView(), [trace](uint32_t a, uint32_t b) {
+            const auto differ = [&](int shift) { return std::abs(int(a >> shift & 0xFF) - int(b >> shift & 0xFF)); };
+            return std::max({differ(0), differ(8), differ(16)}) <= trace;
+        });
     }
 };
 
@@ -58,6 +61,15 @@ TEST_F(GridOnScreen, ScrolledPicturesGoOnWithoutASeam)
         }
         toggle_grid();
     }
+}
+
+TEST_F(GridOnScreen, TheHorizonHasNoGapWhereTheWindowEnded)
+{
+    current_grid() = {};
+    show_perspective_grid();
+    EXPECT_TRUE(LooksAsDrawnAnewAfterScrolling(-37, 21, 2));
+    toggle_grid();
+    current_grid() = {};
 }
 
 TEST_F(GridOnScreen, PicturesBeyondTheScrollBarsAreScrolledWhole)
