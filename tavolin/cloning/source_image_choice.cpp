@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/owned_cruiser.h"
@@ -171,8 +172,10 @@ void select_source_image()
         paint_from_file(request, path.GetUTF8());
         return;
     }
-    if (const owned_cruiser<canvas> source = read_source_image(path.GetUTF8(), true))
+    if (const owned_cruiser<canvas> source = read_source_image(path.GetUTF8(), true)) {
+        colours_of(*source).AdaptTarget(*document);
         take_source_image(*document, *source, path.GetUTF8());
+    }
 }
 
 void use_open_image()

@@ -23,9 +23,9 @@ bool must_ask(const CMProfile& embedded)
     const CMYKPolicy policy = get_cmyk_policy();
     if (!embedded.IsOpen())
         return get_missing_profile_prompt() || policy == CMYKPolicy::UseEmbedded;
-    CMProfile standard;
-    return policy == CMYKPolicy::UseDefault && get_mismatch_profile_prompt() &&
-           standard.OpenFromFile(get_default_cmyk_profile_path()) && standard.GetName() != embedded.GetName();
+    const std::shared_ptr<const CMProfile> standard = default_cmyk_profile();
+    return policy == CMYKPolicy::UseDefault && get_mismatch_profile_prompt() && standard->IsOpen() &&
+           standard->GetName() != embedded.GetName();
 }
 
 } // namespace
@@ -33,9 +33,11 @@ bool must_ask(const CMProfile& embedded)
 bool CMYKConverter::Prepare(CMDocument& document, std::span<const uint8_t> embedded, const std::wstring& document_name,
                             bool interactive)
 {
+    document.NoteInks();
     CMProfile inks;
     if (!inks.OpenFromMemory(embedded) || !inks.IsCMYK())
         inks.Close();
+    std::shared_ptr<const CMProfile> standard;
     if (interactive && must_ask(inks)) {
         const std::optional<InkProfiles> chosen = convert_from_cmyk_dialog(document_name, inks.GetName());
         if (!chosen)
@@ -48,9 +50,9 @@ bool CMYKConverter::Prepare(CMDocument& document, std::span<const uint8_t> embed
                          TNxStringUTF8(document_name));
         return false;
     } else if (!inks.IsOpen() || (interactive && get_cmyk_policy() == CMYKPolicy::UseDefault)) {
-        inks.OpenFromFile(get_default_cmyk_profile_path());
+        standard = default_cmyk_profile();
     }
-    transform_.Build(inks, document.GetProfile(), get_cms_intent());
+    transform_.Build(standard ? *standard : inks, document.GetProfile(), get_cms_intent());
     return true;
 }
 

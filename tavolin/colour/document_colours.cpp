@@ -34,9 +34,11 @@ ProfileChoice choose_when_placing(const ProfileResolveRequest& request, const CM
     const CMDocument& target = colours_of(*request.target);
     if (!embedded.IsOpen() || embedded.GetName() == target.GetProfile().GetName())
         return ProfileChoice::Target;
-    if (request.interactive)
-        return place_profile_mismatch_dialog(embedded.GetName(), target.GetProfile().GetName());
-    return target.IsUntagged() ? ProfileChoice::None : ProfileChoice::Target;
+    if (!request.interactive)
+        return target.IsUntagged() && !placed_colours_are_converted() ? ProfileChoice::None : ProfileChoice::Target;
+    const ProfileChoice answer = place_profile_mismatch_dialog(embedded.GetName(), target.GetProfile().GetName());
+    tell_placed_colours_are_converted(answer == ProfileChoice::Target);
+    return answer;
 }
 
 } // namespace
@@ -56,7 +58,7 @@ bool CMTransform::BuildDisplay(const CMProfile& from, const CMProfile& screen)
         DeleteColorTransform(std::exchange(handle_, nullptr));
         return false;
     }
-    return Build(from, screen, get_cms_intent());
+    return Build(from, screen, intent_to_icm(get_cms_intent_setting()));
 }
 
 bool CMTransform::BuildProof(const CMProfile& from, const CMProfile& screen)
@@ -66,7 +68,8 @@ bool CMTransform::BuildProof(const CMProfile& from, const CMProfile& screen)
     if (!from.IsOpen() || !screen.IsOpen() || !device.OpenFromFile(get_proofing_profile_path()))
         return false;
     const HPROFILE profiles[] = {from.GetHandle(), device.GetHandle(), screen.GetHandle()};
-    const uint32_t intents[] = {get_cms_intent(), get_proofing_intent(), get_cms_intent()};
+    const uint32_t to_screen = intent_to_icm(get_cms_intent_setting());
+    const uint32_t intents[] = {to_screen, get_proofing_intent(), to_screen};
     handle_ = CreateMultiProfileTransform(profiles, 3, intents, 3);
     return handle_ != nullptr;
 }
@@ -87,7 +90,7 @@ bool CMTransform::TranslateInks(std::span<uint32_t> pixels) const
 
 CMDocument::CMDocument()
 {
-    OpenProfileFromFile(get_default_rgb_profile_path());
+    TakeOver(share_working_rgb_profile());
 }
 
 const CMProfile& CMDocument::GetProfile() const
@@ -97,11 +100,7 @@ const CMProfile& CMDocument::GetProfile() const
 
 std::shared_ptr<const CMProfile> CMDocument::ShareProfile() const
 {
-    if (!IsUntagged())
-        return profile_.own;
-    const auto working = std::make_shared<CMProfile>(); // the one in use follows the settings
-    working->OpenFromFile(get_default_rgb_profile_path());
-    return working;
+    return IsUntagged() ? share_working_rgb_profile() : profile_.own;
 }
 
 void CMDocument::SetManaged(bool managed)
@@ -181,32 +180,23 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
     CMProfile& embedded = *opened;
     if (!embedded.OpenFromMemory(request.profile) || !embedded.IsRGB())
         embedded.Close();
-    CMProfile standard;
-    standard.OpenFromFile(get_default_rgb_profile_path());
 
     std::wstring selected;
     SetUntagged(false); // the file may have said so; now it is decided anew
     ProfileChoice choice = ProfileChoice::Target;
     if (!request.target)
-        choice = choose_when_opening(request, embedded, standard.GetName(), selected);
+        choice = choose_when_opening(request, embedded, get_working_rgb_profile().GetName(), selected);
     else
         choice = choose_when_placing(request, embedded);
 
     switch (choice) {
     case ProfileChoice::Embedded:
-        if (request.target)
-            convert_to_told_profile(*request.target, opened, get_cms_intent(), ConvertedLayers::Kept);
         TakeOver(opened);
         break;
     case ProfileChoice::Default:
-        OpenProfileFromFile(get_default_rgb_profile_path());
+        TakeOver(share_working_rgb_profile());
         break;
     case ProfileChoice::None:
-        if (request.target && !colours_of(*request.target).IsUntagged()) {
-            DocumentProfile untagged = colours_of(*request.target).Profile();
-            untagged.untagged = true;
-            assign_told_profile(*request.target, untagged);
-        }
         SetUntagged(true);
         break;
     case ProfileChoice::Selected:
@@ -222,9 +212,21 @@ bool CMDocument::ResolveProfileOnOpen(ProfileResolveRequest& request)
     case ProfileChoice::Cancel:
         return false;
     }
+    target_follows_ = request.target && (choice == ProfileChoice::Embedded || choice == ProfileChoice::None);
     SetManaged(choice != ProfileChoice::None);
     changed_on_open_ = choice != ProfileChoice::Embedded && choice != ProfileChoice::None;
     return true;
+}
+
+void CMDocument::AdaptTarget(canvas& target) const
+{
+    if (!target_follows_)
+        return;
+    const DocumentProfile present = colours_of(target).Profile();
+    if (!IsUntagged())
+        convert_to_told_profile(target, profile_.own, get_cms_intent(), ConvertedLayers::Kept);
+    else if (!present.untagged)
+        assign_told_profile(target, {present.own, present.managed, true});
 }
 
 void CMDocument::CopySettingsFrom(const CMDocument& other)

@@ -88,12 +88,20 @@ public:
     // False: the user does not want the document.
     bool ResolveProfileOnOpen(ProfileResolveRequest& request);
 
+    // The document that this one is placed into gets its profile, or loses its own, when the user has answered so.
+    void AdaptTarget(canvas& target) const;
+
+    bool WasInInks() const { return was_in_inks_; } // in its file
+    void NoteInks() { was_in_inks_ = true; }
+
     void CopySettingsFrom(const CMDocument& other);
 
 private:
     void TakeOver(std::shared_ptr<const CMProfile> opened);
 
     bool changed_on_open_ = false;
+    bool target_follows_ = false;
+    bool was_in_inks_ = false;
     bool proofing_ = false;
     bool embeds_profile_ = true;
     DocumentProfile profile_;

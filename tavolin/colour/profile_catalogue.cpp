@@ -55,11 +55,6 @@ void scan_folder(const std::wstring& folder, ProfileCatalogues& found)
     }
 }
 
-std::wstring default_name(const wchar_t* key)
-{
-    return StringTable::Instance().Lookup(L"Color Management", key);
-}
-
 // The first profile stands for one that is gone.
 std::wstring path_of_choice(const ProfileCatalogue& catalogue, const std::wstring& name)
 {
@@ -70,6 +65,17 @@ std::wstring path_of_choice(const ProfileCatalogue& catalogue, const std::wstrin
 int16_t known_intent(int16_t intent)
 {
     return intent >= 0 && intent < 4 ? intent : int16_t(0);
+}
+
+// Never null.
+std::shared_ptr<const CMProfile> follow_path(std::shared_ptr<const CMProfile>& opened, const std::wstring& path)
+{
+    if (!opened || opened->GetPath() != path) {
+        const auto other = std::make_shared<CMProfile>();
+        other->OpenFromFile(path);
+        opened = other;
+    }
+    return opened;
 }
 
 } // namespace
@@ -104,16 +110,21 @@ std::wstring find_name_by_path(const ProfileCatalogue& catalogue, const std::wst
     return found == catalogue.end() ? std::wstring() : found->second;
 }
 
+std::wstring usual_profile_name(const wchar_t* which)
+{
+    return StringTable::Instance().Lookup(L"Color Management", which);
+}
+
 std::wstring get_default_rgb_profile_path()
 {
     return path_of_choice(profile_catalogues().rgb,
-                          read_setting("Dialog-CMSettings-DefaultRGB-Selected", default_name(L"Default RGB profile")));
+                          read_setting("Dialog-CMSettings-DefaultRGB-Selected", usual_profile_name(usual_rgb_profile)));
 }
 
 std::wstring get_default_cmyk_profile_path()
 {
     return path_of_choice(profile_catalogues().cmyk, read_setting("Dialog-CMSettings-DefaultCMYK-Selected",
-                                                                  default_name(L"Default CMYK profile")));
+                                                                  usual_profile_name(usual_cmyk_profile)));
 }
 
 RGBPolicy get_rgb_policy()
@@ -144,13 +155,13 @@ int16_t get_cms_intent_setting()
 
 uint32_t get_cms_intent()
 {
-    return intent_to_icm(get_cms_intent_setting());
+    return intent_to_icm(told_colour_settings().intent.value_or(get_cms_intent_setting()));
 }
 
 std::wstring get_proofing_profile_path()
 {
     return path_of_choice(profile_catalogues().devices,
-                          read_setting("Dialog-CMProofing-Profiles-Selected", default_name(L"Default CMYK profile")));
+                          read_setting("Dialog-CMProofing-Profiles-Selected", usual_profile_name(usual_cmyk_profile)));
 }
 
 int16_t get_proofing_intent_setting()
@@ -163,11 +174,27 @@ uint32_t get_proofing_intent()
     return intent_to_icm(get_proofing_intent_setting());
 }
 
+ToldColourSettings& told_colour_settings()
+{
+    static ToldColourSettings told;
+    return told;
+}
+
 const CMProfile& get_working_rgb_profile()
 {
-    static CMProfile profile;
-    const std::wstring path = get_default_rgb_profile_path();
-    if (profile.GetPath() != path)
-        profile.OpenFromFile(path);
-    return profile;
+    return *share_working_rgb_profile();
+}
+
+std::shared_ptr<const CMProfile> share_working_rgb_profile()
+{
+    static std::shared_ptr<const CMProfile> opened;
+    return told_colour_settings().rgb ? told_colour_settings().rgb
+                                      : follow_path(opened, get_default_rgb_profile_path());
+}
+
+std::shared_ptr<const CMProfile> default_cmyk_profile()
+{
+    static std::shared_ptr<const CMProfile> opened;
+    return told_colour_settings().cmyk ? told_colour_settings().cmyk
+                                       : follow_path(opened, get_default_cmyk_profile_path());
 }

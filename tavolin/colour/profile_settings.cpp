@@ -3,6 +3,7 @@
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/colour/profile_list.h"
+#include "tavolin/colour/told_profiles.h"
 #include "tavolin/upcalls/document_windows.h"
 
 namespace
@@ -87,6 +88,8 @@ private:
 void color_management_settings_dialog()
 {
     ProfileSettings dialog;
-    if (dialog.IsOpen() && dialog.RunModal())
-        refresh_all_document_windows();
+    if (!dialog.IsOpen() || !dialog.RunModal())
+        return;
+    tell_colour_settings();
+    refresh_all_document_windows();
 }

@@ -26,7 +26,7 @@ bool is_as_in_file(canvas& document)
     const std::string path = document.GetFilePath().GetUTF8();
     std::error_code error;
     return document.from_file && !document.modified && !document.frame_of && !colours_of(document).WasChangedOnOpen() &&
-           told_picture_name(document) == document.file_name.GetUTF8() &&
+           !colours_of(document).WasInInks() && told_picture_name(document) == document.file_name.GetUTF8() &&
            std::filesystem::is_regular_file(path, error) && !save_format_of(document).file.WasChangedByOthers(path);
 }
 
@@ -53,7 +53,13 @@ canvas* read_brought(const std::string& name)
     request.contents = brought_file(brought_as::file_of_document + name);
     request.library_item = true;
     request.reading.report = false;
-    return request.contents ? open_document_dialog(request) : nullptr;
+    canvas* const document = request.contents ? open_document_dialog(request) : nullptr;
+    // It has come as it was in its file, so it had no other profile than the one there.
+    if (document && colours_of(*document).WasChangedOnOpen()) {
+        colours_of(*document).SetUntagged(true);
+        colours_of(*document).SetManaged(false);
+    }
+    return document;
 }
 
 } // namespace

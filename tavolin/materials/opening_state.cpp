@@ -7,6 +7,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
 #include "tavolin/colour/paper_colour.h"
+#include "tavolin/colour/told_profiles.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/current_gradation.h"
@@ -70,7 +71,7 @@ constexpr Recorder materials[] = {record_brush,         record_whole_paper,    r
                                   record_current_weave, record_cloned_picture, record_nozzle,
                                   record_layer_options};
 constexpr Recorder others[] = {record_path_library_change, record_portfolio_change, record_current_tool,
-                               note_selected_points, tell_new_paper_color};
+                               note_selected_points,       tell_new_paper_color,    tell_colour_settings};
 
 void record_all(std::span<const Recorder> parts)
 {

@@ -50,6 +50,8 @@ bool get_part(const ScriptCall& call, FilePart& part)
         !session_get_long(session, part.size))
         return false;
     const int32_t stored = call.header.length - 16 - pstring_size(part.name);
+    if (part.size == 0 && part.at == 0 && stored == 0)
+        return true; // it doesn't come any more
     if (part.at < 0 || part.size > largest_file || part.size <= part.at || stored <= 0 || stored > part_size)
         return false;
     part.bytes.resize(size_t(stored));
@@ -63,8 +65,8 @@ bool parse_part(const ScriptCall& call)
     ScriptTextCursor& text = *call.text;
     FilePart part;
     int32_t count = 0;
-    if (!text.ReadName(part.name) || !text.ReadLong("whole", part.size, 1, largest_file) ||
-        !text.ReadLong("at", part.at, 0, largest_file) || !text.ReadLong("size", count, 1, part_size) ||
+    if (!text.ReadName(part.name) || !text.ReadLong("whole", part.size, 0, largest_file) ||
+        !text.ReadLong("at", part.at, 0, largest_file) || !text.ReadLong("size", count, 0, part_size) ||
         !text.ExpectEnd() || !script_read_hex_data(text, size_t(count), part.bytes))
         return false;
     put_part(*call.session, part, part.bytes);
@@ -96,6 +98,10 @@ const PlaybackWatcher watcher([](PlaybackMode) { brought_files().clear(); }, [](
 
 void take_part(const FilePart& part)
 {
+    if (part.size == 0) {
+        brought_files().erase(part.name);
+        return;
+    }
     BroughtFile& file = brought_files()[part.name];
     if (part.at == 0)
         file = {part.size, std::make_shared<std::string>()};
@@ -188,12 +194,15 @@ bool carry_bytes(ScriptSession& session, const std::string& name, const std::str
     const std::span<const uint8_t> bytes = as_bytes(packed);
     const auto size = int64_t(bytes.size());
     const std::string key = "carried_file/" + name;
+    const bool has_older = session.storage->carried_items.contains(key);
     if (size == 0)
         return false;
     if (!lacks_bytes(session, key, mark_of_bytes(bytes)))
         return true;
     if (!has_room_for(session, size)) {
         session.storage->carried_items.erase(key);
+        if (has_older) // which is another picture
+            put_part(session, {name}, {});
         return false;
     }
     session.storage->carried_size += size;

@@ -19,7 +19,8 @@ inline constexpr uint16_t carried_file_control = 254; // of the records that bri
 namespace brought_as
 {
 inline constexpr char document[] = "open picture: ", file_of_document[] = "open file: ", group[] = "group ",
-                      copy[] = "copy", layer[] = "layer"; // these by their bytes
+                      copy[] = "copy", layer[] = "layer", // these by their bytes
+    profile[] = "color profile ";
 }
 
 // A picture file. Only the painter's own recordings bring files; those that the program keeps are played where it lies.

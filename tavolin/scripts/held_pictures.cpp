@@ -20,7 +20,7 @@ constexpr uint16_t portfolio_image = 170;
 // Nothing for what belongs to the painting itself.
 std::optional<std::string> painters_name(const std::string& brought)
 {
-    if (brought.starts_with(brought_as::layer))
+    if (brought.starts_with(brought_as::layer) || brought.starts_with(brought_as::profile))
         return {};
     if (brought.starts_with(brought_as::copy))
         return w_to_utf8(StringTable::Instance().Lookup(L"Message Boxes", L"Copied Before"));

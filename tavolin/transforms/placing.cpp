@@ -10,6 +10,7 @@
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/rects.h"
@@ -392,9 +393,10 @@ void place_command()
         if (dialog.IsOpen() && dialog.RunModal())
             where = dialog.Result();
     }
-    if (where)
+    if (where) {
+        colours_of(*placed).AdaptTarget(*document);
         place_image_reference(placed, *where, placed->GetFilePath());
-    else
+    } else
         release_cruiser(placed);
 }
 

@@ -9,6 +9,7 @@
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/colour/exchanged_profile.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/scripts/script_texts.h"
 
 namespace
 {
@@ -23,6 +24,14 @@ struct DocumentColours : DocumentTest {
     }
     CMDocument& colours = colours_of(*document);
 };
+
+std::vector<uint8_t> renamed_exchanged_profile()
+{
+    std::vector<uint8_t> profile = exchanged_profile();
+    constexpr uint8_t usual_name[] = {'s', 0, 'R', 0, 'G', 0, 'B'};
+    std::ranges::search(profile, usual_name).front() = 'x';
+    return profile;
+}
 
 } // namespace
 
@@ -155,12 +164,41 @@ TEST_F(DocumentColours, TakeTheProfileOfAFileOrTheUsualOne)
     }
 }
 
+// As long as the recording plays.
+TEST_F(DocumentColours, OfNewPicturesAreThoseOfTheRecording)
+{
+    session_init();
+    const std::vector<uint8_t> usual = CMDocument().GetProfile().GetBytes(), own = renamed_exchanged_profile();
+    const uint32_t intent = get_cms_intent();
+    ToldColourSettings& told = told_colour_settings();
+    told.rgb = [&] {
+        const auto profile = std::make_shared<CMProfile>();
+        EXPECT_TRUE(profile->OpenFromMemory(own));
+        return profile;
+    }();
+    told.intent = 1;
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    recorded->live = true;
+    tell_colour_settings();
+    recorded->live = false;
+    session_finish(*recorded);
+    told = {};
+    ASSERT_EQ(CMDocument().GetProfile().GetBytes(), usual);
+
+    ASSERT_TRUE(playback_start(session_reopen(*recorded), PlaybackMode::Script));
+    while (!told.rgb && is_script_playing())
+        playback_idle_step();
+    EXPECT_EQ(CMDocument().GetProfile().GetBytes(), own);
+    EXPECT_NE(get_cms_intent(), intent);
+    playback_end(true);
+    EXPECT_EQ(CMDocument().GetProfile().GetBytes(), usual);
+    EXPECT_EQ(get_cms_intent(), intent);
+}
+
 // What the painter answered when he placed it has changed the document in a record of its own.
 TEST_F(DocumentColours, AreNoQuestionWhenAScriptPlacesAPicture)
 {
-    std::vector<uint8_t> own = exchanged_profile();
-    constexpr uint8_t usual_name[] = {'s', 0, 'R', 0, 'G', 0, 'B'};
-    std::ranges::search(own, usual_name).front() = 'x';
+    const std::vector<uint8_t> own = renamed_exchanged_profile();
     const auto exchanged = std::make_shared<CMProfile>();
     ASSERT_TRUE(exchanged->OpenFromMemory(own));
     const auto place = [&](bool is_converted, bool is_untagged) {
@@ -181,4 +219,12 @@ TEST_F(DocumentColours, AreNoQuestionWhenAScriptPlacesAPicture)
     const size_t steps = document->history.undo.size();
     place(false, true);
     EXPECT_EQ(document->history.undo.size(), steps);
+
+    session_init();
+    ASSERT_TRUE(playback_start(script_of("convert_placed_colors checked"), PlaybackMode::Script));
+    while (!placed_colours_are_converted() && is_script_playing())
+        playback_idle_step();
+    place(true, false);
+    playback_end(true);
+    place(false, true);
 }

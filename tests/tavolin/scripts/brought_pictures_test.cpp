@@ -121,6 +121,22 @@ TEST_F(BroughtPictures, PhotographsAreThoseThatWerePlaced)
     std::filesystem::remove(path);
 }
 
+// Its file is nearer to it than the earlier version that came along.
+TEST_F(BroughtPictures, ALaterVersionIsReadFromItsFileWhenTheRecordingIsFull)
+{
+    const std::string path = PictureFile("harbour.png", 0x4060C0);
+    const placement where = {transform_at({0, 0}, {100 * 65536, 50 * 65536})};
+    Record();
+    place_file_by_path(path, where);
+    PictureFile("harbour.png", 0xFF0000);
+    recorded->storage->carried_size = INT64_MAX / 2;
+    place_file_by_path(path, where);
+    const std::vector<uint32_t> painted = Look();
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(Look(), painted);
+}
+
 TEST_F(BroughtPictures, SourceImagesAreThoseThatWereChosen)
 {
     const std::string path = PictureFile("harbour.png", 0x4060C0);

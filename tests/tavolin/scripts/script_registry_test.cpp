@@ -109,9 +109,8 @@ TEST(ScriptRegistry, KeepsEveryCommandAsText)
     }
     EXPECT_GT(checked.size(), 200u);
     // Their payloads have counts within; tests of their own print and read them.
-    EXPECT_EQ(unreadable,
-              (std::set<std::string>{"carried_file", "correct_colors", "frisket_selection",
-                                     "incremental_frisket_selection", "text_curve_change", "without a keyword: 14"}));
+    EXPECT_EQ(unreadable, (std::set<std::string>{"correct_colors", "frisket_selection", "incremental_frisket_selection",
+                                                 "text_curve_change", "without a keyword: 14"}));
 }
 
 TEST(ScriptRegistry, CarriesItemsOfLibrariesWhole)
