@@ -89,6 +89,7 @@ bool store_command(const ScriptCall& call)
 }
 
 const ScriptCommands commands = {add_color_command, new_color_set_command, store_command};
+const KeptWhilePlaying<color_set, use_color_set> painters;
 
 } // namespace
 

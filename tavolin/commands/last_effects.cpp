@@ -1,6 +1,7 @@
 #include "tavolin/upcalls/last_effects.h"
 
 #include "tavolin/commands/command_table.h"
+#include "tavolin/scripts/script_playback.h"
 
 #include <array>
 #include <utility>
@@ -19,7 +20,7 @@ std::array<std::string, 2>& effects()
 void store_last_effect(const std::string& key)
 {
     auto& [last, second_last] = effects();
-    if (key.empty() || key == last)
+    if (key.empty() || key == last || is_script_playing()) // whose effects are not the painter's last
         return;
     second_last = std::exchange(last, key);
 }

@@ -37,11 +37,14 @@ bool is_selected(const canvas& document, Point point)
                                       : document.pixels->GetPixel(point.v, point.h) >> 24 < half;
 }
 
+// Recorded clicks have filled, whatever is kept by now.
 bool is_kept(const FillTarget& target, Point place)
 {
+    if (!options.kept_colour || target.IsMask() || is_script_playing())
+        return false;
     uint32_t pixel = 0;
     target.Read(place.v, place.h, 1, &pixel);
-    return options.kept_colour && !target.IsMask() && (pixel & 0xFFFFFF) == *options.kept_colour;
+    return (pixel & 0xFFFFFF) == *options.kept_colour;
 }
 
 void fill_selection_at(canvas& document, FillTarget& target, Point point)

@@ -37,10 +37,13 @@ constexpr ScriptNumberField option_fields[] = {{"layer", ScriptNumber::Short, 0,
                                                {"feather", ScriptNumber::Short, 0, 255},
                                                {"antialias", ScriptNumber::Short, 0, 1}};
 constexpr NumberScriptCommand options = {"paint_bucket_options_5", 266, options_needs, option_fields};
+constexpr uint16_t threshold_control = 50; // of lines
 
 void record_options()
 {
     const BucketOptions& now = bucket_options();
+    if (now.between_lines)
+        record_control_long(threshold_control, now.line_threshold);
     record_script_numbers(options,
                           {now.between_lines, int32_t(fill_source()), now.tolerance, now.feather, now.smooth_edges});
 }
@@ -183,7 +186,6 @@ bool first_click_command(const ScriptCall& call)
 
 bool threshold_command(const ScriptCall& call)
 {
-    constexpr uint16_t threshold_control = 50;
     constexpr char keyword[] = "mask_threshold_slider";
     int32_t value = 0;
     switch (call.mode) {

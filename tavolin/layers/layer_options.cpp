@@ -6,6 +6,7 @@
 #include "tavolin/interface/objects.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/layer_marks.h"
@@ -82,6 +83,8 @@ bool option_command(const ScriptCall& call)
 
 const ScriptCommands commands = {option_command<0>, option_command<1>, option_command<2>, option_command<3>,
                                  option_command<4>};
+const KeptWhilePlaying<layer_indicators_shown, set_layer_indicators> painters_indicators;
+const KeptWhilePlaying<auto_select_layer, set_auto_select_layer> painters_choice;
 
 } // namespace
 

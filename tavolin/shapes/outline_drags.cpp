@@ -6,6 +6,7 @@
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/string_commands.h"
+#include "tavolin/shapes/click_reach.h"
 #include "tavolin/shapes/curve_bending.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/point_selection.h"
@@ -283,6 +284,7 @@ private:
     void Record() const override
     {
         const TNxPoint to = m_bent_to.value_or(m_last);
+        tell_click_reach(m_document);
         record_script_numbers(curve_record, {m_start.x, m_start.y, to.x, to.y});
     }
 
@@ -357,7 +359,11 @@ private:
             m_hit.outline->points[size_t(before)].c2 = reflected_point(to, point.anchor);
     }
 
-    void Record() const override { record_script_numbers(corner_record, {m_start.x, m_start.y, m_last.x, m_last.y}); }
+    void Record() const override
+    {
+        tell_click_reach(m_document);
+        record_script_numbers(corner_record, {m_start.x, m_start.y, m_last.x, m_last.y});
+    }
 
     const point_hit m_hit;
 };

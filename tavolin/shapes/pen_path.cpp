@@ -5,6 +5,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/click_reach.h"
 #include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
@@ -180,7 +181,11 @@ private:
         }
     }
 
-    void Record() const override { record_script_numbers(pen_record, {m_start.x, m_start.y, m_last.x, m_last.y}); }
+    void Record() const override
+    {
+        tell_click_reach(m_document);
+        record_script_numbers(pen_record, {m_start.x, m_start.y, m_last.x, m_last.y});
+    }
 
     shape& m_path;
     const bool m_is_new;

@@ -8,6 +8,7 @@
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/shapes/click_reach.h"
 #include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/point_deletion.h"
 #include "tavolin/shapes/point_selection.h"
@@ -41,8 +42,9 @@ bool is_end(const shape& outline, int index)
 }
 
 // On the outline itself: where it is played, the view may be nearer, and what lies beside it too far away.
-void record_place(const NumberScriptCommand& record, TNxPoint place)
+void record_place(const canvas& document, const NumberScriptCommand& record, TNxPoint place)
 {
+    tell_click_reach(document);
     record_script_numbers(record, {place.x, place.y});
 }
 
@@ -179,7 +181,7 @@ void add_point_click(canvas& document, TNxPoint point)
         hit->outline->points[size_t(hit->index) + 1].flags |= point_flag::any_selection;
     }
     select_layers_by_points(document);
-    record_place(add_record, told);
+    record_place(document, add_record, told);
 }
 
 void remove_point_click(canvas& document, TNxPoint point)
@@ -195,7 +197,7 @@ void remove_point_click(canvas& document, TNxPoint point)
     const TNxPoint place = removed.anchor;
     remove_selected_points(document, remove_record.opcode);
     select_layers_by_points(document);
-    record_place(remove_record, place);
+    record_place(document, remove_record, place);
 }
 
 void scissors_click(canvas& document, TNxPoint point)
@@ -227,7 +229,7 @@ void scissors_click(canvas& document, TNxPoint point)
         else
             cut_closed_path(edit, *place.layer, outline, anchor);
     }
-    record_place(cut_record, told);
+    record_place(document, cut_record, told);
 }
 
 bool can_join_points(canvas& document)

@@ -6,6 +6,7 @@
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/shapes/click_reach.h"
 #include "tavolin/shapes/new_shape_script.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_paths.h"
@@ -150,6 +151,7 @@ void add_curve(canvas& document, shape& made)
 void play_curve(const std::string& data)
 {
     canvas& document = *current_document();
+    tell_click_reach(document);
     record_curve(data);
     const ScriptRecordingPause pause;
     ListHead read;
@@ -224,6 +226,7 @@ void add_quick_curve(canvas& document, std::span<const TNxPoint> samples)
         deselect_all_points(document);
         record_full_selection_path(document);
     }
+    tell_click_reach(document);
     record_curve(stored_shape(*made));
     const ScriptRecordingPause pause;
     add_curve(document, *made);

@@ -1,9 +1,9 @@
 #include "tavolin/shapes/shape_hits.h"
 
-#include "platform/drawing/theme.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/shapes/click_reach.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/shapes/shape_stroke.h"
@@ -195,7 +195,7 @@ Fixed point_shape_distance(TNxPoint point, const shape& object, Fixed tolerance)
 
 bool point_near_point(const canvas& document, TNxPoint p, TNxPoint q, int screen_pixels)
 {
-    const int64_t distance = int64_t(document.InverseZoom()) * theme::scaled(screen_pixels);
+    const int64_t distance = click_reach(document, screen_pixels);
     return std::abs(int64_t(p.x) - q.x) < distance && std::abs(int64_t(p.y) - q.y) < distance;
 }
 
@@ -221,7 +221,7 @@ std::optional<point_hit> find_point_hit(canvas& document, TNxPoint point)
 
 std::optional<segment_hit> find_segment_hit(canvas& document, TNxPoint point)
 {
-    const Fixed distance = document.InverseZoom() * theme::scaled(segment_distance);
+    const Fixed distance = click_reach(document, segment_distance);
     return first_in<segment_hit>(document, Order::FromBottom, [&](shape& layer) {
         std::optional<segment_hit> found;
         if (!within(point, layer.extent, std::max(distance, 0x10000)))

@@ -2,6 +2,7 @@
 
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
+#include "tavolin/fills/paint_bucket_script.h"
 #include "tavolin/materials/current_gradation.h"
 
 namespace
@@ -56,6 +57,21 @@ TEST_F(FillScripts, KnowTheOptionsOfOlderPrograms)
     play_text("paint_bucket_options_3 layer 0 with 1");
     EXPECT_EQ(fill_source(), FillSource::Colour);
     EXPECT_EQ(bucket_options().tolerance, 0);
+}
+
+TEST_F(FillScripts, TellWhatCountsAsALine)
+{
+    BucketOptions options;
+    options.between_lines = true;
+    options.line_threshold = 0x8000;
+    set_bucket_options(options);
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    {
+        const RecordInto only(*recorded);
+        record_bucket_click({}, {});
+    }
+    session_finish(*recorded);
+    EXPECT_NE(text_of(*session_reopen(*recorded)).find("mask_threshold_slider 50 percent"), std::string::npos);
 }
 
 // Fills in scripts name what they pour.

@@ -1,11 +1,15 @@
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/source_image.h"
+#include "tavolin/colour/colour_set.h"
+#include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/fills/paint_bucket.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
@@ -20,22 +24,26 @@
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/path_conversion.h"
+#include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_deletion.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/shapes/shape_duplicates.h"
+#include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
 #include "tavolin/text/text_typing.h"
+#include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/layer_transform.h"
 #include "tavolin/transforms/reference_layers.h"
 #include "tavolin/transforms/resize_dialog.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/last_effects.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "riplib/picture_database.h"
@@ -345,6 +353,76 @@ TEST_F(PlayedAsRecorded, KeysGoFromPointToPoint)
     const auto& path = dynamic_cast<shape&>(*document->current_layer);
     ASSERT_EQ(path.points.size(), 2u);
     EXPECT_EQ(path.points.back().anchor, (TNxPoint{250 << 16, 200 << 16}));
+}
+
+// How near counts as on a point depends on the view.
+TEST_F(PlayedAsRecorded, PathsAreClosedInWhateverView)
+{
+    const auto drawn = [this] {
+        std::vector<int32_t> places;
+        for_each_shape_in(*document, [&](const shape& path) {
+            places.push_back(path.IsOpen());
+            for (const shape_point& point : path.points)
+                places.insert(places.end(), {point.anchor.x, point.anchor.y});
+        });
+        return places;
+    };
+    constexpr Fixed one = 0x10000;
+    const Fixed zoom = std::exchange(document->view_state.zoom, one / 2);
+    for (const TNxPoint place : {TNxPoint(20 * one, 20 * one), TNxPoint(80 * one, 20 * one),
+                                 TNxPoint(80 * one, 80 * one), TNxPoint(27 * one, 26 * one)})
+        begin_pen_drag(*document, place)->End();
+    const std::vector<int32_t> recorded_path = drawn();
+    ASSERT_EQ(recorded_path.size(), 7u);
+    ASSERT_FALSE(recorded_path.front());
+    TakeEverythingBack();
+    for (const Fixed other : {one / 8, one * 4}) {
+        document->view_state.zoom = other;
+        Play();
+        EXPECT_EQ(drawn(), recorded_path) << other;
+        while (!document->history.undo.empty())
+            undo_last(false);
+    }
+    document->view_state.zoom = zoom;
+}
+
+TEST_F(PlayedAsRecorded, FillsPourOnColoursThatAreKeptNow)
+{
+    set_bucket_options({});
+    fill_from_point(document, {20, 20}, {});
+    const uint32_t filled = document->pixels->GetPixel(20, 20);
+    TakeEverythingBack();
+    const uint32_t paper = document->pixels->GetPixel(20, 20);
+    ASSERT_NE(paper, filled);
+    set_bucket_options({.kept_colour = paper & 0xFFFFFF});
+    Play();
+    EXPECT_EQ(document->pixels->GetPixel(20, 20), filled);
+    EXPECT_TRUE(bucket_options().kept_colour);
+    set_bucket_options({});
+}
+
+TEST_F(PlayedAsRecorded, WhatThePainterChoseStays)
+{
+    const std::string last = "MenuFocus|Soften";
+    store_last_effect(last);
+    set_auto_select_layer(true);
+    set_auto_select_layer(false);
+    add_current_color_to_set();
+    Stroke({At(60, 60, 0.5), At(90, 80, 0.9)});
+    flip_horizontal();
+    EXPECT_EQ(last_effect(), "MenuOrientation|Flip_Horizontal");
+    TakeEverythingBack();
+    store_last_effect(last);
+    set_auto_select_layer(true);
+    ColorSet colours;
+    colours.squares.resize(3);
+    use_color_set(colours);
+    Play();
+    EXPECT_EQ(color_set().squares.size(), 3u);
+    use_color_set({});
+    EXPECT_EQ(last_effect(), last);
+    EXPECT_TRUE(auto_select_layer());
+    set_auto_select_layer(false);
 }
 
 TEST_F(PlayedAsRecorded, PlacedPicturesAreResizedInOneStep)
