@@ -1,26 +1,19 @@
 #include "tavolin/document/compositing/compositing_passes.h"
 
-#include "bristlon/wet/digital_wet.h"
 #include "platform/renderer/impasto.h"
-#include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/layer_combine.h"
-#include "tavolin/document/compositing/masked_copy.h"
+#include "tavolin/document/compositing/layer_mixing.h"
 #include "tavolin/document/compositing/relief_weight.h"
-#include "tavolin/document/compositing/shape_text_drawing.h"
 #include "tavolin/document/compositing/tile_pieces.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
-#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/io/movies/movie.h"
 
 #include <algorithm>
-#include <array>
-#include <atomic>
 #include <functional>
 #include <iterator>
 #include <memory>
@@ -30,90 +23,6 @@
 
 namespace
 {
-
-constexpr uint32_t mask_tint = 0xFF0000;
-
-// The part of a channel or mask that a tile shows, in a block of the thread's own.
-tile_values read_mask(const mask_channel& channel, const layer_mask_channel* layer_mask, const tile_piece& piece)
-{
-    if (layer_mask)
-        return layer_mask_values(*layer_mask, piece.tile);
-    thread_local std::vector<uint8_t> values(tile_words);
-    for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v)
-        channel_get_mask_packed(&channel, v, piece.sampled.left, rect_width(piece.sampled),
-                                &values[(v - piece.tile.top) * tile_size + piece.sampled.left - piece.tile.left]);
-    return {values.data(), tile_size};
-}
-
-// A row as the effect that is being set up would leave it.
-void preview_row(const canvas& document, int v, int h, int count, uint32_t* pixels)
-{
-    const preview_place& place = effect_preview_place();
-    const int first = std::max<int>(h, place.area.left), end = std::min<int>(h + count, place.area.right);
-    if (v < place.area.top || v >= place.area.bottom || first >= end)
-        return;
-    std::array<uint32_t, tile_size> selection = {};
-    if (place.in_selection)
-        document.pixels->pb_get(v, first, end - first, selection.data());
-    std::transform(pixels + (first - h), pixels + (end - h), selection.begin(), pixels + (first - h),
-                   [](uint32_t pixel, uint32_t selected) { return previewed_pixel(pixel, selected >> 24); });
-}
-
-// A tile's pixels with the paint on them that is still wet, in a block of the thread's own, and as the
-// effect that is being set up would leave all of it; null: there is none.
-tile_pixels with_wet_paint(const picture& owner, Point origin, const tile_pixels& dry, const tile_piece& piece,
-                           const canvas* previewed)
-{
-    thread_local std::vector<uint32_t> wet(tile_words);
-    const int left = piece.sampled.left - piece.tile.left, count = rect_width(piece.sampled);
-    for (int v = piece.sampled.top - piece.tile.top; v < piece.sampled.bottom - piece.tile.top; ++v) {
-        uint32_t* row = &wet[v * tile_size + left];
-        std::copy_n(dry.pixels + v * dry.stride + left, count, row);
-        apply_wet_paint(owner, piece.tile.top + v - origin.v, piece.sampled.left - origin.h, count, row);
-        if (previewed)
-            preview_row(*previewed, piece.tile.top + v, piece.sampled.left, count, row);
-    }
-    return {wet.data(), tile_size};
-}
-
-// A document with the frames beside it showing through, in a block of the thread's own.
-tile_pixels with_traced_frames(const tile_pixels& own, const std::vector<const picture*>& frames,
-                               const tile_piece& piece)
-{
-    thread_local std::vector<uint32_t> plain(tile_words), mixed(tile_words);
-    const uint32_t* tiles[5] = {own.pixels};
-    if (own.stride == 0) {
-        std::ranges::fill(plain, own.pixels[0]);
-        tiles[0] = plain.data();
-    }
-    LockedTile held[4];
-    for (size_t i = 0; i < frames.size(); ++i) {
-        held[i] = LockedTile(*database_ref_get(frames[i]->pixels), piece.column, piece.row, false);
-        if (!held[i])
-            return own;
-        tiles[i + 1] = held[i]->GetData();
-    }
-    const Rect area = moved_rect(piece.sampled, -piece.tile.left, -piece.tile.top);
-    RIP_instance().get_view_tracing(int(frames.size()) + 1)(tiles, mixed.data(), tile_size, tile_size, 1, &area);
-    return {mixed.data(), tile_size};
-}
-
-// What the selection keeps from the effect that is being set up, in a block of the thread's own.
-tile_values read_kept(const canvas& document, const tile_piece& piece)
-{
-    if (!effect_preview_place().in_selection)
-        return {};
-    thread_local std::vector<uint8_t> values(tile_words);
-    std::array<uint32_t, tile_size> row;
-    const int left = piece.sampled.left, count = rect_width(piece.sampled);
-    for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v) {
-        document.pixels->pb_get(v, left, count, row.data());
-        std::transform(row.begin(), row.begin() + count,
-                       &values[size_t((v - piece.tile.top) * tile_size + left - piece.tile.left)],
-                       [](uint32_t pixel) { return uint8_t(pixel >> 24); });
-    }
-    return {values.data(), tile_size};
-}
 
 size_t hash_of_lights(const CEmap& map)
 {
@@ -140,15 +49,9 @@ void spread_pixels(const uint32_t* reduced, int step, uint32_t* tile)
     }
 }
 
-// What lies on a picture.
-struct DrawnItem {
-    cruiser* item;
-    Point dragged;
-    bool shows_mask; // in place of what it covers, while it is edited
-
-    bool IsDrawing() const { return is_drawing(*item); }
-};
-
+// Layers that are reduced one by one show other colours than they have together: a pixel half covered by dark dye is
+// not one that is covered by lighter dye. And shapes and letters that are drawn into an enlarged view are sharper than
+// in any file. So all are mixed as they are, and the view shows the result.
 class ColorPass
 {
 public:
@@ -167,7 +70,7 @@ public:
             FillBackground();
         if (is_empty_rect(visible_))
             return;
-        DrawMixed(DrawnItems());
+        DrawMixed(drawn_items(shown_));
     }
 
 private:
@@ -177,33 +80,7 @@ private:
         std::fill_n(band_.target.pixels, size_t(rect_width(bounds)) * rect_height(bounds), view_background_color());
     }
 
-    bool ShowsPreview(const cruiser* of) const
-    {
-        return effect_preview_tables().active && document_ == current_document() && document_ &&
-               document_->current_layer == of;
-    }
-
-    std::vector<tile_piece> CanvasPieces() const { return pieces_of(visible_, {0, 0}, band_); }
-
     void Composite(const view_piece& piece) const { composite_view_rect(piece, scan_, band_.target); }
-
-    void DrawAll(const std::vector<DrawnItem>& items) const
-    {
-        if (!shown_.IsHidden())
-            DrawCanvas();
-        for (const DrawnItem& drawn : items)
-            DrawItem(drawn);
-        if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
-            DrawChannelOverlays();
-        if (band_.relief)
-            composite_relief_pass(*document_, band_, visible_);
-    }
-
-    // --- The view
-    //
-    // Layers that are reduced one by one show other colours than they have together: a pixel half covered by dark dye
-    // is not one that is covered by lighter dye. And shapes and letters that are drawn into an enlarged view are
-    // sharper than in any file. So all are mixed as they are, and the view shows the result.
 
     void DrawMixed(const std::vector<DrawnItem>& items) const
     {
@@ -271,11 +148,11 @@ private:
         band.filled = true;
         band.relief = band_.relief;
         const Rect needed = step == 1 ? common_rect(pieces.front().sampled, shown_.Whole()) : tile;
-        const ColorPass mixing(shown_, band, needed);
         const int64_t mixed = int64_t(rect_height(needed)) * rect_width(needed);
         const Rect area = reduced_rect(needed, step);
+        bool is_complete = true;
         const auto mix = [&]() -> const uint32_t* {
-            mixing.DrawAll(items);
+            is_complete = mix_layers(shown_, items, band, needed);
             if (step == 1)
                 return pixels.data();
             spread_pixels(pixels.data(), step, spread.data());
@@ -288,7 +165,7 @@ private:
         };
         if (!shown_.IsHidden()) {
             const uint32_t* const shown = mix_on(view_background_color());
-            ShowMixed(pieces, {shown, mixed, step == 1 && !mixing.misses_tiles_});
+            ShowMixed(pieces, {shown, mixed, step == 1 && is_complete});
         } else if (step > 1 || scan_.ShowsPixelsAsTheyAre()) {
             LayCheckerboard(band.target, area, step);
             ShowMixed(pieces, {mix(), mixed, false});
@@ -369,7 +246,7 @@ private:
         }
         const Rect looked_at = band_.relief ? with_neighbours(tile) : tile;
         for (const DrawnItem& drawn : items) {
-            const Rect area = common_rect(PlaceOf(drawn), looked_at);
+            const Rect area = common_rect(drawn.PlaceOn(shown_), looked_at);
             if (is_empty_rect(area))
                 continue;
             if (drawn.IsDrawing() || !AddShares(shares, drawn, area, tile))
@@ -382,7 +259,7 @@ private:
     {
         const auto& object = static_cast<const layer&>(*drawn.item);
         const bool has_relief = band_.relief && object.depth_method != 0 && database_ref_is_valid(object.depth_plane);
-        const TileCells pixels = cells_below(object.pixels, OriginOf(drawn), tile);
+        const TileCells pixels = cells_below(object.pixels, drawn.Origin(), tile);
         if (shows_wet_paint(object) || (has_relief && object.depth_method == replacing_depth))
             return false;
         const bool is_clear = object.masking_on && !object.masking_inverted && is_clear_below(object.pixels, pixels);
@@ -394,7 +271,7 @@ private:
                                     object.path_mode_alt << 3);
         shares.push_back({pixels, area, object.opacity, object.composite_method, modes});
         if (has_relief)
-            AddRelief(shares, object.depth_plane, OriginOf(drawn), tile,
+            AddRelief(shares, object.depth_plane, drawn.Origin(), tile,
                       {{}, area, object.opacity, object.depth_method});
         return true;
     }
@@ -408,195 +285,12 @@ private:
         }
     }
 
-    void DrawCanvas() const
-    {
-        const mask_channel* mask = MaskShownAlone();
-        const bool preview = ShowsPreview(nullptr);
-        const bool wet = shows_wet_paint(shown_);
-        const std::vector<const picture*> traced =
-            document_ ? movie_traced_pictures(*document_) : std::vector<const picture*>();
-        draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
-            if (mask) {
-                view_piece piece = piece_to_draw(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
-                piece.values = read_mask(*mask, LayerMaskOf(mask), part);
-                if (preview)
-                    piece.kept = read_kept(*document_, part);
-                Composite(piece);
-                return;
-            }
-            const TilePixels tile(shown_.pixels, part);
-            if (!tile) {
-                misses_tiles_ = true;
-                return;
-            }
-            view_piece piece = piece_to_draw(part, preview && !wet ? ViewMode::CopyPreview : ViewMode::Copy);
-            piece.pixels =
-                wet ? with_wet_paint(shown_, {}, tile.get(), part, preview ? document_ : nullptr) : tile.get();
-            if (!traced.empty())
-                piece.pixels = with_traced_frames(piece.pixels, traced, part);
-            if (preview)
-                piece.kept = read_kept(*document_, part);
-            Composite(piece);
-        });
-    }
-
-    const mask_channel* MaskShownAlone() const
-    {
-        const bool alone = shown_.channels_shown && shown_.composite_hidden && !shown_.channels_overlay;
-        return alone && !shown_.IsHidden() ? find_shown_mask(&shown_) : nullptr;
-    }
-
-    const layer_mask_channel* LayerMaskOf(const mask_channel* channel) const
-    {
-        if (channel == shown_.layer_mask)
-            return shown_.layer_mask;
-        const cruiser* current = document_ ? document_->current_layer : nullptr;
-        return current && channel == current->layer_mask ? current->layer_mask : nullptr;
-    }
-
-    std::vector<DrawnItem> DrawnItems() const
-    {
-        const bool edits_mask = picture_has_shown_mask(&shown_);
-        std::vector<DrawnItem> items;
-        cruiser_iterator walk(shown_.members, false, true);
-        while (cruiser* item = walk.next()) {
-            const bool is_current = document_ && item == document_->current_layer;
-            const bool drawn = edits_mask ? is_current : !shown_.composite_hidden;
-            FitMask(*item);
-            if (drawn && !item->IsHidden())
-                AddItem(items, *item, walk.effective_selected ? layer_drag_offset() : Point{});
-        }
-        return items;
-    }
-
-    void FitMask(cruiser& item) const
-    {
-        if (item.layer_mask && (is_drawing(item) || !static_cast<layer&>(item).mask_fit_suspended))
-            sync_layer_mask_geometry(&item, shown_.bounds, false);
-    }
-
-    void AddItem(std::vector<DrawnItem>& items, cruiser& item, Point dragged) const
-    {
-        const bool shows_mask = ShowsMask(item);
-        if (!document_ || !current_masked_copy(*document_, item)) {
-            items.push_back({&item, dragged, shows_mask});
-            return;
-        }
-        for (cruiser* copy = item.masked_copy; copy; copy = shows_mask ? nullptr : copy->masked_copy)
-            items.push_back({copy, dragged, shows_mask});
-    }
-
-    // The mask itself in place of what it covers, while it is edited.
-    bool ShowsMask(const cruiser& item) const
-    {
-        return document_ && &item == document_->current_layer && item.layer_mask && item.layer_mask->shown &&
-               current_item_is_layer_mask(&item, document_);
-    }
-
-    Rect PlaceOf(const DrawnItem& drawn) const
-    {
-        const Rect bounds = drawn.shows_mask ? shown_.bounds : DrawnBounds(*drawn.item);
-        return moved_rect(bounds, drawn.dragged.h, drawn.dragged.v);
-    }
-
-    static Point OriginOf(const DrawnItem& drawn)
-    {
-        const auto& object = static_cast<const layer&>(*drawn.item);
-        return {int16_t(object.origin_v + drawn.dragged.v), int16_t(object.origin_h + drawn.dragged.h)};
-    }
-
-    void DrawItem(const DrawnItem& drawn) const
-    {
-        if (drawn.IsDrawing()) {
-            draw_shape_or_text(*drawn.item, drawn.dragged, visible_, scan_.across_x >> 16, band_.target);
-            return;
-        }
-        const Rect seen = common_rect(PlaceOf(drawn), visible_);
-        if (is_empty_rect(seen))
-            return;
-        const auto& object = static_cast<const layer&>(*drawn.item);
-        const std::vector<tile_piece> pieces = pieces_of(seen, OriginOf(drawn), band_);
-        if (drawn.shows_mask)
-            DrawLayerMask(object, pieces);
-        else
-            DrawLayerPixels(drawn, pieces);
-    }
-
-    static Rect DrawnBounds(const cruiser& item)
-    {
-        if (is_drawing(item))
-            return item.bounds;
-        const auto& object = static_cast<const layer&>(item);
-        if (!shows_wet_paint(object))
-            return object.bounds;
-        Rect wet = moved_rect(object.digital_wet->wet_rect, object.origin_h, object.origin_v);
-        ++wet.bottom; // the last wet row and column belong to it
-        ++wet.right;
-        return united_rects(object.bounds, wet);
-    }
-
-    void DrawLayerMask(const layer& object, const std::vector<tile_piece>& pieces) const
-    {
-        const ViewMode mode = ShowsPreview(nullptr) ? ViewMode::MaskCombinePreview : ViewMode::MaskCombine;
-        draw_pieces(pieces, [&](const tile_piece& part) {
-            layer_float_combine_setup(&object, false, true);
-            view_piece piece = piece_to_draw(part, mode);
-            piece.values = read_mask(*object.layer_mask, object.layer_mask, part);
-            if (mode == ViewMode::MaskCombinePreview)
-                piece.kept = read_kept(*document_, part);
-            Composite(piece);
-        });
-    }
-
-    void DrawLayerPixels(const DrawnItem& drawn, const std::vector<tile_piece>& pieces) const
-    {
-        const auto& object = static_cast<const layer&>(*drawn.item);
-        const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
-        const bool wet = shows_wet_paint(object), preview = ShowsPreview(&object);
-        const ViewMode mode = preview && !wet ? ViewMode::CombinePreview : ViewMode::Combine;
-        const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
-        draw_pieces(pieces, [&](const tile_piece& part) {
-            const TilePixels tile(object.pixels, part);
-            if (!tile)
-                misses_tiles_ = true;
-            if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
-                return;
-            layer_float_combine_setup(&object, false);
-            view_piece piece = piece_to_draw(part, mode);
-            piece.pixels =
-                wet ? with_wet_paint(object, OriginOf(drawn), tile.get(), part, preview ? document_ : nullptr)
-                    : tile.get();
-            if (masked)
-                piece.values =
-                    layer_mask_values(*object.layer_mask, moved_rect(part.tile, -drawn.dragged.h, -drawn.dragged.v));
-            if (mode == ViewMode::CombinePreview)
-                piece.kept = read_kept(*document_, part);
-            Composite(piece);
-        });
-    }
-
-    void DrawChannelOverlays() const
-    {
-        draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
-            for (const mask_channel& channel : list_members<mask_channel>(shown_.mask_channels)) {
-                if (!channel.shown)
-                    continue;
-                view_piece piece = piece_to_draw(part, ViewMode::TintProtected);
-                piece.values = read_mask(channel, nullptr, part);
-                piece.tint = channel.color & 0x00FFFFFF;
-                piece.tint_weight = channel.opacity;
-                Composite(piece);
-            }
-        });
-    }
-
     picture& shown_;
     canvas* const document_; // null for a picture that is not one
     const view_band& band_;
     const view_scan scan_;
     const ViewSampler sampler_{band_.zoom, averaged_zoomed_out_views()};
     const Rect visible_;
-    mutable std::atomic<bool> misses_tiles_ = false; // there was no memory for them, or they could not be read
 };
 
 } // namespace

@@ -1,0 +1,271 @@
+#include "tavolin/document/compositing/layer_mixing.h"
+
+#include "riplib/rip.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/shape_text_drawing.h"
+#include "tavolin/document/compositing/tile_pieces.h"
+#include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
+#include "tavolin/document/rects.h"
+#include "tavolin/document/wet_paint.h"
+#include "tavolin/io/movies/movie.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+
+namespace
+{
+
+// The part of a channel or mask that a tile shows, in a block of the thread's own.
+tile_values read_mask(const mask_channel& channel, const layer_mask_channel* layer_mask, const tile_piece& piece)
+{
+    if (layer_mask)
+        return layer_mask_values(*layer_mask, piece.tile);
+    thread_local std::vector<uint8_t> values(tile_words);
+    for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v)
+        channel_get_mask_packed(&channel, v, piece.sampled.left, rect_width(piece.sampled),
+                                &values[(v - piece.tile.top) * tile_size + piece.sampled.left - piece.tile.left]);
+    return {values.data(), tile_size};
+}
+
+// A row as the effect that is being set up would leave it.
+void preview_row(const canvas& document, int v, int h, int count, uint32_t* pixels)
+{
+    const preview_place& place = effect_preview_place();
+    const int first = std::max<int>(h, place.area.left), end = std::min<int>(h + count, place.area.right);
+    if (v < place.area.top || v >= place.area.bottom || first >= end)
+        return;
+    std::array<uint32_t, tile_size> selection = {};
+    if (place.in_selection)
+        document.pixels->pb_get(v, first, end - first, selection.data());
+    std::transform(pixels + (first - h), pixels + (end - h), selection.begin(), pixels + (first - h),
+                   [](uint32_t pixel, uint32_t selected) { return previewed_pixel(pixel, selected >> 24); });
+}
+
+// A tile's pixels with the paint on them that is still wet, in a block of the thread's own, and as the
+// effect that is being set up would leave all of it; null: there is none.
+tile_pixels with_wet_paint(const picture& owner, Point origin, const tile_pixels& dry, const tile_piece& piece,
+                           const canvas* previewed)
+{
+    thread_local std::vector<uint32_t> wet(tile_words);
+    const int left = piece.sampled.left - piece.tile.left, count = rect_width(piece.sampled);
+    for (int v = piece.sampled.top - piece.tile.top; v < piece.sampled.bottom - piece.tile.top; ++v) {
+        uint32_t* row = &wet[v * tile_size + left];
+        std::copy_n(dry.pixels + v * dry.stride + left, count, row);
+        apply_wet_paint(owner, piece.tile.top + v - origin.v, piece.sampled.left - origin.h, count, row);
+        if (previewed)
+            preview_row(*previewed, piece.tile.top + v, piece.sampled.left, count, row);
+    }
+    return {wet.data(), tile_size};
+}
+
+// A document with the frames beside it showing through, in a block of the thread's own.
+tile_pixels with_traced_frames(const tile_pixels& own, const std::vector<const picture*>& frames,
+                               const tile_piece& piece)
+{
+    thread_local std::vector<uint32_t> plain(tile_words), mixed(tile_words);
+    const uint32_t* tiles[5] = {own.pixels};
+    if (own.stride == 0) {
+        std::ranges::fill(plain, own.pixels[0]);
+        tiles[0] = plain.data();
+    }
+    LockedTile held[4];
+    for (size_t i = 0; i < frames.size(); ++i) {
+        held[i] = LockedTile(*database_ref_get(frames[i]->pixels), piece.column, piece.row, false);
+        if (!held[i])
+            return own;
+        tiles[i + 1] = held[i]->GetData();
+    }
+    const Rect area = moved_rect(piece.sampled, -piece.tile.left, -piece.tile.top);
+    RIP_instance().get_view_tracing(int(frames.size()) + 1)(tiles, mixed.data(), tile_size, tile_size, 1, &area);
+    return {mixed.data(), tile_size};
+}
+
+// What the selection keeps from the effect that is being set up, in a block of the thread's own.
+tile_values read_kept(const canvas& document, const tile_piece& piece)
+{
+    if (!effect_preview_place().in_selection)
+        return {};
+    thread_local std::vector<uint8_t> values(tile_words);
+    std::array<uint32_t, tile_size> row;
+    const int left = piece.sampled.left, count = rect_width(piece.sampled);
+    for (int v = piece.sampled.top; v < piece.sampled.bottom; ++v) {
+        document.pixels->pb_get(v, left, count, row.data());
+        std::transform(row.begin(), row.begin() + count,
+                       &values[size_t((v - piece.tile.top) * tile_size + left - piece.tile.left)],
+                       [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+    }
+    return {values.data(), tile_size};
+}
+
+class LayerMixer
+{
+public:
+    LayerMixer(picture& shown, const view_band& band, const Rect& part)
+        : shown_(shown),
+          document_(shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr),
+          band_(band),
+          scan_(band.mapping->window_to_picture, band.zoom),
+          visible_(part)
+    {
+    }
+
+    bool Mix(const std::vector<DrawnItem>& items) const
+    {
+        if (!shown_.IsHidden())
+            DrawCanvas();
+        for (const DrawnItem& drawn : items)
+            DrawItem(drawn);
+        if (!shown_.IsHidden() && shown_.channels_shown && shown_.channels_overlay && !shown_.composite_hidden)
+            DrawChannelOverlays();
+        if (band_.relief)
+            composite_relief_pass(*document_, band_, visible_);
+        return !misses_tiles_;
+    }
+
+private:
+    void Composite(const view_piece& piece) const { composite_view_rect(piece, scan_, band_.target); }
+
+    bool ShowsPreview(const cruiser* of) const
+    {
+        return effect_preview_tables().active && document_ == current_document() && document_ &&
+               document_->current_layer == of;
+    }
+
+    std::vector<tile_piece> CanvasPieces() const { return pieces_of(visible_, {0, 0}, band_); }
+
+    void DrawCanvas() const
+    {
+        const mask_channel* mask = MaskShownAlone();
+        const bool preview = ShowsPreview(nullptr);
+        const bool wet = shows_wet_paint(shown_);
+        const std::vector<const picture*> traced =
+            document_ ? movie_traced_pictures(*document_) : std::vector<const picture*>();
+        draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
+            if (mask) {
+                view_piece piece = piece_to_draw(part, preview ? ViewMode::MaskGreyPreview : ViewMode::MaskGrey);
+                piece.values = read_mask(*mask, LayerMaskOf(mask), part);
+                if (preview)
+                    piece.kept = read_kept(*document_, part);
+                Composite(piece);
+                return;
+            }
+            const TilePixels tile(shown_.pixels, part);
+            if (!tile) {
+                misses_tiles_ = true;
+                return;
+            }
+            view_piece piece = piece_to_draw(part, preview && !wet ? ViewMode::CopyPreview : ViewMode::Copy);
+            piece.pixels =
+                wet ? with_wet_paint(shown_, {}, tile.get(), part, preview ? document_ : nullptr) : tile.get();
+            if (!traced.empty())
+                piece.pixels = with_traced_frames(piece.pixels, traced, part);
+            if (preview)
+                piece.kept = read_kept(*document_, part);
+            Composite(piece);
+        });
+    }
+
+    const mask_channel* MaskShownAlone() const
+    {
+        const bool alone = shown_.channels_shown && shown_.composite_hidden && !shown_.channels_overlay;
+        return alone && !shown_.IsHidden() ? find_shown_mask(&shown_) : nullptr;
+    }
+
+    const layer_mask_channel* LayerMaskOf(const mask_channel* channel) const
+    {
+        if (channel == shown_.layer_mask)
+            return shown_.layer_mask;
+        const cruiser* current = document_ ? document_->current_layer : nullptr;
+        return current && channel == current->layer_mask ? current->layer_mask : nullptr;
+    }
+
+    void DrawItem(const DrawnItem& drawn) const
+    {
+        if (drawn.IsDrawing()) {
+            draw_shape_or_text(*drawn.item, drawn.dragged, visible_, scan_.across_x >> 16, band_.target);
+            return;
+        }
+        const Rect seen = common_rect(drawn.PlaceOn(shown_), visible_);
+        if (is_empty_rect(seen))
+            return;
+        const auto& object = static_cast<const layer&>(*drawn.item);
+        const std::vector<tile_piece> pieces = pieces_of(seen, drawn.Origin(), band_);
+        if (drawn.shows_mask)
+            DrawLayerMask(object, pieces);
+        else
+            DrawLayerPixels(drawn, pieces);
+    }
+
+    void DrawLayerMask(const layer& object, const std::vector<tile_piece>& pieces) const
+    {
+        const ViewMode mode = ShowsPreview(nullptr) ? ViewMode::MaskCombinePreview : ViewMode::MaskCombine;
+        draw_pieces(pieces, [&](const tile_piece& part) {
+            layer_float_combine_setup(&object, false, true);
+            view_piece piece = piece_to_draw(part, mode);
+            piece.values = read_mask(*object.layer_mask, object.layer_mask, part);
+            if (mode == ViewMode::MaskCombinePreview)
+                piece.kept = read_kept(*document_, part);
+            Composite(piece);
+        });
+    }
+
+    void DrawLayerPixels(const DrawnItem& drawn, const std::vector<tile_piece>& pieces) const
+    {
+        const auto& object = static_cast<const layer&>(*drawn.item);
+        const bool masked = object.layer_mask && object.layer_mask->mask_enabled;
+        const bool wet = shows_wet_paint(object), preview = ShowsPreview(&object);
+        const ViewMode mode = preview && !wet ? ViewMode::CombinePreview : ViewMode::Combine;
+        const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
+        draw_pieces(pieces, [&](const tile_piece& part) {
+            const TilePixels tile(object.pixels, part);
+            if (!tile)
+                misses_tiles_ = true;
+            if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
+                return;
+            layer_float_combine_setup(&object, false);
+            view_piece piece = piece_to_draw(part, mode);
+            piece.pixels = wet ? with_wet_paint(object, drawn.Origin(), tile.get(), part, preview ? document_ : nullptr)
+                               : tile.get();
+            if (masked)
+                piece.values =
+                    layer_mask_values(*object.layer_mask, moved_rect(part.tile, -drawn.dragged.h, -drawn.dragged.v));
+            if (mode == ViewMode::CombinePreview)
+                piece.kept = read_kept(*document_, part);
+            Composite(piece);
+        });
+    }
+
+    void DrawChannelOverlays() const
+    {
+        draw_pieces(CanvasPieces(), [&](const tile_piece& part) {
+            for (const mask_channel& channel : list_members<mask_channel>(shown_.mask_channels)) {
+                if (!channel.shown)
+                    continue;
+                view_piece piece = piece_to_draw(part, ViewMode::TintProtected);
+                piece.values = read_mask(channel, nullptr, part);
+                piece.tint = channel.color & 0x00FFFFFF;
+                piece.tint_weight = channel.opacity;
+                Composite(piece);
+            }
+        });
+    }
+
+    picture& shown_;
+    canvas* const document_; // null for a picture that is not one
+    const view_band& band_;
+    const view_scan scan_;
+    const Rect visible_;
+    mutable std::atomic<bool> misses_tiles_ = false;
+};
+
+} // namespace
+
+bool mix_layers(picture& shown, const std::vector<DrawnItem>& items, const view_band& band, const Rect& part)
+{
+    return LayerMixer(shown, band, part).Mix(items);
+}
