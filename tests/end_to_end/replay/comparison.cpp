@@ -13,6 +13,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/wet_paint.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
 #include "tavolin/materials/current_gradation.h"
@@ -56,12 +57,15 @@ std::string picture_of(canvas& document)
     pixels.reserve(size_t(document.width) * size_t(document.height) * 4);
     std::vector<uint32_t> row(size_t(document.width));
     reset_impasto_row_cache();
+    const Fixed painters_fringe = wet_fringe();
+    set_wet_fringe(0x8000); // wet washes show that of the brush in hand
     for (int v = 0; v < document.height; ++v) {
         composite_row(&document, v, 0, document.width, row.data());
         for (uint32_t& pixel : row)
             pixel &= 0xFFFFFF; // the rest is the selection's, also after its end
         pixels.append(reinterpret_cast<const char*>(row.data()), row.size() * 4);
     }
+    set_wet_fringe(painters_fringe);
     return pixels;
 }
 

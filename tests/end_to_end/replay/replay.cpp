@@ -17,6 +17,8 @@
 #include "platform/windows/input.h"
 #include "tavolin/app/startup/process_entry.h"
 #include "tavolin/cloning/underpainting.h"
+#include "tavolin/commands/command_row.h"
+#include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/movies/new_movies.h"
 #include "tavolin/painting/brush_tracking.h"
@@ -164,10 +166,12 @@ private:
     {
         given_up = most_tries;     // a transform that has begun is kept
         new_tool(ToolKind::Brush); // ends what has just begun
-        if (!pictures)
-            return;
-        others.ComeBack();
-        std::remove((file + ".placed.rif").c_str());
+        if (pictures) {
+            others.ComeBack();
+            std::remove((file + ".placed.rif").c_str());
+        }
+        if (find_command("MenuLayers|Dry_Watercolor_Layer")->State().enabled) // or it flows on after the script
+            ExecuteCommandByKey("MenuLayers|Dry_Watercolor_Layer");
     }
 
     void Play()
