@@ -135,7 +135,7 @@ TEST_F(TextScripts, FindFontsByAllNamesThatTheyMayHave)
 {
     add_text_layer(*document, {50 << 16, 100 << 16});
     const auto use_font = [](TNxFont* font) { change_text_style([font](text_style& style) { style.font = font; }); };
-    TNxFont* const other = text_fonts().front();
+    TNxFont *const of_new_texts = const_cast<TNxFont*>(Text().style.font), *const other = text_fonts().front();
     TNxFont* const font = text_fonts().back();
     const TNxStringUTF8 own_name = font->fullName;
     for (const std::wstring& name : {std::wstring(L"Bodoni Égyptienne"), std::wstring(L"游ゴシック"),
@@ -153,7 +153,7 @@ TEST_F(TextScripts, FindFontsByAllNamesThatTheyMayHave)
         DisposeHandle(stored);
     }
     font->fullName = own_name;
-    use_font(other);
+    use_font(of_new_texts);
 }
 
 TEST_F(TextScripts, LeaveLockedTextsAsTheyAre)
