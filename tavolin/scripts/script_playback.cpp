@@ -18,6 +18,7 @@
 #include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/recorded_group.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_history.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -281,6 +282,7 @@ void pause_between_strokes(Playback& state)
         return;
     for (const auto& node : state.running | std::views::reverse)
         leave_undo_groups(node->undo_groups);
+    keep_steps_from_script();
     state.pause_requested = false;
     state.paused = true;
     set_menu_bar_modal(false);
@@ -390,6 +392,7 @@ void resume_playback()
     playback().pause_requested = false;
     if (!std::exchange(playback().paused, false))
         return;
+    return_steps_to_script();
     for (const auto& node : playback().running)
         return_to_undo_groups(node->undo_groups);
     set_menu_bar_modal(true);

@@ -28,9 +28,19 @@ void history_changed(canvas& document)
 
 // Recordings take back what they did themselves. What was there before is the painter's: after the next stroke nobody
 // could bring it back.
-uint64_t newest_before_scripts = 0;
-const PlaybackWatcher watcher([](PlaybackMode) { newest_before_scripts = group_undo_stack_entry().serial; },
-                              [](bool) {});
+uint64_t newest_before_scripts = 0, newest_at_pause = 0;
+
+uint64_t serial_from_now_on()
+{
+    return group_undo_stack_entry().serial;
+}
+
+const PlaybackWatcher watcher([](PlaybackMode) { newest_before_scripts = serial_from_now_on(); }, [](bool) {});
+
+bool is_newer(const UndoQueue& steps, uint64_t serial)
+{
+    return !steps.empty() && steps.front()->serial > serial;
+}
 
 bool may_be_played(UndoQueue UndoHistory::*queue)
 {
@@ -38,8 +48,7 @@ bool may_be_played(UndoQueue UndoHistory::*queue)
     const canvas* const document = current_document();
     if (!script || !script->is_recording || !document)
         return true;
-    const UndoQueue& steps = document->history.*queue;
-    return !steps.empty() && steps.front()->serial > newest_before_scripts;
+    return is_newer(document->history.*queue, newest_before_scripts);
 }
 
 bool undo_command(const ScriptCall& call)
@@ -61,6 +70,19 @@ bool redo_command(const ScriptCall& call)
 const ScriptCommands commands = {undo_command, redo_command};
 
 } // namespace
+
+void keep_steps_from_script()
+{
+    newest_at_pause = serial_from_now_on();
+}
+
+void return_steps_to_script()
+{
+    const canvas* const document = current_document();
+    if (document &&
+        (is_newer(document->history.undo, newest_at_pause) || is_newer(document->history.redo, newest_at_pause)))
+        newest_before_scripts = serial_from_now_on();
+}
 
 void undo_last(bool discard)
 {

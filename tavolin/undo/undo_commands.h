@@ -7,6 +7,11 @@
 void undo_last(bool discard);
 void redo_last();
 
+// Recordings that are played take back none of the painter's steps: neither those of before, nor those that are made
+// while they pause.
+void keep_steps_from_script();
+void return_steps_to_script();
+
 // A place in the current document's history, to which a tool or plug-in can return. It stays valid whatever
 // happens to the step that it names.
 using UndoMarker = uint64_t;

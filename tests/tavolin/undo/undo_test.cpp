@@ -26,7 +26,9 @@
 #include <sys/resource.h>
 #include <utility>
 
-using UndoSteps = Painter;
+struct UndoSteps : Painter {
+    UndoSteps() { session_init(); }
+};
 
 TEST_F(UndoSteps, OfAGroupGoTogether)
 {
@@ -112,6 +114,25 @@ TEST_F(UndoSteps, OfThePainterStayWhenARecordingIsPlayed)
     EXPECT_EQ(Pixels(*document), painted);
     play_text(taken_back); // a script that is no recording is played to change things
     EXPECT_NE(Pixels(*document), painted);
+}
+
+TEST_F(UndoSteps, OfThePainterStayWhenARecordingPauses)
+{
+    for (const bool painter_paints : {false, true}) {
+        playback_start(script_of("start_random 1\n" + stroke_text(50) + "undo\n"), PlaybackMode::Script);
+        while (document->history.undo.empty())
+            playback_idle_step();
+        pause_playback();
+        while (is_script_playing())
+            playback_idle_step();
+        if (painter_paints)
+            Stroke({At(300, 20), At(300, 280)});
+        const std::vector<uint32_t> painted = Pixels(*document);
+        resume_playback();
+        while (is_script_playing())
+            playback_idle_step();
+        EXPECT_EQ(Pixels(*document) == painted, painter_paints);
+    }
 }
 
 // A recording undoes as much on a computer where the painter wants fewer steps.
