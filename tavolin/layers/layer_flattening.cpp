@@ -1,13 +1,16 @@
 #include "tavolin/layers/layer_flattening.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
+#include "riplib/tile.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/masked_copy.h"
 #include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
@@ -78,23 +81,43 @@ Rect document_area_of(const picture& target)
     return moved_rect(target.Whole(), target.origin_h, target.origin_v);
 }
 
+bool may_read_on_threads(const cruiser& item)
+{
+    bool may = true;
+    for_each_shown(const_cast<cruiser&>(item), [&may](const cruiser& part) { may = may && !needs_masked_copy(part); });
+    return may;
+}
+
 void flatten_colours(canvas& document, const cruiser& item, picture& target, const Rect& area, OwnMask mask)
 {
     const bool on_document = &target == &document;
     const bool into_dye = !on_document && static_cast<const layer&>(target).composite_method == dye_method;
     const item_options options = {mask == OwnMask::Applied, !on_document, into_dye};
     const int count = rect_width(area);
-    std::vector<uint32_t> row(count);
-    for (int v = area.top; v < area.bottom; ++v) {
-        target.pixels->pb_get(v - target.origin_v, area.left - target.origin_h, count, row.data());
-        if (on_document)
-            set_transparency_bytes(row.data(), 0, count);
-        composite_item_row(&document, item, v, area.left, count, row.data(), options);
-        if (on_document)
-            target.pixels->pb_put_nomask(v, area.left, count, row.data());
-        else
-            target.pixels->pb_put(v - target.origin_v, area.left - target.origin_h, count, row.data());
-    }
+    const auto flatten_rows = [&](int top, int bottom) {
+        std::vector<uint32_t> row(static_cast<size_t>(count));
+        for (int v = top; v < bottom; ++v) {
+            target.pixels->pb_get(v - target.origin_v, area.left - target.origin_h, count, row.data());
+            if (on_document)
+                set_transparency_bytes(row.data(), 0, count);
+            composite_item_row(&document, item, v, area.left, count, row.data(), options);
+            if (on_document)
+                target.pixels->pb_put_nomask(v, area.left, count, row.data());
+            else
+                target.pixels->pb_put(v - target.origin_v, area.left - target.origin_h, count, row.data());
+        }
+    };
+    // Threads write to tiles of their own.
+    const int first = (area.top - target.origin_v) / tile_size,
+              end = (area.bottom - target.origin_v - 1) / tile_size + 1;
+    ThreadErrors errors;
+#pragma omp parallel for schedule(dynamic) if (may_read_on_threads(item))
+    for (int i = first; i < end; ++i)
+        errors.Try([&] {
+            const int top = i * tile_size + target.origin_v;
+            flatten_rows(std::max<int>(top, area.top), std::min<int>(top + tile_size, area.bottom));
+        });
+    errors.Rethrow();
 }
 
 // Relief that will replace what lies below once more covers as much as its paint in the whole layer.

@@ -1,5 +1,6 @@
 #include "tavolin/layers/look_in_place.h"
 
+#include "nxcore/memory/thread_errors.h"
 #include "platform/renderer/density_tables.h"
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
@@ -7,6 +8,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/compositing/layer_combine.h"
+#include "tavolin/document/compositing/masked_copy.h"
 #include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer.h"
@@ -19,6 +21,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdlib>
 #include <optional>
 #include <set>
@@ -158,8 +161,10 @@ uint32_t exact_paint(uint32_t below, uint32_t wanted, uint32_t paint, int method
         try_coverage(more);
     for (int less = coverage - 1; less >= least && found.missed != 0; --less)
         try_coverage(less);
-    if (found.missed == 0) // by each channel alone, which is not enough where a method looks at whole colours
-        RIP_instance().GetFloatCombineProc()(&below, &found.paint, 1);
+    if (found.missed != 0)
+        return paint;
+    // By each channel alone, which is not enough where a method looks at whole colours.
+    RIP_instance().GetFloatCombineProc()(&below, &found.paint, 1);
     return differing_channels(below, wanted) == 0 ? found.paint : paint;
 }
 
@@ -279,13 +284,14 @@ public:
         made_.composite_method = int16_t(method);
         if (const std::optional<uint32_t> neutral = neutral_colour(method))
             OfWholeLayer().TakeLookOn(*neutral, {});
-        for (int v = area_.top; v < area_.bottom; ++v) {
-            Look(v);
-            if (!std::ranges::equal(shown_, wanted_,
-                                    [](uint32_t a, uint32_t b) { return is_close(a, b, rounding_of_several); }))
-                return false;
-        }
-        return true;
+        std::atomic<bool> differs = false;
+        for (int top = area_.top; top < area_.bottom && !differs; top += rows_together)
+            LookAtRows(top, [&differs](const LookInPlace& look, int) {
+                if (!std::ranges::equal(look.shown_, look.wanted_,
+                                        [](uint32_t a, uint32_t b) { return is_close(a, b, rounding_of_several); }))
+                    differs = true;
+            });
+        return !differs;
     }
 
     // False when they are more than one.
@@ -341,38 +347,66 @@ public:
     // is not: what lies above may make much of a level.
     void KeepEveryLevel()
     {
-        struct Missed {
-            uint32_t below, wanted, *paint;
-        };
-        constexpr int rows_together = 60;
-        std::vector<std::vector<uint32_t>> rows(rows_together);
-        std::vector<Missed> missed;
+        std::vector<std::vector<uint32_t>> changed(rows_together);
         for (int top = area_.top; top < area_.bottom; top += rows_together) {
-            const int end = std::min<int>(top + rows_together, area_.bottom);
-            missed.clear();
-            for (int v = top; v < end; ++v) {
-                Look(v);
-                ReadPaint(v);
-                std::vector<uint32_t>& row = rows[size_t(v - top)] = paint_;
-                for (size_t i = 0; i < row.size(); ++i)
-                    if (differing_channels(shown_[i], wanted_[i]) != 0)
-                        missed.push_back({below_[i], wanted_[i], &row[i]});
-            }
-#pragma omp parallel if (missed.size() > 1000)
-            {
-                layer_float_combine_setup(&made_, false);
-#pragma omp for schedule(dynamic, 256)
-                for (const Missed& pixel : missed)
-                    *pixel.paint = exact_paint(pixel.below, pixel.wanted, *pixel.paint, made_.composite_method);
-            }
-            for (int v = top; v < end && !missed.empty(); ++v) {
-                paint_.swap(rows[size_t(v - top)]);
-                WritePaint(v);
-            }
+            LookAtRows(top, [&](LookInPlace& look, int v) {
+                look.ReadPaint(v);
+                changed[size_t(v - top)] = look.TakeExactPaint() ? look.paint_ : std::vector<uint32_t>();
+            });
+            for (int v = top; v < std::min<int>(top + rows_together, area_.bottom); ++v)
+                if (std::vector<uint32_t>& row = changed[size_t(v - top)]; !row.empty()) {
+                    paint_.swap(row);
+                    WritePaint(v);
+                }
         }
     }
 
 private:
+    static constexpr int rows_together = 240;
+
+    // Runs on all threads, each with rows of its own, that must not write: `use` gets what one row shows.
+    template <class Use>
+    void LookAtRows(int top, const Use& use)
+    {
+        const int bottom = std::min<int>(top + rows_together, area_.bottom);
+        [[maybe_unused]] const bool on_threads = MayShareRows() && int64_t(bottom - top) * rect_width(area_) > 20000;
+        ThreadErrors errors;
+#pragma omp parallel if (on_threads)
+        {
+            std::optional<LookInPlace> own;
+            errors.Try([&] { own.emplace(*this); });
+#pragma omp for schedule(dynamic, 4)
+            for (int v = top; v < bottom; ++v)
+                errors.Try([&] {
+                    own->Look(v);
+                    use(*own, v);
+                });
+        }
+        errors.Rethrow();
+    }
+
+    // Copies of masked drawings are made when they are first needed.
+    bool MayShareRows() const
+    {
+        bool may = std::ranges::none_of(lower_, [](const cruiser* item) { return needs_masked_copy(*item); });
+        for (cruiser* const item : items_)
+            for_each_shown(*item, [&may](const cruiser& part) { may = may && !needs_masked_copy(part); });
+        return may;
+    }
+
+    // False: all of it shows the wanted colours as it is.
+    bool TakeExactPaint()
+    {
+        bool changes = false;
+        layer_float_combine_setup(&made_, false);
+        for (size_t i = 0; i < paint_.size(); ++i)
+            if (differing_channels(shown_[i], wanted_[i]) != 0) {
+                paint_[i] = exact_paint(below_[i], wanted_[i], paint_[i], made_.composite_method);
+                changes = true;
+            }
+        return changes;
+    }
+
     // False: some of them could not be had.
     bool KeepHeights()
     {
@@ -538,12 +572,6 @@ bool keep_colours(LookInPlace& look, std::set<int> methods, const layer& made)
     return is_one_colour || std::ranges::none_of(methods, looks_below);
 }
 
-bool is_masked_drawing(const cruiser& item)
-{
-    return (item.type == CruiserType::Shape || item.type == CruiserType::Text) && item.layer_mask &&
-           item.layer_mask->mask_enabled;
-}
-
 // A mask weakens each part by itself where they have methods that look below: not the same as their common look.
 void keep_colours_behind_mask(canvas& document, std::span<cruiser* const> items, layer& made, LookInPlace& unmasked)
 {
@@ -562,7 +590,7 @@ void keep_colours_behind_mask(canvas& document, std::span<cruiser* const> items,
 void keep_grains(canvas& document, std::span<cruiser* const> items, layer& made)
 {
     made.composite_method = dissolve_method;
-    if (!is_masked_drawing(*items.front()))
+    if (!needs_masked_copy(*items.front()))
         return;
     const LentMask lent(made, items.front()->layer_mask);
     LookInPlace(document, items, made, OwnMask::Applied).KeepGrains();
@@ -599,7 +627,7 @@ bool keep_look_in_place(canvas& document, std::span<cruiser* const> items, layer
     const bool fits_anywhere = keep_colours(look, methods, made);
     if (mask == OwnMask::LeftOut && methods == std::set<int>{dissolve_method})
         keep_grains(document, items, made);
-    if (mask == OwnMask::LeftOut && is_masked_drawing(*items.front()) && made.composite_method != dye_method &&
+    if (mask == OwnMask::LeftOut && needs_masked_copy(*items.front()) && made.composite_method != dye_method &&
         std::ranges::any_of(methods, looks_below))
         keep_colours_behind_mask(document, items, made, look);
     if (mask == OwnMask::Applied)

@@ -52,9 +52,14 @@ DrawingParts parts_of_drawing(const cruiser& item)
     return {made.shadow, made.letters};
 }
 
+bool needs_masked_copy(const cruiser& item)
+{
+    return is_drawing(item) && item.layer_mask && item.layer_mask->mask_enabled;
+}
+
 const cruiser* current_masked_copy(canvas& document, cruiser& item)
 {
-    if (!is_drawing(item) || !item.layer_mask || !item.layer_mask->mask_enabled)
+    if (!needs_masked_copy(item))
         return nullptr;
     if (item.masked_copy && !item.masked_copy_stale)
         return item.masked_copy;
