@@ -63,6 +63,7 @@ struct PlayedAsRecorded : DocumentOnScreen {
 
     ~PlayedAsRecorded() override
     {
+        new_tool(ToolKind::Brush);
         set_wand_options(wand);
         set_style_of_new_texts(font, texts);
         give_look(default_shape(), shapes, ~only(ShapeAttribute::Name));
