@@ -13,6 +13,8 @@
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
+#include "tavolin/undo/chosen_layers.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/position_readouts.h"
 
 #include <algorithm>
@@ -335,6 +337,14 @@ public:
         Move(start); // a click alone counts
     }
 
+    // Scripts hear of the shape with the drag.
+    void Cancel() override
+    {
+        OutlineDrag::Cancel();
+        m_chosen_before.Choose(m_document);
+        tell_document_changed(m_document);
+    }
+
 private:
     void Change(TNxPoint to) override
     {
@@ -366,6 +376,7 @@ private:
     }
 
     const point_hit m_hit;
+    const ChosenLayers m_chosen_before{m_document};
 };
 
 // --- Playback

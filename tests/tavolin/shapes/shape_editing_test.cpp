@@ -655,6 +655,19 @@ TEST_F(ShapeEditing, PointsSelectWhatTheListShows)
     new_tool(ToolKind::Brush);
 }
 
+// A key in the middle of a drag gives it up, and means the layer that was chosen before: scripts know no other.
+TEST_F(ShapeEditing, PointsThatAreNotConvertedAfterAllChooseNothing)
+{
+    shape& chosen = Polygon({at(10, 10), at(50, 10), at(50, 50)});
+    shape& pressed = Polygon({at(60, 10), at(90, 10), at(90, 50)});
+    select_layer(document.get(), &chosen);
+    const std::unique_ptr<OutlineDrag> drag = begin_corner_drag(*document, at(60, 10));
+    EXPECT_EQ(document->current_layer, &pressed);
+    drag->Cancel();
+    EXPECT_EQ(document->current_layer, &chosen);
+    EXPECT_FALSE(pressed.selected);
+}
+
 TEST_F(ShapeEditing, WhatRedoTakesAwayIsNoLongerCurrent)
 {
     shape& left = Polygon({at(10, 10), at(50, 10), at(50, 50)});
