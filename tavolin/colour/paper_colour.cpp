@@ -69,13 +69,7 @@ void set_new_paper_color(uint32_t rgb)
     DataBinding::set_source_value<uint32_t>(source_name, rgb);
 }
 
-void return_new_paper_color(uint32_t rgb)
-{
-    set_new_paper_color(rgb);
-    tell_new_paper_color();
-}
-
-const KeptWhilePlaying<get_current_paper_color, return_new_paper_color> painters;
+const KeptWhilePlaying<get_current_paper_color, set_new_paper_color> painters;
 
 void put_new_paper_color(ScriptSession& session, uint32_t rgb)
 {

@@ -42,14 +42,7 @@ void set_stroke_options(const StrokeOptions& options)
         set_brush_line_mode(options.straight_lines);
 }
 
-// Recordings that go on hear of it.
-void return_to_painter(const StrokeOptions& options)
-{
-    set_stroke_options(options);
-    record_stroke_options();
-}
-
-const KeptWhilePlaying<stroke_options, return_to_painter> painters;
+const KeptWhilePlaying<stroke_options, set_stroke_options> painters;
 
 constexpr ScriptNumberField fields[] = {{"straight_lines", ScriptNumber::Long, 0, 1},
                                         {"printable_colors", ScriptNumber::Long, 0, 1},

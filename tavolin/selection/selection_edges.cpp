@@ -27,7 +27,7 @@ bool edges_command(const ScriptCall& call)
 }
 
 const ScriptCommands commands = {edges_command};
-const KeptWhilePlaying<selection_edges_are_smooth, choose_selection_edges> painters;
+const KeptWhilePlaying<selection_edges_are_smooth, set_selection_edges_smooth> painters;
 
 } // namespace
 
