@@ -10,7 +10,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/layer.h"
-#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_picking.h"
@@ -150,16 +149,6 @@ void show_change(canvas& document)
         document.view->Invalidate();
 }
 
-// What a layer's mask hides is not there.
-bool mask_shows(const layer& object, Point point)
-{
-    if (!object.layer_mask || !object.layer_mask->mask_enabled)
-        return true;
-    uint8_t covered = 0;
-    read_layer_mask_block(*object.layer_mask, {point.v, point.h, int16_t(point.v + 1), int16_t(point.h + 1)}, &covered);
-    return covered > 0;
-}
-
 } // namespace
 
 bool annotations_shown()
@@ -210,7 +199,7 @@ void relabel_annotation(canvas& document, annotation& note, uint32_t colour)
 picture& annotated_picture_at(canvas& document, Point point)
 {
     for (const picked_layer& hit : layers_under_point(document, {point.h * 65536, point.v * 65536}))
-        if (hit.layer->type == CruiserType::Image && mask_shows(static_cast<layer&>(*hit.layer), point))
+        if (hit.layer->type == CruiserType::Image)
             return static_cast<layer&>(*hit.layer);
     return document;
 }

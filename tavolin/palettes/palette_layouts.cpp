@@ -52,12 +52,12 @@ std::vector<Layout> stored_layouts()
 void apply_palette_layout_record(std::span<const int16_t> record)
 {
     const StoredArrangement stored = read_arrangement_record(record);
-    use_arrangement(stored);
     if (const std::optional<int32_t> sections = stored_brush_sections(record))
         show_brush_sections(*sections);
     for (const StoredArrangement::Shown& palette : stored.palettes)
         if (palette.id != PaletteId::Movie)
             show_palette(palette.id, palette.shown);
+    use_arrangement(stored); // last, since showing and hiding change which ones stay open
     arrange_palette_windows();
     keep_arrangement();
 }

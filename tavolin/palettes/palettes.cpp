@@ -451,12 +451,10 @@ void show_chosen_palettes()
 
 void show_usual_palettes()
 {
-    all().arrangement = usual_arrangement();
-    for (const PaletteDescription& palette : all().table) {
-        add_to_arrangement(all().arrangement, palette.id, palette.shape);
+    for (const PaletteDescription& palette : all().table)
         if (!palette.stored_name.empty())
             show_palette(palette.id, palette.shown_at_first);
-    }
+    use_arrangement({{}, usual_arrangement()}); // last, since showing and hiding change which ones stay open
     arrange(true);
     keep_arrangement();
 }

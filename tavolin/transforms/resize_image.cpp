@@ -495,14 +495,13 @@ struct ResizeRecord {
     double factor = 1;
     double resolution = 0; // that changes with the size; 0: it stays
 
-    template <class PutHeader, class PutDouble>
-    void Write(const PutHeader& put_header, const PutDouble& put_double) const
+    void Write(ScriptSession& session) const
     {
         const bool has_resolution = resolution > 0;
-        put_header(ScriptRecordHeader{resize_opcode, 0, 8 + number_size * (1 + has_resolution)});
-        put_double(factor);
+        session_put_header(session, {resize_opcode, 0, 8 + number_size * (1 + has_resolution)});
+        session_put_double(session, factor);
         if (has_resolution)
-            put_double(resolution);
+            session_put_double(session, resolution);
     }
 
     bool Read(const ScriptCall& call)
@@ -558,8 +557,7 @@ bool resize_image_script_proc(const ScriptCall& call)
     case ScriptMode::ParseText:
         if (!record.Parse(*call.text))
             return false;
-        record.Write([&](const ScriptRecordHeader& header) { session_put_header(*call.session, header); },
-                     [&](double number) { session_put_double(*call.session, number); });
+        record.Write(*call.session);
         return true;
     case ScriptMode::PrintText:
         return record.Read(call) && record.Print();
@@ -577,5 +575,5 @@ const ScriptCommands commands = {resize_image_script_proc};
 
 void record_resize_image(double factor, float resolution)
 {
-    ResizeRecord{factor, resolution}.Write(record_script_header, record_script_double);
+    record_with([=](ScriptSession& session) { ResizeRecord{factor, resolution}.Write(session); });
 }

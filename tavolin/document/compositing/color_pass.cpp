@@ -31,12 +31,6 @@ size_t hash_of_lights(const CEmap& map)
     return std::hash<std::string_view>()({packed, sizeof packed});
 }
 
-Rect reduced_rect(const Rect& tile, int step)
-{
-    return {int16_t(tile.top / step), int16_t(tile.left / step), int16_t(tile.bottom / step),
-            int16_t(tile.right / step)};
-}
-
 // Each pixel of a reduced tile fills a square of a whole one.
 void spread_pixels(const uint32_t* reduced, int step, uint32_t* tile)
 {

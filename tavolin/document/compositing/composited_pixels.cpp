@@ -9,6 +9,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/pixels/picture_wrap.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/shapes/shape_drawing.h"
@@ -80,9 +81,9 @@ void combine_item(canvas& document, cruiser& item, Point at, uint32_t* pixel)
 {
     if (!MacPtInRect(at, &item.bounds))
         return;
-    if (const cruiser* copy = current_masked_copy(document, item)) {
-        for (; copy; copy = copy->masked_copy)
-            combine_item(document, const_cast<cruiser&>(*copy), at, pixel);
+    if (current_masked_copy(document, item)) {
+        for (cruiser* copy = item.masked_copy; copy; copy = copy->masked_copy)
+            combine_item(document, *copy, at, pixel);
         return;
     }
     if (item.type == CruiserType::Shape) {
@@ -107,10 +108,10 @@ bool holds_position(const Rect& bounds, Fixed x, Fixed y)
 
 void combine_quad(const picture& object, Fixed x, Fixed y, pixel_quad& quad)
 {
-    constexpr Fixed to_corner = 0x8000;
-    pixel_quad source = gather_quad_fixed(object, kPixelDatabase, std::max(0, x - object.origin_h * 65536),
-                                          y - object.origin_v * 65536);
-    const int left = (x - to_corner) >> 16, top = (y - to_corner) >> 16;
+    const Fixed in_object_x = std::max(0, x - object.origin_h * 65536), in_object_y = y - object.origin_v * 65536;
+    pixel_quad source = gather_quad_fixed(object, kPixelDatabase, in_object_x, in_object_y);
+    const FixedPosition first = SampleArea(object, nullptr, 0).FirstOf(object, in_object_x, in_object_y, 2);
+    const int left = (first.x >> 16) + object.origin_h, top = (first.y >> 16) + object.origin_v;
     hide_masked(object, {top, left, 2}, source.row0);
     hide_masked(object, {top + 1, left, 2}, source.row1);
     layer_float_combine_setup(&object, false);

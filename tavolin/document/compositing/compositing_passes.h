@@ -43,6 +43,12 @@ inline Rect with_neighbours(const Rect& part)
 
 // With the picture's corner in that of the window. The divisor is a power of 2, up to 16.
 const view_mapping& view_reduced_by(int divisor);
+// Where it shows a part of the picture.
+inline Rect reduced_rect(const Rect& part, int divisor)
+{
+    return {int16_t(part.top / divisor), int16_t(part.left / divisor), int16_t(part.bottom / divisor),
+            int16_t(part.right / divisor)};
+}
 
 // Where selected layers are shown while they are dragged.
 Point& layer_drag_offset();

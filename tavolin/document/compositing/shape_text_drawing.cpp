@@ -48,10 +48,8 @@ void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, i
     const double scale = 1.0 / step;
     const drawing_transform to_target = {
         scale, 0, 0, scale, moved.h * scale - bounds.left, moved.v * scale - bounds.top};
-    const Rect shown = {int16_t(visible.top / step), int16_t(visible.left / step), int16_t(visible.bottom / step),
-                        int16_t(visible.right / step)};
     draw_item(item, {target.pixels, rect_height(bounds), rect_width(bounds)}, to_target,
-              moved_rect(shown, -bounds.left, -bounds.top), DrawingTarget::Opaque);
+              moved_rect(reduced_rect(visible, step), -bounds.left, -bounds.top), DrawingTarget::Opaque);
 }
 
 void draw_shape_or_text(const cruiser& item, const document_run& run, uint32_t* pixels, DrawingTarget target)
