@@ -113,6 +113,7 @@ struct PaintersState {
     Gradation gradation;  // what the painter made of it
     Pattern pattern;
     ClonePointState cloning;
+    bool traces = false; // the clone source
     MixerPaint mixer;
     PaintColour main, additional;
     FillSource fill = FillSource::Colour;
@@ -143,6 +144,7 @@ void keep_painters_state(PlaybackMode)
     state.variant = current_variant();
     state.pattern = pattern_in_use();
     state.cloning = clone_points();
+    state.traces = tracing_paper_on();
     state.mixer = mixer_paint();
     state.main = current_colors().main;
     state.additional = current_colors().additional;
@@ -241,6 +243,7 @@ void bring_back_painters_state(bool was_recording)
         forget_clone_source(clone_points().clone_source);
     if (clone_points().clone_source == state.cloning.clone_source)
         clone_points() = state.cloning;
+    toggle_tracing_paper(state.traces);
     set_fill_source(state.fill);
     bring_back_colours(state.main, state.additional);
     set_mixer_paint(state.mixer); // last: colours wash the brush

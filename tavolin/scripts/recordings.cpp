@@ -43,8 +43,10 @@ void record_selected_rectangle()
 {
     const canvas* const document = current_document();
     bool is_rectangle = false;
-    if (document && picture_has_selection(document, &is_rectangle) && is_rectangle)
-        record_reference_rectangle(document->mask_bounds);
+    if (!document || !picture_has_selection(document, &is_rectangle) || !is_rectangle)
+        return;
+    record_reference_rectangle(document->mask_bounds);
+    record_drawing_mode(*document);
 }
 
 void record_all_in_hand()

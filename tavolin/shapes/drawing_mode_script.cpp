@@ -3,6 +3,7 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 namespace
 {
@@ -40,7 +41,18 @@ bool drawing_mode_command(const ScriptCall& call)
 
 const ScriptCommands commands = {drawing_mode_command};
 
+void record_mode(int mode)
+{
+    record_script_header({drawing_mode_opcode, 0, record_length});
+    record_script_short(int16_t(mode));
+}
+
 } // namespace
+
+void record_drawing_mode(const canvas& document)
+{
+    record_mode(!document.path_mode ? 0 : document.path_mode_alt ? 2 : 1);
+}
 
 void set_and_record_frisket_draw_mode(int mode)
 {
@@ -51,6 +63,5 @@ void set_and_record_frisket_draw_mode(int mode)
     canvas* const document = current_document();
     if (mode != 0 && document->view)
         set_marquee_visible(document->view, true);
-    record_script_header({drawing_mode_opcode, 0, record_length});
-    record_script_short(int16_t(mode));
+    record_mode(mode);
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 struct ScriptPlaybackNode;
+struct canvas;
 
 // What recording and playing ask of those whose work scripts hold.
 
@@ -12,6 +13,7 @@ void record_opening_state();
 void record_current_colors();
 void record_stroke_options(); // after any of them changed, too
 void record_selection_edges();
+void record_drawing_mode(const canvas& document); // inside of its selection, outside, or anywhere
 void record_mixer_paint();
 void tell_color_set_again(); // when something is painted with it
 void record_clone_points();  // where cloning goes on; looks leave that to the painter

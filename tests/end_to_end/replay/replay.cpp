@@ -8,8 +8,9 @@
 // has worked on another picture before. With REPLAY_SHAPES=1 it draws shapes and texts and changes them by tools and
 // keys. With REPLAY_PICTURES=1 it also works on other pictures, clones and places files that nobody has who plays. With
 // REPLAY_ESCAPE=1 whoever is recorded gives dialogs up. With REPLAY_LONGER=1 there are pens, turned views, washes that
-// flow, texts, and transforms that something else ends; with REPLAY_MOVIE=1 it is a movie that is painted. HOME and the
-// XDG folders tell which home it is.
+// flow, texts, and transforms that something else ends; with REPLAY_MOVIE=1 it is a movie that is painted. With
+// REPLAY_PREFERENCES=1 whoever plays has set up the program and its tools otherwise. HOME and the XDG folders tell
+// which home it is.
 
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
@@ -37,6 +38,7 @@
 #include "tests/end_to_end/replay/comparison.h"
 #include "tests/end_to_end/replay/other_pictures.h"
 #include "tests/end_to_end/replay/own_materials.h"
+#include "tests/end_to_end/replay/own_preferences.h"
 #include "tests/end_to_end/replay/random_steps.h"
 
 #include <cstdio>
@@ -183,6 +185,8 @@ private:
             get_underpainting().values.brightness = 20;
             get_underpainting().Refresh();
         }
+        if (has_preferences)
+            choose_own_preferences(chance, *current_document());
         untouched.Keep();
         before = painters_state(steps.Library());
         std::ifstream in(file + ".script", std::ios::binary);
@@ -238,6 +242,7 @@ private:
     const bool commands = shapes || std::getenv("REPLAY_COMMANDS");
     const bool gives_dialogs_up = records && std::getenv("REPLAY_ESCAPE");
     const bool works_before = !records && commands && has_own;
+    const bool has_preferences = !records && std::getenv("REPLAY_PREFERENCES");
     Chance chance;
     const std::string file;
     MemoryScreen screen;

@@ -376,4 +376,21 @@ TEST_F(BroughtPictures, CloneSourcesWhereThereIsNone)
     EXPECT_EQ(Look()[0], 0xFF0000u);
 }
 
+TEST_F(BroughtPictures, ThePainterGoesOnTracing)
+{
+    Record();
+    set_clone_source_at_click({document, {10, 10}});
+    TakeEverythingBack();
+    canvas* const study = new_document(300, 600, L"Study", 0x208040, false);
+    ASSERT_TRUE(open_document_window(study));
+    set_current_picture(document);
+    choose_clone_source(*study);
+    toggle_tracing_paper(true);
+    ASSERT_TRUE(tracing_paper_on());
+    Play();
+    EXPECT_EQ(clone_points().clone_source, study);
+    EXPECT_TRUE(tracing_paper_on());
+    toggle_tracing_paper(false);
+}
+
 } // namespace

@@ -2,6 +2,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/recordings.h"
+#include "tavolin/selection/selection_shapes.h"
 
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
@@ -15,6 +16,7 @@
 #include "tavolin/colour/colour_set.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/mixer_pickup.h"
+#include "tavolin/document/frisket.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/paper_settings.h"
@@ -521,6 +523,23 @@ TEST_F(Recordings, ChooseBrushesWithTheColoursThatTheyHad)
     EXPECT_EQ(current_colors().main.rgb, 0x2040C0u);
     PaintTwice();
     PlaysToTheSamePicture(*recording);
+}
+
+TEST_F(Recordings, PaintOutsideOfTheSelectionWhereThePainterDid)
+{
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes().front()), false));
+    set_main_and_additional_colors(0x2040C0, 0xFFE080);
+    make_rectangle_selection(document, {50, 100, 200, 400}, SelectionMode::Replace);
+    set_and_record_frisket_draw_mode(1);
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    session_finish(*recording);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    undo_last(false);
+    undo_last(false);
+    set_and_record_frisket_draw_mode(2);
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(Pixels(*document), painted);
 }
 
 // Opened pictures take it, too, and erasers paint with it.
