@@ -147,11 +147,11 @@ void canvas::BuildCloneDocument()
 {
     clone_document_stale = false;
     const layer* const source = source_image(*this);
+    const bool is_used = source && !is_passed_over(*this, *source);
     if (clone_document && (!source || clone_document->height != height || clone_document->width != width))
         CloseCloneDocument();
     if (!source)
         return;
-    const bool is_used = !is_passed_over(*this, *source);
     if (!clone_document) {
         clone_document = new_document(height, width, make_new_document_path("Clone"), paper_color & 0xFFFFFF, true);
         if (!clone_document) {

@@ -221,7 +221,8 @@ void DbryEditArea::ScrollBy(int dx, int dy, bool clamp)
         InvalidateWindowRect(content);
         return;
     }
-    const Rect area = widened_rect(united_rects(before, state.visible_rect), 1);
+    constexpr int guides_reach = 2; // beyond the picture
+    const Rect area = widened_rect(united_rects(before, state.visible_rect), guides_reach);
     ScrollPixels(common_rect(area, content), dx, dy);
 }
 
