@@ -1,5 +1,6 @@
 #include "tavolin/document/canvas.h"
 
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/thumbnail_cache.h"
@@ -37,6 +38,7 @@ canvas::~canvas()
     std::erase(every_document(), this);
     if (the_current_document == this)
         the_current_document = nullptr;
+    forget_painted_bounds(*this);
     forget_copied_document(this);
     forget_carried_document(this);
     release_cruiser(clone_document);

@@ -7,6 +7,8 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 
+#include <optional>
+
 namespace
 {
 
@@ -23,6 +25,53 @@ bool shows_only_its_content(const layer& object)
     return object.masking_on && !object.masking_inverted;
 }
 
+Rect around_paint(const canvas& document, const layer& object)
+{
+    constexpr uint32_t transparency = 0xFF000000;
+    if (object.type != CruiserType::LiquidInk)
+        return content_area(object) ? fitted_bounds(object, document) : object.bounds;
+    Rect ink = object.Whole(); // its other planes are as large as the picture
+    return shrink_to_content(object.pixels, ink, transparency) ? moved_rect(ink, object.origin_h, object.origin_v)
+                                                               : object.bounds;
+}
+
+struct KnownBounds {
+    const canvas* document = nullptr;
+    uint64_t change = 0;
+    std::map<const layer*, Rect> bounds;
+};
+
+KnownBounds& known_bounds()
+{
+    static auto& known = *new KnownBounds;
+    return known;
+}
+
+Rect around_known_paint(const canvas& document, const layer& object)
+{
+    KnownBounds& known = known_bounds();
+    if (known.document != &document || known.change != document.last_change)
+        known = {&document, document.last_change, {}};
+    const auto found = known.bounds.find(&object);
+    return found != known.bounds.end() ? found->second
+                                       : known.bounds.emplace(&object, around_paint(document, object)).first->second;
+}
+
+Rect bounds_by(const canvas& document, cruiser& item, Rect (*find)(const canvas& document, const layer& object))
+{
+    const Rect bounds = get_layer_bounds(item);
+    if (item.type != CruiserType::Group) {
+        const auto* const image = dynamic_cast<const layer*>(&item);
+        return image && has_content_bounds(*image) && shows_only_its_content(*image) ? find(document, *image) : bounds;
+    }
+    std::optional<Rect> all;
+    for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members)) {
+        const Rect painted = bounds_by(document, member, find);
+        all = all ? united_rects(*all, painted) : painted;
+    }
+    return all.value_or(bounds);
+}
+
 } // namespace
 
 bool has_content_bounds(const layer& object)
@@ -36,6 +85,22 @@ Rect fitted_bounds(const layer& object, const picture& document)
 {
     const Rect area = content_area(object).value_or(document_area_in(object, document.bounds));
     return moved_rect(area, object.origin_h, object.origin_v);
+}
+
+Rect painted_bounds(const canvas& document, cruiser& item)
+{
+    return bounds_by(document, item, around_paint);
+}
+
+Rect known_painted_bounds(const canvas& document, cruiser& item)
+{
+    return bounds_by(document, item, around_known_paint);
+}
+
+void forget_painted_bounds(const canvas& document)
+{
+    if (known_bounds().document == &document)
+        known_bounds() = {};
 }
 
 FittedBounds::FittedBounds(canvas& document)

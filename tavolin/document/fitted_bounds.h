@@ -13,6 +13,12 @@ struct picture;
 bool has_content_bounds(const layer& object);
 Rect fitted_bounds(const layer& object, const picture& document);
 
+// Around what is painted on a layer or on those of a group, whose bounds strokes leave wider. Of an empty one, its
+// bounds.
+Rect painted_bounds(const canvas& document, cruiser& item);
+Rect known_painted_bounds(const canvas& document, cruiser& item); // looked up again after the document has changed
+void forget_painted_bounds(const canvas& document);               // which ends
+
 // What files keep of the layers of a document. Strokes leave bounds larger than what a layer holds, and commands work
 // within them: saving, which also happens by itself, leaves them as they are.
 class FittedBounds

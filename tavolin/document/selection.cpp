@@ -1,6 +1,7 @@
 #include "tavolin/document/selection.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/marquee.h"
@@ -120,7 +121,7 @@ void update_layer_position_readout(bool redraw)
     bool found = false;
     if (document && document->current_layer)
         for_each_selected_layer([&](cruiser& object) {
-            const Rect bounds = get_layer_bounds(object);
+            const Rect bounds = known_painted_bounds(*document, object);
             all = found ? united_rects(all, bounds) : bounds;
             found = true;
         });

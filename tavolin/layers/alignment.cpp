@@ -4,6 +4,7 @@
 #include "platform/drawing/theme.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
@@ -44,33 +45,21 @@ bool moves_between_pixels(const cruiser& item)
     return item.type == CruiserType::Shape && !item.layer_mask;
 }
 
-// The bounds of such layers stay as large as the picture.
-Rect area_of_ink(const layer& item)
-{
-    constexpr uint32_t transparency = 0xFF000000;
-    Rect area = {0, 0, to_short(item.height), to_short(item.width)};
-    return shrink_to_content(item.pixels, area, transparency) ? moved_rect(area, item.origin_h, item.origin_v)
-                                                              : item.bounds;
-}
-
-TNxRect extent_of(cruiser& item)
+TNxRect extent_of(const canvas& document, cruiser& item)
 {
     if (moves_between_pixels(item))
         return static_cast<const shape&>(item).extent;
-    if (is_painted_layer(item))
-        layer_content_bounds(static_cast<layer*>(&item), false);
-    const Rect bounds =
-        item.type == CruiserType::LiquidInk ? area_of_ink(static_cast<layer&>(item)) : get_layer_bounds(item);
+    const Rect bounds = painted_bounds(document, item);
     return {bounds.left * 65536, bounds.top * 65536, bounds.right * 65536, bounds.bottom * 65536};
 }
 
 // Whole pixels.
-TNxRect extent_of_all(const std::vector<cruiser*>& items)
+TNxRect extent_of_all(const canvas& document, const std::vector<cruiser*>& items)
 {
     constexpr int32_t fraction = 0xFFFF;
-    TNxRect all = extent_of(*items.front());
+    TNxRect all = extent_of(document, *items.front());
     for (cruiser* const item : items) {
-        const TNxRect extent = extent_of(*item);
+        const TNxRect extent = extent_of(document, *item);
         all = {std::min(all.left, extent.left), std::min(all.top, extent.top), std::max(all.right, extent.right),
                std::max(all.bottom, extent.bottom)};
     }
@@ -156,7 +145,7 @@ void align_selected_layers(AlignTo horizontal, AlignTo vertical)
     std::vector<cruiser*> aligned = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
     if (aligned.empty())
         return;
-    const TNxRect all = extent_of_all(aligned); // locked ones stay, and the others go to them
+    const TNxRect all = extent_of_all(*document, aligned); // locked ones stay, and the others go to them
     const cruiser* const first = aligned.front();
     std::erase_if(aligned, [document](const cruiser* item) { return layer_is_locked(*document, *item); });
     if (aligned.empty()) {
@@ -164,7 +153,7 @@ void align_selected_layers(AlignTo horizontal, AlignTo vertical)
         return;
     }
     const auto way_of = [&](cruiser* item) {
-        const TNxRect own = extent_of(*item);
+        const TNxRect own = extent_of(*document, *item);
         return std::pair(distance(horizontal, all.left, all.right, own.left, own.right),
                          distance(vertical, all.top, all.bottom, own.top, own.bottom));
     };

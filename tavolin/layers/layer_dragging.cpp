@@ -11,6 +11,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/inverting_pen.h"
@@ -102,9 +103,9 @@ public:
     LayerDrag(canvas& document, Point pressed) : document_(document), pressed_(pressed)
     {
         const std::vector<cruiser*>& dragged = document.CollectSelectedLayers();
-        area_ = dragged.empty() ? Rect{} : get_layer_bounds(*dragged.front());
+        area_ = dragged.empty() ? Rect{} : known_painted_bounds(document, *dragged.front());
         for (cruiser* object : dragged)
-            area_ = united_rects(area_, get_layer_bounds(*object));
+            area_ = united_rects(area_, known_painted_bounds(document, *object));
     }
     ~LayerDrag()
     {

@@ -6,6 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/view_overlays.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer_walk.h"
@@ -106,7 +107,7 @@ std::vector<LayerMark> chosen_layers(const canvas& document)
         const bool shapes = holds_only_shapes(object);
         if (!(shapes ? marquee_shown : indicators_shown))
             return;
-        const Rect layer = get_layer_bounds(object);
+        const Rect layer = known_painted_bounds(document, object);
         const TNxRect area = {layer.left * 65536, layer.top * 65536, layer.right * 65536, layer.bottom * 65536};
         marked.push_back({corners_of(area), shapes || object.type == CruiserType::Text});
     });

@@ -1,6 +1,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/alignment.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/every_layer.h"
 
@@ -36,4 +37,21 @@ TEST_F(Alignment, GoesByWhatIsPaintedOnLayersOfEveryMedium)
     EXPECT_EQ(Painted(*painted[1]), moved_rect(ink, water.left - ink.left, 0));
     undo_last(false);
     EXPECT_EQ(Painted(*painted[1]), ink);
+}
+
+TEST_F(Alignment, GoesByWhatIsPaintedInGroups)
+{
+    unselect_all_layers(document);
+    layer* const right = AddLayer();
+    right->masking_on = true;
+    Stroke({At(400, 100), At(450, 150)});
+    const Rect alone = Painted(*right);
+    ASSERT_TRUE(group_selected_layers());
+    cruiser* const group = document->current_layer;
+    layer* const left = AddLayer();
+    left->masking_on = true;
+    Stroke({At(50, 200), At(90, 250)});
+    group->selected = true;
+    align_selected_layers(AlignTo::Start, AlignTo::Nothing);
+    EXPECT_EQ(Painted(*right), moved_rect(alone, Painted(*left).left - alone.left, 0));
 }

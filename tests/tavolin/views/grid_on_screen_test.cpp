@@ -68,8 +68,8 @@ TEST_F(GridOnScreen, TheHorizonHasNoGapWhereTheWindowEnded)
     current_grid() = {};
     show_perspective_grid();
     EXPECT_TRUE(LooksAsDrawnAnewAfterScrolling(-37, 21, 2));
-    toggle_grid();
-    current_grid() = {};
+    toggle_perspective_grid();
+    EXPECT_FALSE(grid_is_shown());
 }
 
 TEST_F(GridOnScreen, PicturesBeyondTheScrollBarsAreScrolledWhole)
