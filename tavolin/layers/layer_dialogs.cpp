@@ -8,8 +8,8 @@
 #include "tavolin/base/toolbox/item_numbers.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/layers.h"
 #include "tavolin/layers/document_info.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
@@ -36,14 +36,19 @@ constexpr int16_t attributes_step = 91, whole_text = 32767;
 constexpr uint32_t link_area_flags =
     cruiser_flag::has_link | cruiser_flag::link_rectangle | cruiser_flag::link_circle | cruiser_flag::link_polygon;
 
+// Of what is seen.
+Rect place_of(const cruiser& object)
+{
+    return painted_bounds(*current_document(), const_cast<cruiser&>(object));
+}
+
 struct WantedAttributes {
     explicit WantedAttributes(const cruiser& object)
-        : name(object.name.GetWide()),
-          link(object.link_url.GetWide()),
-          link_area(object.flags & link_area_flags),
-          top(object.bounds.top),
-          left(object.bounds.left)
+        : name(object.name.GetWide()), link(object.link_url.GetWide()), link_area(object.flags & link_area_flags)
     {
+        const Rect place = place_of(object);
+        top = place.top;
+        left = place.left;
     }
 
     bool operator==(const WantedAttributes&) const = default;
@@ -303,7 +308,8 @@ void apply_attributes(canvas& document, cruiser& object, const WantedAttributes&
 {
     if (wanted == WantedAttributes(object))
         return;
-    const int dh = wanted.left - object.bounds.left, dv = wanted.top - object.bounds.top;
+    const Rect place = place_of(object);
+    const int dh = wanted.left - place.left, dv = wanted.top - place.top;
     DocumentChange change(document);
     const bool has_step = prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);
     if (has_step)
@@ -418,9 +424,6 @@ void set_layer_name_and_position(canvas& document, cruiser& object, const std::w
 
 bool edit_layer_attributes(canvas& document, cruiser& object)
 {
-    if (auto* const painted = dynamic_cast<layer*>(&object))
-        layer_content_bounds(painted, false);
-    get_layer_bounds(object); // those of a group follow its members
     if (auto* const ink = dynamic_cast<liquid_ink_layer*>(&object))
         return edit_liquid_ink_attributes(document, *ink);
     return object.type == CruiserType::WaterColor ? edit_watercolor_attributes(document, object)
