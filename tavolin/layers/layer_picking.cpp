@@ -6,6 +6,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/guide_snapping.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -118,15 +119,15 @@ void collect_hits(const canvas& document, const cruiser_group& holder, TNxPoint 
     }
 }
 
-// A closed group by any layer in it.
-bool touches(const cruiser& object, const TNxRect& area)
+// What is painted on it; a closed group by any layer in it.
+bool touches(const canvas& document, cruiser& object, const TNxRect& area)
 {
     if (object.IsHidden())
         return false;
     if (object.type == CruiserType::Group)
-        return std::ranges::any_of(list_members<cruiser>(static_cast<const cruiser_group&>(object).members),
-                                   [&](const cruiser& member) { return touches(member, area); });
-    const Rect& bounds = object.bounds;
+        return std::ranges::any_of(list_members<cruiser>(static_cast<cruiser_group&>(object).members),
+                                   [&](cruiser& member) { return touches(document, member, area); });
+    const Rect bounds = known_painted_bounds(document, object);
     return bounds.left * 65536 < area.right && area.left < bounds.right * 65536 && bounds.top * 65536 < area.bottom &&
            area.top < bounds.bottom * 65536;
 }
@@ -141,7 +142,7 @@ bool select_members_in_rect(canvas* document, cruiser_group& holder, const TNxRe
         if (member.type == CruiserType::Group && member.open) {
             if (select_members_in_rect(document, static_cast<cruiser_group&>(member), area, toggle))
                 member.selected = false; // they were chosen last
-        } else if (touches(member, area)) {
+        } else if (touches(*document, member, area)) {
             member.selected = !toggle || !member.selected;
             note_layer_changed(document, &member);
         }

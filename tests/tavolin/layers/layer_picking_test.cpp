@@ -9,6 +9,7 @@
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/layers/layer_order.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_commands.h"
 
 namespace
@@ -98,6 +99,11 @@ TEST_F(LayerPicking, SelectsWhatARectangleTouches)
     EXPECT_EQ(document->current_layer, lower);
     select_layers_in_rect(document.get(), {at(0, 0), at(80, 80)}, true);
     EXPECT_FALSE(lower->selected);
+    EXPECT_TRUE(upper->selected);
+    fill(*upper, {50, 50, 100, 150}, clear); // strokes leave the bounds as wide as the picture
+    tell_document_changed(*document);
+    select_layers_in_rect(document.get(), {at(60, 60), at(80, 80)}, true);
+    EXPECT_TRUE(lower->selected);
     EXPECT_TRUE(upper->selected);
 }
 
