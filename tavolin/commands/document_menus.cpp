@@ -86,10 +86,9 @@ void offer_current_pattern()
 
 bool choose_pattern_item(int16_t menu_id, int16_t item)
 {
-    picture* const pattern = get_current_pattern();
-    if (menu_id != find_menu_item(document_lists().clone_sources.menu_key).id || item != 1 || !pattern)
+    if (menu_id != find_menu_item(document_lists().clone_sources.menu_key).id || item != 1 || !get_current_pattern())
         return false;
-    make_clone_source(*pattern);
+    clone_from_pattern();
     return true;
 }
 

@@ -192,6 +192,13 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
     return true;
 }
 
+void set_eps_options(const eps_export_options& options)
+{
+    eps_options() = options;
+}
+
+const KeptWhilePlaying<eps_options, set_eps_options> painters_options;
+
 bool run_save_as(const ScriptCall& call, SaveAsRecord record)
 {
     switch (call.mode) {

@@ -284,6 +284,14 @@ void make_clone_source(picture& source)
     rebuild_window_menu();
 }
 
+void clone_from_pattern()
+{
+    if (!get_current_pattern())
+        return;
+    make_clone_source(*get_current_pattern());
+    record_whole_pattern();
+}
+
 void check_out_pattern_document()
 {
     ensure_pattern();
@@ -295,6 +303,7 @@ void check_out_pattern_document()
         return;
     tile->name = utf8_to_wide(item.name);
     tile->SetFileName(tile->name);
+    record_whole_pattern(); // which others may not have in hand
     if (!open_document_window(tile))
         return;
     make_clone_source(*tile);

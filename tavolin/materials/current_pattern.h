@@ -53,6 +53,7 @@ void set_pattern_tiles(const PatternTiles& tiles);
 void set_wrap_shift(picture& pattern, WrapKind type, Fixed fraction);
 
 void make_clone_source(picture& source);
+void clone_from_pattern(); // the painter's choice, with its records
 
 // The document that shows the tile of the current pattern, to be painted on.
 void check_out_pattern_document();

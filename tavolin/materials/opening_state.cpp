@@ -51,9 +51,7 @@ void record_cloned_picture()
         return;
     if (clone_points().clone_source != get_current_pattern())
         return record_clone_source();
-    record_pattern_change();
-    record_pattern_scale();
-    record_pattern_options();
+    record_whole_pattern();
 }
 
 void record_nozzle()

@@ -98,6 +98,16 @@ void record_pattern_change()
     record_library_item(changing, names);
 }
 
+void record_whole_pattern()
+{
+    const PatternTiles tiles = get_pattern_tiles();
+    auto type = int16_t(int16_t(tiles.type) - 1);
+    Fixed offset = tiles.offset;
+    record_pattern_change();
+    record_pattern_scale();
+    record_settings(options, settings_of(type, offset));
+}
+
 void record_pattern_check_out()
 {
     record_script_opcode(checking_out.opcode);

@@ -84,7 +84,6 @@ void choose_tools(Chance& chance)
 void choose_own_preferences(Chance& chance, canvas& document)
 {
     GeneralPreferences general = general_preferences();
-    general.undo_steps = int16_t(1 + chance.Below(32));
     general.quick_clone = uint8_t(chance.Below(16));
     general.size_increment = int16_t(1 + chance.Below(20));
     apply_general_preferences(general);

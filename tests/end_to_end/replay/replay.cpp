@@ -9,7 +9,7 @@
 // keys. With REPLAY_PICTURES=1 it also works on other pictures, clones and places files that nobody has who plays. With
 // REPLAY_ESCAPE=1 whoever is recorded gives dialogs up. With REPLAY_LONGER=1 there are pens, turned views, washes that
 // flow, texts, and transforms that something else ends; with REPLAY_MOVIE=1 it is a movie that is painted. With
-// REPLAY_PREFERENCES=1 whoever plays has set up the program and its tools otherwise. HOME and the XDG folders tell
+// REPLAY_PREFERENCES=1 the painter has set up the program and its tools in another way. HOME and the XDG folders tell
 // which home it is.
 
 #include "platform/screen/memory_screen.h"
@@ -154,6 +154,8 @@ private:
                 steps.Choose();
         if (records && pictures)
             others.Open(file + ".placed.rif");
+        if (records && has_preferences)
+            choose_own_preferences(chance, *current_document());
         if (records) {
             write_held_records();
             recording = record_script_start(true);
@@ -242,7 +244,7 @@ private:
     const bool commands = shapes || std::getenv("REPLAY_COMMANDS");
     const bool gives_dialogs_up = records && std::getenv("REPLAY_ESCAPE");
     const bool works_before = !records && commands && has_own;
-    const bool has_preferences = !records && std::getenv("REPLAY_PREFERENCES");
+    const bool has_preferences = std::getenv("REPLAY_PREFERENCES");
     Chance chance;
     const std::string file;
     MemoryScreen screen;

@@ -62,6 +62,25 @@ TEST_F(Patterns, BecomeTheCloneSourceAndKeepTheirShiftAtEverySize)
     EXPECT_EQ(get_pattern_offset_fraction(), 0);
 }
 
+// Whoever plays it may have another one in hand.
+TEST_F(Patterns, AreToldWhenTheyBecomeTheCloneSourceAgain)
+{
+    ASSERT_TRUE(select_pattern_by_name("Stone"));
+    set_pattern_scale(0x20000);
+    forget_clone_source(get_current_pattern());
+    const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
+    {
+        const RecordInto only(*recorded);
+        clone_from_pattern();
+    }
+    session_finish(*recorded);
+    forget_pattern();
+    play_script_now(session_reopen(*recorded), PlaybackMode::Script);
+    ASSERT_TRUE(get_current_pattern());
+    EXPECT_EQ(clone_points().clone_source, get_current_pattern());
+    EXPECT_EQ(get_current_pattern()->width, 600);
+}
+
 TEST_F(Patterns, AreCapturedFromTheSelection)
 {
     const Owned<canvas> document(new_document(400, 600, "", 0x00FFFFFF, false));
