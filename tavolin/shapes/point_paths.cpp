@@ -187,7 +187,6 @@ bool succeeds(std::optional<PathError> error) // the painter is told if not
     if (!error)
         return true;
     show_alert_message(int16_t(*error));
-    request_playback_stop();
     return false;
 }
 
@@ -387,7 +386,10 @@ std::string item_path_text(canvas& document, const cruiser& item)
 
 bool apply_full_selection_path(canvas& document, const std::string& text)
 {
-    return succeeds(read_full_selection(document, text));
+    if (succeeds(read_full_selection(document, text)))
+        return true;
+    request_playback_stop(); // the script ends here: nobody has to be told again
+    return false;
 }
 
 bool apply_layer_selection_path(canvas& document, const std::string& text, bool with_points)
@@ -409,6 +411,8 @@ bool apply_layer_selection_path(canvas& document, const std::string& text, bool 
     show_chosen_layers(document);
     if (done)
         tell_document_changed(document);
+    else
+        request_playback_stop();
     return done;
 }
 

@@ -97,6 +97,18 @@ TEST_F(LayerScripts, DoAgainWhatWasDoneInTheList)
     EXPECT_FALSE(layer_is_locked(*document, *members[2]));
 }
 
+TEST_F(LayerScripts, GoOnWhereALayerIsMissing)
+{
+    for (const std::string command :
+         {"floater_list_attributes open 1 visible 0 item_size 4\n  string_data  (9)~\n",
+          "layer_lock 1 item_size 4\n  string_data  (9)~\n",
+          "floater_move item_size 4\n  string_data  (9)~\n  floater_move2 to_size 2\n  string_data  @~\n"}) {
+        set_current_layer(document.get(), members[0]);
+        play_text(command + "floating_select \"/1\"\n");
+        EXPECT_EQ(document->current_layer, top) << command;
+    }
+}
+
 TEST_F(LayerScripts, ChooseHowReliefMeetsWhatLiesBelow)
 {
     set_current_layer(document.get(), top);
