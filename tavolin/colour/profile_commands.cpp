@@ -127,6 +127,19 @@ private:
     PopupControl m_intents{Dialog(), kIntent, intent_menu, m_intent};
 };
 
+bool is_same(const CMProfile& a, const CMProfile& b)
+{
+    return &a == &b || a.GetBytes() == b.GetBytes();
+}
+
+// What the document has already is no step of Undo.
+void assign_chosen_profile(canvas& document, const DocumentProfile& chosen)
+{
+    const DocumentProfile& present = colours_of(document).Profile();
+    if (chosen.managed != present.managed || chosen.untagged != present.untagged || !is_same(*chosen.own, *present.own))
+        assign_told_profile(document, chosen);
+}
+
 } // namespace
 
 void assign_profile_dialog()
@@ -144,13 +157,13 @@ void assign_profile_dialog()
     if (choice == ProfileChoice::Cancel)
         return;
     if (choice == ProfileChoice::None)
-        return assign_told_profile(*document, {present.own, present.managed, true});
+        return assign_chosen_profile(*document, {present.own, present.managed, true});
     const std::wstring path =
         choice == ProfileChoice::Default ? get_default_rgb_profile_path() : find_path_by_name(profiles, selected);
     if (path == own_profile) // another document has no such entry
         write_preference("Dialog-AssignProfile-RGBProfiles-Selected", get_working_rgb_profile().GetName());
     if (const auto profile = path == own_profile ? present.own : open_profile(path, selected))
-        assign_told_profile(*document, {.own = profile});
+        assign_chosen_profile(*document, {.own = profile});
 }
 
 void convert_to_profile_dialog()
@@ -162,7 +175,14 @@ void convert_to_profile_dialog()
     if (!dialog.IsOpen() || !dialog.RunModal())
         return;
     const std::wstring path = find_path_by_name(profile_catalogues().rgb, dialog.Profile());
-    if (const auto profile = open_profile(path, dialog.Profile()))
+    const auto profile = open_profile(path, dialog.Profile());
+    if (!profile)
+        return;
+    const CMDocument& colours = colours_of(*document);
+    const bool keeps_layers = dialog.Layers() == ConvertedLayers::Kept || list_is_empty(&document->members);
+    if (colours.IsManaged() && !colours.IsUntagged() && keeps_layers && is_same(*profile, colours.GetProfile()))
+        message_box_by_key("Nothing Changed");
+    else
         convert_to_told_profile(*document, profile, dialog.Intent(), dialog.Layers());
 }
 

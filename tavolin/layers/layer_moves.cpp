@@ -1,7 +1,11 @@
 #include "tavolin/layers/layer_moves.h"
 
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/fitted_bounds.h"
+#include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_changes.h"
@@ -72,6 +76,13 @@ void limit_move(const std::vector<cruiser*>& moved, int& dh, int& dv)
     }
 }
 
+// Its place can't be seen, before something is painted on it.
+bool is_clear(const cruiser* item)
+{
+    const auto* const painted = dynamic_cast<const layer*>(item);
+    return painted && has_content_bounds(*painted) && !painted->layer_mask && !content_area(*painted);
+}
+
 } // namespace
 
 void move_selected_layers(int dh, int dv, bool same_step)
@@ -82,6 +93,11 @@ void move_selected_layers(int dh, int dv, bool same_step)
         moved = uppermost_selected(*document);
     if (moved.empty() || !leave_out_locked_layers(*document, moved))
         return;
+    if (!is_script_playing() && std::ranges::all_of(moved, is_clear)) {
+        if (!same_step)
+            message_box_by_key("Nothing To Transform");
+        return;
+    }
     limit_move(moved, dh, dv);
     Rect old_area = get_layer_bounds(*moved.front());
     DocumentChange change(*document);

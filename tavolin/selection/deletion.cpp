@@ -242,18 +242,22 @@ void clear_selection_contents()
         record_script_opcode(clears_only_mask(*document) ? clear_mask_opcode : clear_opcode);
 }
 
-void clear_document()
+bool clear_document()
 {
     canvas* const document = current_document();
     if (!document)
-        return;
+        return false;
     const Rect whole = document->Whole();
     document->op_rect = whole;
     DocumentChange change(*document);
     prepare_undo(document, false, clear_opcode);
     undo_entry_alias_rect(whole);
+    const bool had_selection = picture_has_selection(document);
     end_selection(*document);
-    erase_selected_area(*document, *document, whole, document->paper_color, ErasedPart::WholeRectangle);
+    if (!erase_selected_area(*document, *document, whole, document->paper_color, ErasedPart::WholeRectangle) &&
+        !had_selection)
+        return false;
     change.Redraw(whole);
     change.Finish();
+    return true;
 }

@@ -13,8 +13,8 @@ void delete_selection();
 // The Clear command: the selection stays. Without one, as delete_selection.
 void clear_selection_contents();
 
-// All of the document's own pixels become paper.
-void clear_document();
+// All of the document's own pixels become paper. False: they are, and nothing is selected.
+bool clear_document();
 
 // The selected pixels of the document or its current layer go, and the selection with them; without one, all of a layer
 // of watercolour or ink. The opcode names the undo step.

@@ -54,6 +54,13 @@ TNxPoint place_to_record(canvas& document, const segment_hit& hit, TNxPoint clic
     return picture_find_anchor_at(document, hit.place) ? clicked : hit.place;
 }
 
+std::vector<shape*> open_selected_shapes(canvas& document)
+{
+    std::vector<shape*> open = unlocked_selected_shapes(document);
+    std::erase_if(open, [](const shape* object) { return !object->IsOpen() || object->points.size() < 2; });
+    return open;
+}
+
 // --- Cutting
 
 void cut_open_path(ShapeEdit& edit, shape& layer, int place)
@@ -270,12 +277,14 @@ void join_selected_points(canvas& document)
     record_script_opcode(join_record.opcode);
 }
 
+bool can_close_shapes(canvas& document)
+{
+    return !open_selected_shapes(document).empty();
+}
+
 void close_selected_shapes(canvas& document)
 {
-    std::vector<shape*> open;
-    for (shape* const object : unlocked_selected_shapes(document))
-        if (object->IsOpen() && object->points.size() > 1)
-            open.push_back(object);
+    const std::vector<shape*> open = open_selected_shapes(document);
     if (open.empty())
         return;
     record_new_shapes();

@@ -15,6 +15,7 @@ void scissors_click(canvas& document, TNxPoint point);
 // Two selected ends of open paths.
 bool can_join_points(canvas& document);
 void join_selected_points(canvas& document);
+bool can_close_shapes(canvas& document);
 void close_selected_shapes(canvas& document);
 
 // Moves the selected anchors to their middle, in one direction or both.

@@ -268,6 +268,35 @@ void add_page()
         Drafton::new_sketchbook_dialog();
 }
 
+bool has_page()
+{
+    return get_sketchbook().CurrentPicture() != nullptr;
+}
+
+bool can_remove_page()
+{
+    return has_page() && get_sketchbook().HasSeveralPages();
+}
+
+// Grey while its page isn't there.
+class PageButton : public ButtonItem
+{
+public:
+    PageButton(const char* icon, const wchar_t* help, void (*act)(const EventRecord&), bool (*is_possible)())
+        : ButtonItem(icon, Drafton::sketchbook_text(help), act), is_possible(is_possible)
+    {
+    }
+
+    void Draw(Graphics& graphics) override
+    {
+        SetEnabled(is_possible());
+        ButtonItem::Draw(graphics);
+    }
+
+private:
+    bool (*const is_possible)();
+};
+
 std::unique_ptr<ButtonItem> button(const char* icon, const wchar_t* help, void (*act)(const EventRecord&))
 {
     return std::make_unique<ButtonItem>(icon, Drafton::sketchbook_text(help), act);
@@ -288,6 +317,8 @@ struct SketchPadPalette::Follower : DataBinding::IDataListener {
             panel_of(*palette.m_list).Reveal(palette.m_list->Place());
         palette.m_list->Redraw(false);
         palette.m_scroll_bar->Redraw(false);
+        for (PaletteItem* const button : palette.m_buttons)
+            button->Redraw(false);
     }
 
     SketchPadPalette& palette;
@@ -297,10 +328,12 @@ struct SketchPadPalette::Follower : DataBinding::IDataListener {
 SketchPadPalette::SketchPadPalette()
     : m_list(Add(std::make_unique<PanelItem>(kNoObjectId, std::make_unique<PagesPanel>()))),
       m_scroll_bar(Add(std::make_unique<PagesScrollBar>(*m_list))),
-      m_buttons{
-          Add(button("NewLayer", L"New Page", act_settled<add_page>)),
-          Add(button("DuplicateLayer", L"Duplicate Page", act_settled<[] { get_sketchbook().DuplicatePage(); }>)),
-          Add(button("DeleteLayer", L"Remove Page", act_settled<[] { get_sketchbook().RemoveCurrentPage(true); }>))},
+      m_buttons{Add(button("NewLayer", L"New Page", act_settled<add_page>)),
+                Add(std::make_unique<PageButton>("DuplicateLayer", L"Duplicate Page",
+                                                 act_settled<[] { get_sketchbook().DuplicatePage(); }>, has_page)),
+                Add(std::make_unique<PageButton>("DeleteLayer", L"Remove Page",
+                                                 act_settled<[] { get_sketchbook().RemoveCurrentPage(true); }>,
+                                                 can_remove_page))},
       m_follower(std::make_unique<Follower>(*this))
 {
     RestDuringDialogs();

@@ -11,6 +11,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
@@ -34,6 +35,7 @@
 #include "tavolin/upcalls/last_effects.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace
@@ -102,12 +104,16 @@ bool are_symmetrical_layers(const canvas& document, const std::vector<cruiser*>&
     });
 }
 
-// With nothing around it that would be turned over, too.
-bool is_symmetrical_document(const canvas& document, bool horizontal)
+bool is_symmetrical_about_canvas(const canvas& document, const cruiser& item, bool horizontal)
 {
-    return list_is_empty(&document.members) && list_is_empty(&document.friskets) && !document.selection_active &&
-           document.guides.IsEmpty() && !document.divine_proportion.shown && !document.layout_grid.shown &&
-           is_symmetrical(document, document.Whole(), horizontal);
+    if (!is_plain_image(item))
+        return false;
+    const auto& object = static_cast<const layer&>(item);
+    const std::optional<Rect> content = content_area(object);
+    const Rect area = content.value_or(Rect{}), place = moved_rect(area, object.origin_h, object.origin_v);
+    const bool lies_in_middle =
+        horizontal ? place.left + place.right == document.width : place.top + place.bottom == document.height;
+    return (!content || lies_in_middle) && is_symmetrical(object, area, horizontal);
 }
 
 // Scripts go on, with the steps that they were recorded with.
@@ -326,6 +332,16 @@ const ScriptCommands commands = {horizontal_command, vertical_command, canvas_ho
                                  canvas_vertical_command};
 
 } // namespace
+
+bool is_symmetrical_document(const canvas& document, bool horizontal)
+{
+    return std::ranges::all_of(
+               list_members<const cruiser>(document.members),
+               [&](const cruiser& item) { return is_symmetrical_about_canvas(document, item, horizontal); }) &&
+           list_is_empty(&document.friskets) && !document.selection_active && document.guides.IsEmpty() &&
+           !document.divine_proportion.shown && !document.layout_grid.shown &&
+           is_symmetrical(document, document.Whole(), horizontal);
+}
 
 void flip_horizontal()
 {

@@ -1,5 +1,7 @@
 #pragma once
 
+struct canvas;
+
 // Mirror images: left and right, or top and bottom, change places.
 
 // Of the mask or channel that is being edited, else of the selection, else of the selected layers or the document.
@@ -9,3 +11,6 @@ void flip_vertical();
 // The document with all its layers, guides and channels.
 void flip_canvas_horizontal();
 void flip_canvas_vertical();
+
+// With nothing around it that would be turned over, too.
+bool is_symmetrical_document(const canvas& document, bool horizontal);

@@ -1,5 +1,6 @@
 #include "tavolin/transforms/rotation.h"
 
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -9,9 +10,11 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/angle_dialog.h"
+#include "tavolin/transforms/flipping.h"
 #include "tavolin/transforms/reshaped_guides.h"
 #include "tavolin/transforms/reshaping.h"
 #include "tavolin/undo/document_change.h"
@@ -71,6 +74,20 @@ quad_point middle_of_selection(canvas& document)
         },
         false);
     return 1.0 / std::max(count, 1) * sum;
+}
+
+// Scripts go on, with the steps that they were recorded with.
+bool tell_unchanged(bool is_so)
+{
+    const bool told = is_so && !is_script_playing();
+    if (told)
+        message_box_by_key("Nothing Changed");
+    return told;
+}
+
+bool is_whole_turn(double angle)
+{
+    return std::fmod(angle, 360) == 0;
 }
 
 // --- The document
@@ -271,6 +288,10 @@ void rotate_canvas(double angle)
         return;
     }
     angle = as_recorded(angle);
+    const bool is_half_turn = std::fabs(std::remainder(angle, 360)) == 180;
+    if (tell_unchanged(is_whole_turn(angle) || (is_half_turn && is_symmetrical_document(*document, true) &&
+                                                is_symmetrical_document(*document, false))))
+        return;
     const JoinedSteps steps(*document, int16_t(canvas_opcode));
     {
         const ScriptRecordingPause pause;
@@ -303,6 +324,8 @@ void rotate_selected_layers(double angle)
     if (!document || !document->current_layer)
         return;
     angle = as_recorded(angle);
+    if (tell_unchanged(is_whole_turn(angle)))
+        return;
     fit_selected_layers_to_paint(*document);
     const quad_point centre = middle_of_selection(*document);
     if (reshape_selected_layers(*document, rotate_opcode, rotation_title,
@@ -317,6 +340,8 @@ void scale_selected_layers(double horizontal, double vertical)
         return;
     horizontal = as_recorded(horizontal);
     vertical = as_recorded(vertical);
+    if (tell_unchanged(horizontal == 100 && vertical == 100))
+        return;
     fit_selected_layers_to_paint(*document);
     const quad_point centre = middle_of_selection(*document);
     if (reshape_selected_layers(*document, scale_opcode, scaling_title, [&](const Rect& bounds) {

@@ -19,7 +19,7 @@
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_commands.h"
 #include "tavolin/shapes/point_deletion.h"
-#include "tavolin/shapes/shape_outline.h"
+#include "tavolin/shapes/point_selection.h"
 #include "tavolin/views/brush_ghost.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/crop_tool.h"
@@ -42,7 +42,7 @@ constexpr char line[] = "-";
 struct ToolMenuItem {
     const char* key;
     void (*run)(const DocMouseEvent& event) = nullptr;
-    bool (*is_enabled)(const canvas& document) = nullptr; // null: always; commands know it themselves
+    bool (*is_enabled)(canvas& document) = nullptr; // null: always; commands know it themselves
 };
 using ToolMenuItems = std::vector<ToolMenuItem>;
 
@@ -62,7 +62,7 @@ void zoom_here(const DocMouseEvent& event, bool in)
     zoom_view_about(*event.editArea, event.WindowPoint(), event.editArea->NextZoomStep(in));
 }
 
-bool is_turned(const canvas& document)
+bool is_turned(canvas& document)
 {
     return document.view_state.rotation != 0;
 }
@@ -127,7 +127,7 @@ const ToolMenuItems bucket_items = {
     {"ToolMenus|Fill_With_Clone", fill_with<FillSource::CloneSource>},
     {"ToolMenus|Bucket_Options", [](const DocMouseEvent&) { paint_bucket_options_dialog(); }}};
 
-bool has_crop_rect(const canvas& document)
+bool has_crop_rect(canvas& document)
 {
     return !is_empty_rect(document.crop_rect);
 }
@@ -136,16 +136,18 @@ const ToolMenuItems crop_items = {
     {"ToolMenus|Crop", [](const DocMouseEvent& event) { crop_to_rect(*event.picture); }, has_crop_rect},
     {"ToolMenus|Clear_Crop", [](const DocMouseEvent& event) { clear_crop_rect(*event.picture); }, has_crop_rect}};
 
-bool edits_shape(const canvas& document)
+bool has_point_to_remove(canvas& document)
 {
-    return document.current_layer && holds_only_shapes(*document.current_layer);
+    return !selected_points(document).empty();
 }
 
 const ToolMenuItems shape_items = {
     {"MenuShapes|Convert_To_Selection"}, {"MenuShapes|Convert_To_Layer"}, {"MenuShapes|Set_Shape_Attributes"}};
 const ToolMenuItems path_items = {
-    {"ToolMenus|Remove_Last_Point", [](const DocMouseEvent& event) { remove_last_point(*event.picture); }, edits_shape},
-    {"ToolMenus|Close_Path", [](const DocMouseEvent& event) { close_selected_shapes(*event.picture); }, edits_shape},
+    {"ToolMenus|Remove_Last_Point", [](const DocMouseEvent& event) { remove_last_point(*event.picture); },
+     has_point_to_remove},
+    {"ToolMenus|Close_Path", [](const DocMouseEvent& event) { close_selected_shapes(*event.picture); },
+     can_close_shapes},
     {"MenuShapes|Convert_To_Selection"},
     {"MenuShapes|Convert_To_Layer"},
     {"MenuShapes|Set_Shape_Attributes"}};
@@ -204,7 +206,7 @@ int16_t choose_item(const PopUpMenu& menu, Point screen_point)
     return menu.Choose(screen_point);
 }
 
-void add_item(PopUpMenu& menu, const ToolMenuItem& item, const canvas& document)
+void add_item(PopUpMenu& menu, const ToolMenuItem& item, canvas& document)
 {
     if (item.key == line) {
         menu.AddLine();

@@ -7,6 +7,7 @@
 #include "platform/windows/messages.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/texts/menu_texts.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/cloning/tracing_paper.h"
@@ -178,6 +179,8 @@ constexpr DocumentButton beside_picture[] = {
          [] {
              if (tracing_paper_available())
                  toggle_tracing_paper(!tracing_paper_on());
+             else
+                 message_box_by_key("Nothing To Trace");
          },
      .state = [](canvas& document) { return int(tracing_paper_on() && tracing_paper_available(&document)); },
      .menu = choose_tracing_opacity},

@@ -1,4 +1,5 @@
 #include "tavolin/base/content/features.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/captured_dab.h"
 #include "tavolin/brushes/library_changes.h"
@@ -59,8 +60,8 @@ void clear_command()
     const DbryEditArea* const area = get_current_edit_area();
     if (BLEventHandler* const pad = area ? area->GetPadHandler() : nullptr)
         pad->ClearPad();
-    else
-        clear_document();
+    else if (!clear_document())
+        message_box_by_key("Nothing Changed");
 }
 
 constexpr CommandTableRow rows[] = {

@@ -7,6 +7,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -365,6 +366,29 @@ TEST_F(Transforms, LeaveNoStepWhereAFlipChangesNothing)
     const size_t selected = document->history.undo.size();
     flip_horizontal();
     EXPECT_EQ(document->history.undo.size(), selected);
+}
+
+TEST_F(Transforms, LeaveNoStepWhereAllStaysInItsPlace)
+{
+    layer* const object = add_layer({100, 100, 200, 200}, red);
+    Choose(object);
+    const size_t painted = Steps();
+    rotate_selected_layers(-360);
+    scale_selected_layers(100, 100);
+    rotate_canvas(0);
+    EXPECT_EQ(Steps(), painted);
+    scale_selected_layers(100, 101);
+    EXPECT_EQ(Steps(), painted + 1);
+    undo_last(false);
+
+    flip_canvas_horizontal(); // it lies at the left
+    EXPECT_EQ(Steps(), painted + 1);
+    undo_last(false);
+    fill(*object, {100, 100, 200, 200}, clear_pixel);
+    flip_canvas_horizontal();
+    rotate_canvas(180);
+    move_selected_layers(-5, 7);
+    EXPECT_EQ(Steps(), painted);
 }
 
 TEST_F(Transforms, TurnShapesWithTheirMasks)
