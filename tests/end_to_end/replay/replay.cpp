@@ -12,6 +12,7 @@
 // REPLAY_PREFERENCES=1 the painter has set up the program and its tools in another way. HOME and the XDG folders tell
 // which home it is.
 
+#include "platform/drawing/theme.h"
 #include "platform/screen/memory_screen.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/quickdraw.h"
@@ -187,8 +188,10 @@ private:
             get_underpainting().values.brightness = 20;
             get_underpainting().Refresh();
         }
-        if (has_preferences)
+        if (has_preferences) {
             choose_own_preferences(chance, *current_document());
+            theme::set_scale(1 + chance.Below(5) / 2.0); // as on a fine screen
+        }
         untouched.Keep();
         before = painters_state(steps.Library());
         std::ifstream in(file + ".script", std::ios::binary);
