@@ -48,7 +48,7 @@ int32_t paint_strokes(const canvas& document, std::optional<int32_t> recorded_co
     while (painted < count && run.GoesOn()) {
         const BrushSavePnt place = {.x = random_between(area.left, area.right),
                                     .y = random_between(area.top, area.bottom)};
-        if (!paint_at_point(place, true, {.check_abort = true}))
+        if (!paint_at_point(place, true, {})) // whole strokes: scripts know how many
             break;
         ++painted;
     }

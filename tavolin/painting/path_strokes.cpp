@@ -79,8 +79,8 @@ void paint_led_stroke(const std::vector<BrushSavePnt>& points)
     if (wash_hides_path(points))
         dry_wash_for_stroke();
     begin_path_stroke(in_paint_target(points.front()));
-    for (size_t i = 1; i < points.size(); ++i) {
-        engine_next_point(record_stroke_point(with_stroke_data(in_paint_target(points[i]), false)), true);
+    for (size_t i = 1; i < points.size() && !stroke_is_aborted(); ++i) {
+        engine_next_point(record_stroke_point(with_stroke_data(in_paint_target(points[i]), false)), false);
         stroke_flow_between_points();
     }
     Bristlon_brush_draw_end();

@@ -144,17 +144,12 @@ void sample_stroke_clone_color(Point document_point)
     stroke.clone_colour_hls = rgb_to_hls(stroke.clone_colour);
 }
 
-namespace
-{
-
 bool stroke_is_aborted()
 {
     bool& aborted = stroke_state().abort_requested;
     aborted = aborted || stroke_abort_pressed();
     return aborted;
 }
-
-} // namespace
 
 void engine_first_point(const BrushSavePnt& point)
 {

@@ -19,6 +19,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/erasing.h"
+#include "tavolin/selection/path_records.h"
 #include "tavolin/selection/selection_paths.h"
 #include "tavolin/shapes/point_deletion.h"
 #include "tavolin/undo/document_change.h"
@@ -212,6 +213,8 @@ void delete_selection()
         return delete_picked_friskets(document);
     if (refuse_erasing(*document))
         return;
+    if (current_tool_kind() == ToolKind::PathAdjuster)
+        record_picked_paths(*document); // or what is played deletes them instead
     const bool only_mask = clears_only_mask(*document);
     if (erase_selection(*document, delete_opcode, Selection::Ends) == Erased::NotPossible) {
         delete_layers();

@@ -129,8 +129,11 @@ void surface_lighting_dialog()
     if (!has_depth)
         show_impasto(*document, true);
     SurfaceLightingDialog dialog(*document, shown);
-    if (!dialog.IsReady() || !dialog.Ask())
+    if (!dialog.IsReady() || !dialog.Ask()) {
+        if (!has_depth) // or what floats from here on counts as relief
+            release_database_ref(document->depth_plane);
         return;
+    }
     record_impasto_lighting(*document->impasto_map);
     if (dialog.TurnsRelief())
         record_impasto_toggle(document->impasto_display);

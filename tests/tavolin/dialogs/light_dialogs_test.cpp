@@ -51,7 +51,7 @@ TEST_F(LightDialogs, AddALightToATextureAndTurnIt)
     EXPECT_EQ(lit->lights->lights[1].y, 0);
 
     Type(VK_BACK);
-    Type(VK_BACK); // the last one stays
+    Type(VK_BACK);   // the last one stays
     Click(159, 345); // the button above that, whose left half lies over the ball's corner
     Type(VK_RETURN);
     const std::optional<LitTexture> turned = ask_for_surface_texture(*lit);
@@ -63,11 +63,11 @@ TEST_F(LightDialogs, AddALightToATextureAndTurnIt)
     EXPECT_FALSE(ask_for_surface_texture(last));
 }
 
-TEST_F(LightDialogs, LeaveReliefHiddenWhenTheyAreCancelled)
+TEST_F(LightDialogs, LeaveNoReliefWhenTheyAreCancelled)
 {
     Type(VK_ESCAPE);
     surface_lighting_dialog();
-    EXPECT_TRUE(document->impasto_map);
+    EXPECT_FALSE(database_ref_is_valid(document->depth_plane));
     EXPECT_FALSE(document->impasto_display);
 }
 

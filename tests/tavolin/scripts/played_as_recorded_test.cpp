@@ -14,11 +14,13 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/painting/path_strokes.h"
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/selection/content_selection.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/magic_wand.h"
 #include "tavolin/selection/selection_edges.h"
 #include "tavolin/selection/selection_paths.h"
@@ -549,6 +551,36 @@ TEST_F(PlayedAsRecorded, APhotographBecomesItsPainting)
     EXPECT_EQ(Pixels(*document), empty);
     EXPECT_TRUE(has_source_image(*document));
     EXPECT_EQ(document->history.undo.size(), 1u);
+}
+
+TEST_F(PlayedAsRecorded, DeleteErasesWhatIsSelectedWhenNoPathIsPicked)
+{
+    fill_picture_rect(document, document->Whole(), 0x80A0E0, true, false);
+    new_tool(ToolKind::RectangularSelection);
+    Drag({50, 50}, {100, 100});
+    new_tool(ToolKind::PathAdjuster);
+    Drag({300, 200}, {300, 200}); // beside it
+    delete_selection();
+    const std::vector<uint32_t> erased = Pixels(*document);
+    ASSERT_EQ(erased[60 * size_t(document->width) + 60] & 0xFFFFFF, 0xFFFFFFu);
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(Pixels(*document), erased);
+}
+
+TEST_F(PlayedAsRecorded, AStrokeAlongTheSelectionEndsWhereEscapeEndedIt)
+{
+    new_tool(ToolKind::RectangularSelection);
+    Drag({50, 50}, {300, 200});
+    new_tool(ToolKind::Brush);
+    screen.PressKey(VK_ESCAPE);
+    stroke_selection();
+    screen.ReleaseKey(VK_ESCAPE);
+    screen.RunUntilIdle();
+    const std::vector<uint32_t> painted = Pixels(*document);
+    TakeEverythingBack();
+    Play();
+    EXPECT_EQ(Pixels(*document), painted);
 }
 
 } // namespace
