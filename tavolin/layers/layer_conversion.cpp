@@ -261,6 +261,8 @@ void convert_selected_layers()
     if (!document || !document->current_layer)
         return;
     std::vector<cruiser*> converted = layers_to_convert(*document);
+    if (converted.empty() && !is_script_playing())
+        message_box_by_key("Nothing Painted");
     if (!converted.empty() && leave_out_locked_layers(*document, converted) && convert_all(*document, converted))
         record_script_opcode(convert_record.opcode);
 }

@@ -1,5 +1,6 @@
 #include "tavolin/selection/content_selection.h"
 
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/compositing/document_run.h"
@@ -9,6 +10,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/masks/channel_records.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/undo/recorded_group.h"
 #include "tavolin/upcalls/interface_state.h"
@@ -97,8 +99,11 @@ void select_content(canvas* document, std::vector<Covering> covering, SelectionM
             area = is_empty_rect(area) ? bounds : united_rects(area, bounds);
         return is_empty_rect(bounds);
     });
-    if (covering.empty())
+    if (covering.empty()) {
+        if (!is_script_playing()) // all lies beside the picture
+            message_box_by_key("Nothing Painted");
         return;
+    }
     std::vector<uint32_t> uncovered;
     const CoverageRow read = [&](int row, int column, int count, uint8_t* coverage) {
         uncovered.assign(size_t(count), 255);

@@ -246,8 +246,13 @@ bool copy_merged()
 {
     canvas* const document = current_document();
     CopiedArea copied;
-    if (!document || !find_copied_area(*document, copied) || is_empty_rect(copied.lifted.area))
+    if (!document)
         return false;
+    if (!find_copied_area(*document, copied) || is_empty_rect(copied.lifted.area)) {
+        if (!is_script_playing()) // the layer lies beside the picture
+            message_box_by_key("Nothing To Copy");
+        return false;
+    }
     const busy_cursor busy;
     empty_clipboard();
     layer* const copy = copy_composite(*document, copied);

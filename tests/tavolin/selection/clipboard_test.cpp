@@ -18,6 +18,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_session.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/text/text_block.h"
@@ -111,6 +112,12 @@ TEST_F(Clipboard, SaysThatThereIsNothingToCopy)
         EXPECT_FALSE(has_queued_answer(Question::Alert)) << "said nothing";
         EXPECT_EQ(get_clipboard_contents().item, copied);
     }
+    deselect();
+    MakeCurrent(add_layer({2000, 2000, 2100, 2100}, 0x000000FF));
+    queue_answer(Question::Alert, {1, {}});
+    EXPECT_FALSE(copy_merged());
+    EXPECT_FALSE(has_queued_answer(Question::Alert)) << "said nothing";
+    EXPECT_EQ(get_clipboard_contents().item, copied);
     set_alerts_silenced(true);
     clear_queued_answers();
 }
