@@ -377,8 +377,13 @@ void CNewShapeTool::MouseMove(const DocMouseEvent& event)
     }
     if (event.editArea != m_line.Area())
         return;
+    if (event.WindowPoint() == m_pressed) { // or back there: then nothing is drawn
+        m_area = {};
+        m_line.Move({});
+        return;
+    }
     const Rect area = AreaTo(event);
-    if (area == m_area || event.WindowPoint() == m_pressed)
+    if (area == m_area)
         return;
     m_area = area;
     m_line.Move(outline_in(area, Kind() == ToolKind::ShapeOval ? ShapeKind::Oval : ShapeKind::Rectangle));

@@ -101,6 +101,24 @@ TEST_F(ToolsInWindow, AddRectanglesOfAnyShapeAndDrawThemFromTheMiddle)
     EXPECT_FALSE(IsSelected(20, 20) || IsSelected(379, 150));
 }
 
+TEST_F(ToolsInWindow, DrawNoShapeWhenTheDragGoesBackToItsStart)
+{
+    new_tool(ToolKind::ShapeRectangle);
+    const POINT start = OnScreen(100, 100), away = OnScreen(160, 140);
+    screen.MoveMouse(start.x, start.y);
+    screen.PressButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    for (const POINT place : {away, start}) {
+        screen.MoveMouse(place.x, place.y);
+        screen.RunUntilIdle();
+    }
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_TRUE(list_is_empty(&document->members));
+    Drag({100, 100}, {140, 160});
+    EXPECT_EQ(list_count(&document->members), 1);
+}
+
 TEST_F(ToolsInWindow, FillWhatIsSelected)
 {
     Drag({100, 200}, {250, 200});
