@@ -2,6 +2,7 @@
 
 #include "platform/toolbox/paths.h"
 #include "tavolin/base/content/application_defaults.h"
+#include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/modified.h"
@@ -152,8 +153,11 @@ bool revert_to_saved()
         return movie_show_frame(shown, shown->current_frame);
     if (Drafton::is_sketchbook_page(document))
         return Drafton::get_sketchbook().RevertPage();
+    // A painting goes back to its photograph until it has a file of its own; in the touch shell, which saves by itself,
+    // always.
+    const bool has_own_file = document->from_file && !feature_enabled("Chromeless-Mode");
     const TNxStringUTF8& name =
-        document->source_file_name.Length() == 0 ? document->file_name : document->source_file_name;
+        has_own_file || document->source_file_name.Length() == 0 ? document->file_name : document->source_file_name;
     document_opening opening;
     opening.path = std::wstring(document->folder.GetWide()) + name.GetWide();
     opening.revert = true;

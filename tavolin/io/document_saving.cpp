@@ -243,12 +243,14 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
     if (!ask_for_name && document->frame_of)
         return movie_store_current_frame(document->frame_of);
     if (!ask_for_name && document->from_file) {
+        const bool same_file = save_format_of(*document).file.IsAt(document->GetFilePath().GetUTF8());
+        const bool with_alpha = keep_alpha && save_format_of(*document).keep_alpha;
         const int16_t result =
-            save_document_by_type(document, {.keep_alpha = keep_alpha && save_format_of(*document).keep_alpha,
-                                             .keep_backup = backup_on_save(),
-                                             .ask = ask});
-        if (result == 0)
+            save_document_by_type(document, {.keep_alpha = with_alpha, .keep_backup = backup_on_save(), .ask = ask});
+        if (result == 0 && same_file)
             record_save();
+        else if (result == 0) // a recording would write over the former one
+            record_save_as(*document, with_alpha);
         if (result == 0 || result == cancelled)
             return result == 0;
     }

@@ -2,6 +2,7 @@
 
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_messages.h"
@@ -178,6 +179,8 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
     }
     if (!may_replace_file(node, path))
         return false;
+    const document_identity former(document);
+    const bool had_file = document.from_file, was_uncompressed = document.uncompressed;
     document.SetFilePath(path);
     save_format_of(document).SetType(file_type_id(record.type));
     document.uncompressed = record.flags & SaveAsRecord::uncompressed;
@@ -186,10 +189,20 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
         eps_options().TakeFlags(record.eps_flags);
         eps_options().spot_type = record.spot_type;
     }
-    if (save_document(&document, false, record.flags & SaveAsRecord::keep_alpha, false))
+    const bool keep_alpha = record.flags & SaveAsRecord::keep_alpha;
+    const bool saved = save_document_by_type(
+                           &document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = false}) == 0;
+    if (saved)
+        record_save_as(document, keep_alpha);
+    if (saved && !document.frame_of)
         document_was_saved(document);
+    else { // a movie stays one when a frame of it was saved
+        former.GiveTo(document);
+        document.from_file = had_file;
+        document.uncompressed = was_uncompressed;
+    }
     update_last_effect_items();
-    return true;
+    return saved;
 }
 
 void set_eps_options(const eps_export_options& options)

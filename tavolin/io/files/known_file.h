@@ -10,6 +10,7 @@ public:
     KnownFile() = default;
     explicit KnownFile(const std::string& path); // as it is now
 
+    bool IsAt(const std::string& path) const { return path == path_; }
     bool WasChangedByOthers(const std::string& at) const; // false for another path, and for a file that is gone
 
 private:

@@ -5,6 +5,7 @@
 #include "tavolin/io/save_format.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 
@@ -114,9 +115,35 @@ TEST_F(FileScripts, TellWhatWasSaved)
     const auto session = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     session->live = true;
     ASSERT_TRUE(save_document(document.get()));
-    record_save_as(*document, true);
+    ASSERT_TRUE(save_document(document.get()));
+    document->SetFileName("Bild_001.rif"); // the next version
+    ASSERT_TRUE(save_document(document.get()));
     session_finish(*session);
     const auto written = session_reopen(*session);
+    const auto save_as = [&](const char* name) {
+        return "save_as \"" + (folder.path / name).string() + "\" type 1 flags 1\n";
+    };
+    EXPECT_EQ(Print(*written), save_as("Bild.rif"));
     EXPECT_EQ(Print(*written), "save\n");
-    EXPECT_EQ(Print(*written), "save_as \"" + (folder.path / "Bild.rif").string() + "\" type 1 flags 1\n");
+    EXPECT_EQ(Print(*written), save_as("Bild_001.rif"));
+}
+
+TEST_F(FileScripts, LeaveThePictureItsFileWhenTheyCannotSave)
+{
+    document->SetFilePath((folder.path / "mine.rif").wstring());
+    play_script_now(Parse("save_as \"" + (folder.path / "gone" / "Bild.png").string() + "\" type 3 flags 1"),
+                    PlaybackMode::Script);
+    EXPECT_EQ(document->GetFilePath(), (folder.path / "mine.rif").string());
+    EXPECT_EQ(save_format_of(*document).format, file_type_id::riff);
+    EXPECT_FALSE(document->from_file);
+}
+
+TEST_F(FileScripts, RevertAPaintingToItsOwnFileNotToThePhotograph)
+{
+    document->SetFilePath((folder.path / "painting.rif").wstring());
+    document->source_file_name = "photo.png";
+    document->from_file = true;
+    ASSERT_TRUE(save_document(document.get()));
+    EXPECT_TRUE(revert_to_saved());
+    EXPECT_EQ(document->file_name, "painting.rif");
 }

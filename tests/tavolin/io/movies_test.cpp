@@ -15,6 +15,7 @@
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
 #include "tests/tavolin/painting/painter.h"
+#include "tests/tavolin/scripts/script_texts.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include <gtest/gtest.h>
@@ -93,6 +94,16 @@ TEST_F(Movies, StoreNoFrameThatWasOnlyLookedAt)
     ASSERT_TRUE(movie_go_to_frame(shown, 0));
     EXPECT_EQ(Stored(0), 0x111111u);
     EXPECT_EQ(Painted(), 0x111111u);
+}
+
+TEST_F(Movies, StayWhatTheyAreWhenAScriptSavesAFrame)
+{
+    session_init();
+    const std::string file = (folder.path / "frame.rif").string();
+    const TNxStringUTF8 movie_file = document->GetFilePath();
+    play_text("save_as \"" + file + "\" type 1 flags 1\n");
+    EXPECT_TRUE(std::filesystem::exists(file));
+    EXPECT_EQ(document->GetFilePath(), movie_file);
 }
 
 TEST_F(Movies, PutFramesInAnotherOrder)
