@@ -7,6 +7,8 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/brush_values.h"
@@ -205,8 +207,10 @@ TEST_F(ToolsInWindow, KeepWhatWasChangedAboutTheirOwnBrushes)
 
 TEST_F(ToolsInWindow, MoveLayersAsWithoutKeysWhileAllThreeAreDown)
 {
-    layer* const object = new_layer_in_rect(document, {100, 100, 150, 200}, {.fill = 0x0000FF});
+    layer* const object = new_layer_in_rect(document, {100, 100, 150, 200});
     ASSERT_TRUE(object);
+    fill_picture_rect(object, moved_rect({100, 100, 150, 200}, -object->origin_h, -object->origin_v), 0x0000FF, true,
+                      false);
     new_tool(ToolKind::LayerAdjuster);
     screen.Advance(1000); // no double click with another test's last press
     for (const int key : {VK_CONTROL, VK_SHIFT, VK_MENU})
