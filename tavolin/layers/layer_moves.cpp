@@ -1,5 +1,6 @@
 #include "tavolin/layers/layer_moves.h"
 
+#include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
@@ -80,7 +81,8 @@ void limit_move(const std::vector<cruiser*>& moved, int& dh, int& dv)
 bool is_clear(const cruiser* item)
 {
     const auto* const painted = dynamic_cast<const layer*>(item);
-    return painted && has_content_bounds(*painted) && !painted->layer_mask && !content_area(*painted);
+    return painted && has_content_bounds(*painted) && !painted->layer_mask && !content_area(*painted) &&
+           painted->pixels->GetConstValue() >> 24 == 0xFF;
 }
 
 } // namespace
