@@ -28,6 +28,7 @@ namespace
 constexpr uint16_t selection_opcode = 26, clear_opcode = 27, increment_opcode = 293;
 constexpr int16_t playback_name = 240;   // of the undo step
 constexpr uint16_t with_undo = 0x100;    // asks for an undo step
+constexpr uint16_t as_rectangle = 0x200; // a rectangle that was moved or scaled still counts as one
 constexpr int32_t longest_piece = 32000; // of a block
 constexpr int32_t largest_block = 0xFFFFFF;
 constexpr Fixed largest_feather = 1000 * 0x10000;
@@ -175,8 +176,14 @@ struct SelectionRecord {
     Rect area = {};
     Fixed feather = 0; // of the picture
     bool undo = false;
+    bool is_rectangle = false;
     frisket_list paths;
     static constexpr int32_t length = 20; // without the block
+
+    static uint16_t Flags(bool undo, bool is_rectangle)
+    {
+        return uint16_t(undo * with_undo | is_rectangle * as_rectangle);
+    }
 };
 
 bool parse_selection(const ScriptCall& call)
@@ -184,6 +191,7 @@ bool parse_selection(const ScriptCall& call)
     ScriptTextCursor& text = *call.text;
     SelectionRecord record;
     record.undo = text.MatchKeyword("create_undo");
+    record.is_rectangle = text.MatchKeyword("rectangle");
     Rect& area = record.area;
     int16_t count = 0;
     if (!text.ReadShort("top", area.top, -32767, 32767) || !text.ReadShort("left", area.left, -32767, 32767) ||
@@ -193,7 +201,7 @@ bool parse_selection(const ScriptCall& call)
         return false;
     const std::vector<uint32_t> block = build_frisket_block(record.paths, 0);
     ScriptSession& session = *call.session;
-    session_put_header(session, {selection_opcode, record.undo ? with_undo : uint16_t(0),
+    session_put_header(session, {selection_opcode, SelectionRecord::Flags(record.undo, record.is_rectangle),
                                  int32_t(block.size() * 4) + SelectionRecord::length});
     for (const int16_t side : {area.top, area.left, area.bottom, area.right})
         session_put_short(session, side);
@@ -208,6 +216,7 @@ bool get_selection(ScriptSession& session, const ScriptRecordHeader& header, Sel
         if (!session_get_short(session, *side))
             return false;
     record.undo = header.word2 & with_undo;
+    record.is_rectangle = header.word2 & as_rectangle;
     return session_get_long(session, record.feather) &&
            read_block(session, header.length - SelectionRecord::length, record.paths);
 }
@@ -248,6 +257,7 @@ bool play_selection(const ScriptCall& call)
     frisket_list_set_flag(document->friskets, frisket_flag::doomed, false);
     show_path_selection(document);
     document->op_rect = document->mask_bounds;
+    document->selection_is_rect = record.is_rectangle && document->selection_active;
     change.IsDrawn();
     change.Finish();
     record_current_frisket_selection(*document, record.undo);
@@ -260,8 +270,8 @@ bool print_selection(const ScriptCall& call)
     if (!get_selection(*call.session, call.header, record))
         return false;
     char line[200];
-    std::snprintf(line, sizeof line, "%s top %d left %d bottom %d right %d count %d feather %7.2f",
-                  record.undo ? "frisket_selection create_undo" : "frisket_selection", record.area.top,
+    std::snprintf(line, sizeof line, "frisket_selection%s%s top %d left %d bottom %d right %d count %d feather %7.2f",
+                  record.undo ? " create_undo" : "", record.is_rectangle ? " rectangle" : "", record.area.top,
                   record.area.left, record.area.bottom, record.area.right, list_count(&record.paths),
                   record.feather / 65536.0);
     script_print_line(line);
@@ -372,8 +382,8 @@ void record_current_frisket_selection(const canvas& document, bool undo)
         return;
     const std::vector<uint32_t> block =
         build_frisket_block(document.friskets, frisket_flag::active | frisket_flag::picked);
-    record_script_header(
-        {selection_opcode, undo ? with_undo : uint16_t(0), int32_t(block.size() * 4) + SelectionRecord::length});
+    record_script_header({selection_opcode, SelectionRecord::Flags(undo, document.selection_is_rect),
+                          int32_t(block.size() * 4) + SelectionRecord::length});
     const Rect& area = document.mask_bounds;
     for (const int16_t side : {area.top, area.left, area.bottom, area.right})
         record_script_short(side);

@@ -147,6 +147,20 @@ TEST_F(PlayedAsRecorded, SelectionsAreMovedStepByStepWithTheEdgesThatTheyHad)
     EXPECT_TRUE(selection_edges_are_smooth());
 }
 
+// Flipping lifts other selections off the canvas.
+TEST_F(PlayedAsRecorded, MovedRectanglesAreRectangles)
+{
+    make_rectangle_selection(document, {40, 40, 120, 200}, SelectionMode::Replace);
+    reshape_picked_paths(
+        document, [](TNxPoint& point) { point.x += 30 * 65536; }, PathStep::Moved);
+    ASSERT_TRUE(document->selection_is_rect);
+    const Rect moved = document->op_rect;
+    TakeEverythingBack();
+    Play();
+    EXPECT_TRUE(document->selection_is_rect);
+    EXPECT_EQ(document->op_rect.left, moved.left);
+}
+
 TEST_F(PlayedAsRecorded, OnlyPickedPathsBecomeShapes)
 {
     new_tool(ToolKind::RectangularSelection);
