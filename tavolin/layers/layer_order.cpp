@@ -1,6 +1,7 @@
 #include "tavolin/layers/layer_order.h"
 
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/texts/string_table.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
@@ -15,6 +16,7 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
@@ -225,6 +227,8 @@ bool ungroup_selected()
         return false;
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(group_opcode), document);
+    if (undo_stack_entry* const step = open_undo_step()) // the command of both would name it "Group"
+        step->display_name = StringTable::Instance().Lookup(L"ScriptExtName", L"Ungroup");
     for (cruiser* const group : groups)
         dissolve_group(*document, *static_cast<cruiser_group*>(group));
     change.IsDrawn();

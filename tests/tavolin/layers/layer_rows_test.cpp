@@ -1,5 +1,6 @@
 #include "tavolin/layers/layer_rows.h"
 
+#include "tavolin/commands/state_texts.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
@@ -168,7 +169,9 @@ TEST_F(LayerRows, ComeTogetherInGroupsAndApart)
     EXPECT_EQ(made->members.prev, top) << "their order stays";
     ASSERT_TRUE(ungroup_selected());
     EXPECT_EQ(Items(), (Rows{top, bottom, group, inner}));
+    EXPECT_EQ(undo_menu_text(), L"Undo Ungroup");
     undo_last(false);
+    EXPECT_EQ(undo_menu_text(), L"Undo Group");
     undo_last(false);
     EXPECT_EQ(Items(), before);
 }
