@@ -292,7 +292,9 @@ void wet_entire_water_color_layer()
         return;
     const float water_of_grain = current_variant().wetness / 255;
     DocumentChange change(*current_document());
+    bool holds_paint = false;
     change_rows(*target, [&](int v, PixelRows& rows) {
+        holds_paint = true;
         const std::vector<uint8_t> grain = target->GrainRow(v, 0, target->width);
         for (size_t i = 0; i < rows.water.size(); ++i) {
             // What is still wet comes along.
@@ -302,6 +304,10 @@ void wet_entire_water_color_layer()
         }
         std::ranges::fill(rows.deposit, 0);
     });
+    if (!holds_paint && !is_script_playing()) {
+        message_box_by_key("Nothing Painted");
+        return;
+    }
     target->wet = {false, target->Whole()};
     target->TakeWayOf(current_variant());
     finish_change(change, *target, wet_record.opcode);
@@ -313,14 +319,20 @@ void dry_water_color_layer()
     if (!target)
         return;
     DocumentChange change(*current_document());
-    change_rows(*target, [](int, PixelRows& rows) {
+    bool was_wet = false;
+    change_rows(*target, [&was_wet](int, PixelRows& rows) {
         for (size_t i = 0; i < rows.water.size(); ++i) {
             if (!rows.water[i])
                 continue;
+            was_wet = true;
             rows.deposit[i] = (PackedDensity(rows.deposit[i]) + PackedDensity(rows.pigment[i])).Word();
             rows.pigment[i] = rows.water[i] = 0;
         }
     });
+    if (!was_wet && !is_script_playing()) {
+        message_box_by_key("Nothing Changed");
+        return;
+    }
     target->wet = {};
     finish_change(change, *target, dry_record.opcode);
 }

@@ -60,6 +60,13 @@ private:
     EditControlHelper m_fields{Dialog()};
 };
 
+// The frame that is shown already keeps its steps of Undo.
+void leave_for_frame(int frame)
+{
+    if (const movie* const shown = current_movie(); shown && shown->current_frame != frame)
+        movie_go_to_frame_and_follow(frame);
+}
+
 } // namespace
 
 bool movie_go_to_frame_and_follow(int frame, bool blank)
@@ -89,13 +96,13 @@ void movie_previous_frame()
 
 void movie_first_frame()
 {
-    movie_go_to_frame_and_follow(0);
+    leave_for_frame(0);
 }
 
 void movie_last_frame()
 {
     if (const movie* const shown = current_movie())
-        movie_go_to_frame_and_follow(shown->FrameCount() - 1);
+        leave_for_frame(shown->FrameCount() - 1);
 }
 
 void movie_go_to_frame_dialog()
@@ -110,7 +117,7 @@ void movie_go_to_frame_dialog()
             return;
         number = dialog.number;
     }
-    movie_go_to_frame_and_follow(number - 1);
+    leave_for_frame(number - 1);
 }
 
 void set_movie_clone_source()

@@ -227,6 +227,18 @@ TEST_F(PaintedMovies, TakeTheirCloneSourceAlong)
     EXPECT_EQ(source->current_frame, 2);
 }
 
+TEST_F(PaintedMovies, KeepTheStepsOfTheFrameThatIsAskedForAgain)
+{
+    for (const int frame : {1, 0})
+        ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
+    Use(PlainBrush());
+    Stroke({At(50, 100), At(350, 100)});
+    const size_t steps = document->history.undo.size();
+    ASSERT_GT(steps, 0u);
+    movie_first_frame();
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
 TEST_F(PaintedMovies, AreClonedAsEachFrameLooks)
 {
     ASSERT_TRUE(movie_go_to_frame(shown, 1, true));

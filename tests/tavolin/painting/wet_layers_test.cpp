@@ -516,6 +516,9 @@ TEST_F(WetLayers, WettingAndDryingAMovedLayerReachesAllOfIt)
     dry_water_color_layer();
     EXPECT_TRUE(moved.wet.is_dry);
     EXPECT_EQ(RedPigment(moved), pigment);
+    const size_t steps = document->history.undo.size();
+    dry_water_color_layer();
+    EXPECT_EQ(document->history.undo.size(), steps);
 }
 
 TEST_F(WetLayers, InkIsSeenWhereItRisesAboveTheThreshold)
