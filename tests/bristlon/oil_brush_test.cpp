@@ -1,3 +1,4 @@
+#include "bristlon/dynamic/oil/oil_quad.h"
 #include "bristlon/engine/state.h"
 #include "tests/bristlon/test_strokes.h"
 
@@ -112,4 +113,24 @@ TEST(OilBrush, GoesOnBeyondTheEdgeOfAPattern)
     EXPECT_NE(host.Pixel(5, 150), paper);
     EXPECT_NE(host.Pixel(294, 150), paper);
     EXPECT_EQ(host.Pixel(150, 150), paper);
+}
+
+// Ribs of strokes that left a white line across them.
+TEST(OilBrush, LeavesNoGapWhereItTurnsAboutItsEnd)
+{
+    const struct {
+        bristlon::OilRibLine from, to;
+        int row, first, end;
+    } turns[] = {
+        {{{92.66f, 74.47f}, {58.737f, 78.293f}}, {{89.558f, 89.483f}, {57.246f, 77.897f}}, 78, 58, 92},
+        {{{36.375f, 3.14f}, {3.841f, 16.558f}}, {{37.549f, 17.461f}, {2.288f, 16.559f}}, 17, 20, 37},
+        {{{93.761f, 98.329f}, {61.661f, 111.986f}}, {{95.105f, 112.502f}, {60.112f, 112.039f}}, 112, 61, 95},
+    };
+    for (const auto& turn : turns) {
+        const bristlon::OilQuad quad(turn.from, turn.to);
+        bristlon::OilQuad::Row cut;
+        ASSERT_TRUE(quad.CutRow(turn.row, quad.Bounds(200, 200), cut));
+        EXPECT_NEAR(cut.inner_first, turn.first, 3) << turn.row;
+        EXPECT_NEAR(cut.inner_end, turn.end, 3) << turn.row;
+    }
 }

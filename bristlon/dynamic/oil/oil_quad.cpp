@@ -75,7 +75,7 @@ bool OilQuad::CutRow(int row, const TNxRect& bounds, Row& cut) const
     };
     cross(from_.left, from_.right, [](float s) { return Crossing{0, 0, s, -1}; });
     cross(to_.left, to_.right, [](float s) { return Crossing{0, 1, s, -1}; });
-    for (int side = 0; side < 2 && count < 2; ++side)
+    for (int side = 0; side < 2; ++side) // a bent one has four crossings
         cross(sides_[size_t(side)].from, sides_[size_t(side)].to, [side](float t) {
             return Crossing{0, t, float(side), side};
         });
@@ -86,29 +86,37 @@ bool OilQuad::CutRow(int row, const TNxRect& bounds, Row& cut) const
     const Crossing left = *low, right = *high;
 
     const auto column = [&](float x) { return std::clamp(nearest(x), bounds.left, bounds.right); };
+    // Where the brush turns about its end, a short side, nearly level, would seem to go on through the whole row.
+    const bool turns = (sides_[0].reach > 1) != (sides_[1].reach > 1);
+    const auto smoothed_to = [](float x, const Side& side) {
+        return std::min(x + side.reach, std::max(side.from.x, side.to.x));
+    };
+    const auto smoothed_from = [](float x, const Side& side) {
+        return std::max(x - side.reach, std::min(side.from.x, side.to.x));
+    };
     cut = {};
     cut.first = cut.inner_first = column(left.x);
     cut.inner_end = cut.end = column(right.x);
     if (left.side >= 0) {
         const Side& side = sides_[size_t(left.side)];
         cut.first = column(left.x - 0.5f);
-        cut.inner_first = column(left.x + side.reach + 1.5f);
+        cut.inner_first = column((turns ? smoothed_to(left.x, side) : left.x + side.reach) + 1.5f);
         cut.left_origin = left.x;
         cut.left_slope = side.slope;
     } else if (const Side* side = IsAtCorner(row) ? SideNear(left.x, y, true) : nullptr) {
         cut.left_origin = side->XAt(y);
-        cut.inner_first = column(cut.left_origin + side->reach + 1.5f);
+        cut.inner_first = column(smoothed_to(cut.left_origin, *side) + 1.5f);
         cut.left_slope = side->slope;
     }
     if (right.side >= 0) {
         const Side& side = sides_[size_t(right.side)];
-        cut.inner_end = column(right.x - side.reach - 1);
+        cut.inner_end = column((turns ? smoothed_from(right.x, side) : right.x - side.reach) - 1);
         cut.end = column(right.x + 0.5f);
         cut.right_origin = right.x;
         cut.right_slope = side.slope;
     } else if (const Side* side = IsAtCorner(row) ? SideNear(right.x, y, false) : nullptr) {
         cut.right_origin = side->XAt(y);
-        cut.inner_end = column(cut.right_origin - side->reach - 1);
+        cut.inner_end = column(smoothed_from(cut.right_origin, *side) - 1);
         cut.right_slope = side->slope;
     }
     cut.inner_first = std::clamp(cut.inner_first, cut.first, std::max(cut.first, cut.inner_end));
