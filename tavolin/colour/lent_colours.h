@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/base/toolbox/random_numbers.h"
 #include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 
@@ -19,6 +20,7 @@ public:
 private:
     void Tell();
 
+    const RepeatableRandomNumbers m_numbers; // brushes vary each colour by chance, but scripts hear of none
     const ColourLoan m_loan;
     const PaintColour m_painters_main, m_painters_additional;
     const bool m_main_was_selected;

@@ -39,3 +39,17 @@ TEST_F(LentToADialog, TellWhatIsChosenAndComeBack)
     ScriptRecordHeader header;
     EXPECT_NE(session_get_header(*session_reopen(*script), header), ScriptRead::Done) << "scripts need none of it";
 }
+
+// Or strokes would take other numbers than those that are played, where no dialog opens.
+TEST_F(LentToADialog, LeaveTheNumbersOfBrushesWhoseColourVaries)
+{
+    BrushVariant varying = PlainBrush();
+    varying.h_jitter = 0.5f;
+    Use(varying);
+    const int32_t before = random_state();
+    {
+        LentColours colours(0xFF0000, 0x00FF00, [](bool, uint32_t) {});
+    }
+    EXPECT_EQ(random_state(), before);
+    Use(PlainBrush());
+}
