@@ -152,7 +152,8 @@ private:
 Point shown_pixel(const drawing_transform& to_buffer, int h, int v)
 {
     const auto whole = [](double value) { return int16_t(std::clamp(std::floor(value), -32768.0, 32767.0)); };
-    return {whole((v + 0.5 - to_buffer.ty) / to_buffer.d), whole((h + 0.5 - to_buffer.tx) / to_buffer.a)};
+    return {whole((v + 0.5 - to_buffer.ty) / to_buffer.d + to_buffer.dragged.v),
+            whole((h + 0.5 - to_buffer.tx) / to_buffer.a + to_buffer.dragged.h)};
 }
 
 void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer, const drawing_transform& transform,

@@ -22,6 +22,7 @@ struct drawing_buffer {
 // From the document to the buffer: x' = a x + c y + tx, y' = b x + d y + ty.
 struct drawing_transform {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
+    Point dragged = {}; // how much of tx and ty is a hand's, in pixels of the document: grains stay where they are
 };
 
 // Back to the document, which lies level in the buffer: the pixel that one of the buffer shows.

@@ -47,7 +47,7 @@ void draw_shape_or_text(const cruiser& item, Point moved, const Rect& visible, i
     const Rect& bounds = target.bounds;
     const double scale = 1.0 / step;
     const drawing_transform to_target = {
-        scale, 0, 0, scale, moved.h * scale - bounds.left, moved.v * scale - bounds.top};
+        scale, 0, 0, scale, moved.h * scale - bounds.left, moved.v * scale - bounds.top, moved};
     draw_item(item, {target.pixels, rect_height(bounds), rect_width(bounds)}, to_target,
               moved_rect(reduced_rect(visible, step), -bounds.left, -bounds.top), DrawingTarget::Opaque);
 }

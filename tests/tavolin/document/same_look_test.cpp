@@ -1,6 +1,7 @@
 #include "tests/tavolin/document/every_layer.h"
 
 #include "platform/renderer/density_tables.h"
+#include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/rects.h"
@@ -245,6 +246,19 @@ TEST_F(SameLook, OfDissolvedLetters)
 }
 
 // What lies in the letters changes their colours, which then are laid over the rest by the letters' own method.
+TEST_F(SameLook, OfDissolvedLettersWhileTheyAreDragged)
+{
+    cruiser& text = *static_cast<cruiser*>(document->members.prev);
+    static_cast<text_cruiser&>(text).text->style.fill.composite_method = dissolve_method;
+    static_cast<text_cruiser&>(text).text->style.fill.opacity = 0.5f;
+    select_layer(document, &text);
+    layer_drag_offset() = {7, 13};
+    const Look dragged = Window();
+    layer_drag_offset() = {};
+    move_selected_layers(13, 7);
+    ExpectClose(Window(), dragged, 0);
+}
+
 TEST_F(SameLook, OfAShadowInsideWithAnyMethod)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
