@@ -44,8 +44,10 @@ TEST_F(LentToADialog, TellWhatIsChosenAndComeBack)
 TEST_F(LentToADialog, LeaveTheNumbersOfBrushesWhoseColourVaries)
 {
     BrushVariant varying = PlainBrush();
+    varying.dab_type = DabType::Rendered;
     varying.h_jitter = 0.5f;
     Use(varying);
+    Stroke({At(100, 100), At(110, 100)}); // brings the brush
     const int32_t before = random_state();
     {
         LentColours colours(0xFF0000, 0x00FF00, [](bool, uint32_t) {});
