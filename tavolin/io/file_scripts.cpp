@@ -177,8 +177,10 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
         tell_file_problem(L"Script gives wrong type", path);
         return false;
     }
-    if (!may_replace_file(node, path))
+    if (!may_replace_file(node, path)) {
+        request_playback_stop(); // who has just refused need not be told that it ends
         return false;
+    }
     const document_identity former(document);
     const bool had_file = document.from_file, was_uncompressed = document.uncompressed;
     document.SetFilePath(path);
