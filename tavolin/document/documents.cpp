@@ -12,6 +12,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/document/thumbnail_cache.h"
 
+#include <algorithm>
 #include <new>
 #include <optional>
 
@@ -123,6 +124,11 @@ canvas* new_canvas(int height, int width, const TNxStringUTF8& path, picture_dat
 canvas* new_document(int height, int width, const TNxStringUTF8& path, uint32_t fill, bool show_busy)
 {
     return new_canvas(height, width, path, {}, fill, show_busy);
+}
+
+bool document_exists(const canvas* document)
+{
+    return std::ranges::find(existing_documents(), document) != existing_documents().end();
 }
 
 canvas* reset_current_canvas(int height, int width, bool force)

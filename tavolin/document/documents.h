@@ -17,6 +17,8 @@ canvas* new_canvas(int height, int width, const TNxStringUTF8& path, picture_dat
                    bool busy_cursor);
 canvas* new_document(int height, int width, const TNxStringUTF8& path, uint32_t fill, bool busy_cursor);
 
+bool document_exists(const canvas* document); // false: it was closed since
+
 // Makes the current document an empty one of a new size, for a reader to fill. Without `force`, a document that
 // has that size already only forgets its history. Null, and nothing changed, when it cannot be had.
 canvas* reset_current_canvas(int height, int width, bool force);

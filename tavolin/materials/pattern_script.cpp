@@ -56,6 +56,12 @@ std::vector<ScriptSetting> settings_of(int16_t& type, Fixed& offset)
     return {short_setting("pattern_type", type, {0, 2}), fixed_setting("offset", offset, {0, 1}, "%5.3f")};
 }
 
+void record_tiles(PatternTiles tiles)
+{
+    auto type = int16_t(int16_t(tiles.type) - 1);
+    record_settings(options, settings_of(type, tiles.offset));
+}
+
 bool options_command(const ScriptCall& call)
 {
     int16_t type = 0;
@@ -101,11 +107,9 @@ void record_pattern_change()
 void record_whole_pattern()
 {
     const PatternTiles tiles = get_pattern_tiles();
-    auto type = int16_t(int16_t(tiles.type) - 1);
-    Fixed offset = tiles.offset;
     record_pattern_change();
     record_pattern_scale();
-    record_settings(options, settings_of(type, offset));
+    record_tiles(tiles);
 }
 
 void record_pattern_check_out()
@@ -120,9 +124,6 @@ void record_pattern_scale()
 
 void record_pattern_options()
 {
-    if (!tiled_picture())
-        return;
-    auto type = int16_t(int16_t(current_pattern_type()) - 1);
-    Fixed offset = get_pattern_offset_fraction();
-    record_settings(options, settings_of(type, offset));
+    if (tiled_picture())
+        record_tiles({current_pattern_type(), get_pattern_offset_fraction()});
 }

@@ -38,7 +38,7 @@ std::optional<std::string> painters_name(const std::string& brought)
 bool read_picture(ScriptSession& script, const ScriptRecordHeader& header, std::optional<std::string>& picture)
 {
     std::string library, name;
-    if (header.opcode == control_short_opcode && header.word2 == carried_file_control) {
+    if (header.opcode == control_short_opcode && (header.word2 & 0xFF) == carried_file_control) {
         int32_t at = 0; // of this part of the file
         if (!session_get_text(script, name) || !session_get_long(script, at))
             return false;

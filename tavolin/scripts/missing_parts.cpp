@@ -23,39 +23,22 @@ struct MissingParts {
     }
 };
 
-MissingParts& pictures()
+enum class Part : size_t { FailedCommand, Script, Picture, Layer, Font };
+
+// In the order in which the painter reads of them, which is that of `Part`.
+std::array<MissingParts, 5>& all_missing_parts()
 {
-    static MissingParts all = {L"Missing Pictures"};
+    static std::array<MissingParts, 5> all = {{{L"Script Stopped"},
+                                               {L"Missing Scripts"},
+                                               {L"Missing Pictures"},
+                                               {L"Missing Placed Things"},
+                                               {L"Missing Fonts"}}};
     return all;
 }
 
-MissingParts& layers()
+void note(Part part, const std::string& name)
 {
-    static MissingParts all = {L"Missing Placed Things"};
-    return all;
-}
-
-MissingParts& fonts()
-{
-    static MissingParts all = {L"Missing Fonts"};
-    return all;
-}
-
-MissingParts& scripts()
-{
-    static MissingParts all = {L"Missing Scripts"};
-    return all;
-}
-
-MissingParts& failed_commands()
-{
-    static MissingParts all = {L"Script Stopped"};
-    return all;
-}
-
-std::array<MissingParts*, 5> all_missing_parts()
-{
-    return {&failed_commands(), &scripts(), &pictures(), &layers(), &fonts()};
+    all_missing_parts()[size_t(part)].Add(name);
 }
 
 std::wstring box_text(const wchar_t* key)
@@ -79,40 +62,40 @@ std::wstring take_text(MissingParts& missing)
 
 void note_missing_picture(const std::string& name)
 {
-    pictures().Add(name);
+    note(Part::Picture, name);
 }
 
 void note_missing_layer(const std::string& what)
 {
-    layers().Add(what);
+    note(Part::Layer, what);
 }
 
 void note_missing_font(const std::string& name)
 {
-    fonts().Add(name);
+    note(Part::Font, name);
 }
 
 void note_missing_script(const std::string& name)
 {
-    scripts().Add(name);
+    note(Part::Script, name);
 }
 
 void note_failed_command(const std::wstring& name)
 {
-    failed_commands().Add(w_to_utf8(name.empty() ? box_text(L"Unknown Command") : name));
+    note(Part::FailedCommand, w_to_utf8(name.empty() ? box_text(L"Unknown Command") : name));
 }
 
 void forget_missing_parts()
 {
-    for (MissingParts* const missing : all_missing_parts())
-        missing->names.clear();
+    for (MissingParts& missing : all_missing_parts())
+        missing.names.clear();
 }
 
 void tell_missing_parts()
 {
     std::wstring all;
-    for (MissingParts* const missing : all_missing_parts())
-        if (const std::wstring text = take_text(*missing); !text.empty())
+    for (MissingParts& missing : all_missing_parts())
+        if (const std::wstring text = take_text(missing); !text.empty())
             all += (all.empty() ? L"" : L"\n\n") + text;
     if (!all.empty())
         show_message_box(all);

@@ -7,6 +7,7 @@
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/base/toolbox/user_abort.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/recording_headers.h"
@@ -71,15 +72,9 @@ bool nothing_plays()
 }
 
 // A document may close while its script plays.
-bool exists(const canvas* document)
-{
-    const std::vector<canvas*>& all = existing_documents();
-    return std::ranges::find(all, document) != all.end();
-}
-
 canvas* document_of(const ScriptPlaybackNode& node)
 {
-    return exists(node.document) ? node.document : nullptr;
+    return document_exists(node.document) ? node.document : nullptr;
 }
 
 bool refuse(PlaybackMessage message)

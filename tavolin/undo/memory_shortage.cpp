@@ -3,6 +3,7 @@
 #include "riplib/tile_manager.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/lost_pixels.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -48,11 +49,7 @@ public:
     }
 
 private:
-    bool IsCurrent() const
-    {
-        const std::vector<canvas*>& all = existing_documents();
-        return m_document && m_document == current_document() && std::ranges::find(all, m_document) != all.end();
-    }
+    bool IsCurrent() const { return m_document && m_document == current_document() && document_exists(m_document); }
 
     UndoMarker Marker() const
     {

@@ -1,6 +1,7 @@
 #include "tavolin/undo/recorded_group.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/undo/undo_history.h"
@@ -80,12 +81,6 @@ void end_played_group(canvas& document)
     end_undo_group_keep(&document);
     if (const uint64_t now = newest_step(document); now != before)
         last_played_group(document).step = now;
-}
-
-bool exists(const canvas* document)
-{
-    const std::vector<canvas*>& all = existing_documents();
-    return std::ranges::find(all, document) != all.end();
 }
 
 // A script that ends before its group leaves the end to its playback.
@@ -182,14 +177,14 @@ void end_played_undo_group(ScriptPlaybackNode& node)
 {
     canvas* const document = node.undo_groups.back();
     node.undo_groups.pop_back();
-    if (exists(document))
+    if (document_exists(document))
         end_played_group(*document);
 }
 
 void leave_undo_groups(const std::vector<canvas*>& groups)
 {
     for (canvas* const document : groups | std::views::reverse)
-        if (exists(document)) {
+        if (document_exists(document)) {
             end_played_group(*document);
             record_mark({});
         }
@@ -197,7 +192,7 @@ void leave_undo_groups(const std::vector<canvas*>& groups)
 
 void return_to_undo_groups(std::vector<canvas*>& groups)
 {
-    std::erase_if(groups, [](const canvas* document) { return !exists(document); });
+    std::erase_if(groups, [](const canvas* document) { return !document_exists(document); });
     for (canvas* const document : groups) {
         const int16_t name_id = last_played_group(*document).name_id;
         const auto wanted = int16_t(can_go_on(*document) ? -name_id : name_id);
