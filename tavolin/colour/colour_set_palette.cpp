@@ -8,6 +8,7 @@
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
+#include "tavolin/interface/possible_button.h"
 #include "tavolin/interface/scroll_bar_item.h"
 
 #include <algorithm>
@@ -202,24 +203,6 @@ public:
     }
 };
 
-// Drawn anew with the squares, of which one may be selected.
-class DeleteButton : public ButtonItem
-{
-public:
-    DeleteButton()
-        : ButtonItem(
-              "DeleteLayer", palette_text(L"Delete"), [](const EventRecord&) { delete_selected_square(); },
-              objects::color_set_list)
-    {
-    }
-
-    void Draw(Graphics& graphics) override
-    {
-        SetEnabled(selected_square() >= 0);
-        ButtonItem::Draw(graphics);
-    }
-};
-
 } // namespace
 
 ColourSetPalette::ColourSetPalette() : ListPalette({usual_height, least_height, button_size, palette_menu})
@@ -228,7 +211,9 @@ ColourSetPalette::ColourSetPalette() : ListPalette({usual_height, least_height, 
     scroll_bar = Add(std::make_unique<SquaresScrollBar>(*list));
     buttons.push_back(Add(std::make_unique<ButtonItem>("NewLayer", palette_text(L"Add"),
                                                        [](const EventRecord&) { add_current_color_to_set(); })));
-    buttons.push_back(Add(std::make_unique<DeleteButton>()));
+    buttons.push_back(Add(std::make_unique<PossibleButton>(
+        "DeleteLayer", palette_text(L"Delete"), [](const EventRecord&) { delete_selected_square(); },
+        [] { return selected_square() >= 0; }, objects::color_set_list))); // drawn anew with the squares
     buttons.push_back(Add(
         std::make_unique<ButtonItem>("Magnifier", palette_text(L"Find"), [](const EventRecord&) { find_color(); })));
     buttons.push_back(Add(std::make_unique<LockButton>()));

@@ -10,7 +10,6 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/impasto_runs.h"
 #include "tavolin/document/compositing/layer_combine.h"
-#include "tavolin/document/compositing/masked_copy.h"
 #include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
@@ -79,13 +78,6 @@ bool replaces_relief(const cruiser& item)
 Rect document_area_of(const picture& target)
 {
     return moved_rect(target.Whole(), target.origin_h, target.origin_v);
-}
-
-bool may_read_on_threads(const cruiser& item)
-{
-    bool may = true;
-    for_each_shown(const_cast<cruiser&>(item), [&may](const cruiser& part) { may = may && !needs_masked_copy(part); });
-    return may;
 }
 
 void flatten_colours(canvas& document, const cruiser& item, picture& target, const Rect& area, OwnMask mask)

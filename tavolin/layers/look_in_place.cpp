@@ -385,13 +385,10 @@ private:
         errors.Rethrow();
     }
 
-    // Copies of masked drawings are made when they are first needed.
     bool MayShareRows() const
     {
-        bool may = std::ranges::none_of(lower_, [](const cruiser* item) { return needs_masked_copy(*item); });
-        for (cruiser* const item : items_)
-            for_each_shown(*item, [&may](const cruiser& part) { may = may && !needs_masked_copy(part); });
-        return may;
+        return std::ranges::none_of(lower_, [](const cruiser* item) { return needs_masked_copy(*item); }) &&
+               std::ranges::all_of(items_, [](const cruiser* item) { return may_read_on_threads(*item); });
     }
 
     // False: all of it shows the wanted colours as it is.

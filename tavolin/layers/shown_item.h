@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/document/compositing/masked_copy.h"
 #include "tavolin/document/cruiser.h"
 #include "tavolin/document/layer_walk.h"
 
@@ -25,6 +26,14 @@ void for_each_shown(cruiser& item, const Visit& visit, bool is_shown = true)
         return;
     for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members))
         for_each_shown(member, visit, !member.IsHidden());
+}
+
+// Copies of masked drawings are made when they are first needed, and not by several threads at once.
+inline bool may_read_on_threads(const cruiser& item)
+{
+    bool may = true;
+    for_each_shown(const_cast<cruiser&>(item), [&may](const cruiser& part) { may = may && !needs_masked_copy(part); });
+    return may;
 }
 
 // Lets an item and all that it holds show for a while, if that is wanted.

@@ -6,6 +6,7 @@
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/panel.h"
+#include "tavolin/interface/possible_button.h"
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/sketchbook/sketchbook.h"
 #include "tavolin/upcalls/command_scope.h"
@@ -278,28 +279,15 @@ bool can_remove_page()
     return has_page() && get_sketchbook().HasSeveralPages();
 }
 
-// Grey while its page isn't there.
-class PageButton : public ButtonItem
-{
-public:
-    PageButton(const char* icon, const wchar_t* help, void (*act)(const EventRecord&), bool (*is_possible)())
-        : ButtonItem(icon, Drafton::sketchbook_text(help), act), is_possible(is_possible)
-    {
-    }
-
-    void Draw(Graphics& graphics) override
-    {
-        SetEnabled(is_possible());
-        ButtonItem::Draw(graphics);
-    }
-
-private:
-    bool (*const is_possible)();
-};
-
 std::unique_ptr<ButtonItem> button(const char* icon, const wchar_t* help, void (*act)(const EventRecord&))
 {
     return std::make_unique<ButtonItem>(icon, Drafton::sketchbook_text(help), act);
+}
+
+std::unique_ptr<ButtonItem> button(const char* icon, const wchar_t* help, void (*act)(const EventRecord&),
+                                   bool (*is_possible)())
+{
+    return std::make_unique<PossibleButton>(icon, Drafton::sketchbook_text(help), act, is_possible);
 }
 
 } // namespace
@@ -329,11 +317,10 @@ SketchPadPalette::SketchPadPalette()
     : m_list(Add(std::make_unique<PanelItem>(kNoObjectId, std::make_unique<PagesPanel>()))),
       m_scroll_bar(Add(std::make_unique<PagesScrollBar>(*m_list))),
       m_buttons{Add(button("NewLayer", L"New Page", act_settled<add_page>)),
-                Add(std::make_unique<PageButton>("DuplicateLayer", L"Duplicate Page",
-                                                 act_settled<[] { get_sketchbook().DuplicatePage(); }>, has_page)),
-                Add(std::make_unique<PageButton>("DeleteLayer", L"Remove Page",
-                                                 act_settled<[] { get_sketchbook().RemoveCurrentPage(true); }>,
-                                                 can_remove_page))},
+                Add(button("DuplicateLayer", L"Duplicate Page", act_settled<[] { get_sketchbook().DuplicatePage(); }>,
+                           has_page)),
+                Add(button("DeleteLayer", L"Remove Page", act_settled<[] { get_sketchbook().RemoveCurrentPage(true); }>,
+                           can_remove_page))},
       m_follower(std::make_unique<Follower>(*this))
 {
     RestDuringDialogs();

@@ -2,7 +2,6 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -22,7 +21,6 @@
 #include "tavolin/masks/mask_transfer.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/plugins/plugin_layers.h"
-#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/reshaped_guides.h"
@@ -116,15 +114,6 @@ bool is_symmetrical_about_canvas(const canvas& document, const cruiser& item, bo
     return (!content || lies_in_middle) && is_symmetrical(object, area, horizontal);
 }
 
-// Scripts go on, with the steps that they were recorded with.
-bool tell_symmetrical(bool is_so)
-{
-    const bool told = is_so && !is_script_playing();
-    if (told)
-        message_box_by_key("Nothing Changed");
-    return told;
-}
-
 // --- A rectangle, in place
 
 template <class Read, class Write>
@@ -182,7 +171,7 @@ void flip_mask(canvas& document, const MaskValues& mask, const Rect& wanted, boo
 // paths about the same middle.
 bool flip_document_rect(canvas& document, const Rect& area, bool horizontal, int16_t name)
 {
-    if (tell_symmetrical(is_symmetrical(document, area, horizontal)))
+    if (tell_unchanged(is_symmetrical(document, area, horizontal)))
         return false;
     if (!prepare_undo_kind(&document, UndoKind::CanvasFlipped, name, false) || !undo_entry_save_geometry(&document))
         return false;
@@ -211,7 +200,7 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
 {
     std::vector<cruiser*> flipped = selected_layer_rows(document);
     if (!leave_out_locked_layers(document, flipped) ||
-        tell_symmetrical(!flipped.empty() && are_symmetrical_layers(document, flipped, horizontal)))
+        tell_unchanged(!flipped.empty() && are_symmetrical_layers(document, flipped, horizontal)))
         return false;
     if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
         show_alert_message(cannot_be_undone);
@@ -300,7 +289,7 @@ void flip_canvas(bool horizontal, const BareScriptCommand& record)
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
-        if (!commit_dynamic_layers(*document) || tell_symmetrical(is_symmetrical_document(*document, horizontal)))
+        if (!commit_dynamic_layers(*document) || tell_unchanged(is_symmetrical_document(*document, horizontal)))
             return;
         const busy_cursor busy;
         if (!flip_document(*document, horizontal, int16_t(record.opcode)))

@@ -3,6 +3,7 @@
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
@@ -30,6 +31,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/outline_state.h"
 #include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
@@ -486,6 +488,14 @@ bool commit_selected_dynamic_layers(canvas& document)
             layers.push_back(item);
     }
     return commit_dynamic_ones(document, std::move(layers));
+}
+
+bool tell_unchanged(bool is_so)
+{
+    const bool told = is_so && !is_script_playing();
+    if (told)
+        message_box_by_key("Nothing Changed");
+    return told;
 }
 
 void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area)

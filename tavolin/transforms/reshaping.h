@@ -57,6 +57,10 @@ bool commit_dynamic_layers(canvas& document);
 bool commit_selected_dynamic_layers(canvas& document); // without locked ones, which stay as they are
 bool commit_placed_layers(canvas& document);           // placed pictures and the like, no shapes and texts
 
+// True: the painter was told that the command would leave everything as it is, and it ends there. Scripts go on, with
+// the steps that they were recorded with.
+bool tell_unchanged(bool is_so);
+
 // The document's own pixels, from all of them to a canvas that covers `area`, in places of the old one. The newest undo
 // step keeps the old ones. False: no memory, or stopped; the caller undoes it.
 bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& area,

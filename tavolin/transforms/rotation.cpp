@@ -1,6 +1,5 @@
 #include "tavolin/transforms/rotation.h"
 
-#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -10,7 +9,6 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/angle_dialog.h"
@@ -74,15 +72,6 @@ quad_point middle_of_selection(canvas& document)
         },
         false);
     return 1.0 / std::max(count, 1) * sum;
-}
-
-// Scripts go on, with the steps that they were recorded with.
-bool tell_unchanged(bool is_so)
-{
-    const bool told = is_so && !is_script_playing();
-    if (told)
-        message_box_by_key("Nothing Changed");
-    return told;
 }
 
 bool is_whole_turn(double angle)

@@ -128,9 +128,11 @@ void surface_lighting_dialog()
         return;
     if (!has_depth)
         show_impasto(*document, true);
+    const uint64_t change_before = document->last_change;
     SurfaceLightingDialog dialog(*document, shown);
     if (!dialog.IsReady() || !dialog.Ask()) {
-        if (!has_depth) // or what floats from here on counts as relief
+        // Or what floats from here on counts as relief. Strokes that were painted beside the dialog keep theirs.
+        if (!has_depth && document->last_change == change_before)
             release_database_ref(document->depth_plane);
         return;
     }
