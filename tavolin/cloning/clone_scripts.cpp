@@ -35,6 +35,7 @@ void play_source(const std::string& name)
 {
     if (name.empty()) {
         forget_clone_source(clone_points().clone_source);
+        rebuild_window_menu();
         return record_clone_source();
     }
     canvas* const open = picture_in_script(name);

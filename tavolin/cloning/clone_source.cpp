@@ -209,6 +209,7 @@ void choose_clone_source(canvas& source)
 {
     clone_points().clone_source = &source;
     reset_clone_points();
+    rebuild_window_menu(); // which marks it
     record_clone_source();
 }
 

@@ -128,7 +128,6 @@ bool choose_document_item(int16_t menu_id, int16_t item)
         return true;
     if (canvas* source = document_lists().clone_sources.At(menu_id, item)) {
         choose_clone_source(*source);
-        rebuild_window_menu();
         return true;
     }
     if (menu_id != find_menu_item(recent_menu).id)

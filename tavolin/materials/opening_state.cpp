@@ -32,6 +32,7 @@
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
 
 #include <span>
 #include <utility>
@@ -237,8 +238,10 @@ void bring_back_painters_state(bool was_recording)
     record_current_gradation();
     state.comes_back = false;
     give_back_tool(state.tool);
-    if (!state.cloning.clone_source)
+    if (!state.cloning.clone_source) {
         forget_clone_source(clone_points().clone_source);
+        rebuild_window_menu();
+    }
     if (clone_points().clone_source == state.cloning.clone_source)
         clone_points() = state.cloning;
     toggle_tracing_paper(state.traces);
