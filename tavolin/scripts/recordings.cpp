@@ -115,16 +115,20 @@ std::unique_ptr<ScriptSession> record_script_start(bool with_opening_state, bool
     if (!session)
         return nullptr;
     session->save_without_name = !is_painters;
-    const RecordInto only(*session);
-    record_script_version();
-    record_artist_name();
-    record_start_time();
-    record_selected_rectangle();
-    record_picture_name();
-    session->storage->begins_with_all_in_hand = with_opening_state;
-    if (with_opening_state)
-        record_all_in_hand();
+    {
+        const RecordInto only(*session);
+        record_script_version();
+        record_artist_name();
+        record_start_time();
+        record_selected_rectangle();
+        record_picture_name();
+        session->storage->begins_with_all_in_hand = with_opening_state;
+        if (with_opening_state)
+            record_all_in_hand();
+    }
     session->live = !recordings().left;
+    if (with_opening_state)
+        record_start_random(); // recordings that go on need the new numbers, too
     return session;
 }
 

@@ -92,7 +92,7 @@ void update_text_bounds(text_block& text)
     text_rect bounds = text_fill_bounds(text);
     bounds.Add(text_shadow_bounds(text));
     if (bounds.IsEmpty())
-        for (const text_point corner : text.placement.CellOfCaret().Corners())
+        for (const text_point corner : text.placement.CellBounds().Corners()) // wherever the caret stands
             bounds.Add(place_in_document(text, corner));
     const Rect pixels = bounds.Grown(1, 1).Pixels();
     cruiser& layer = *text.layer;

@@ -4,6 +4,7 @@
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/selection/selection_shapes.h"
 
+#include "bristlon/shared/random.h"
 #include "platform/toolbox/paths.h"
 #include "platform/toolbox/resources.h"
 #include "tavolin/base/binding/data_source.h"
@@ -227,6 +228,22 @@ TEST_F(Recordings, BringTheirBrushes)
     ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
     EXPECT_EQ(Pixels(*document), painted);
     EXPECT_TRUE(select_library_category_variant(own, false));
+}
+
+TEST_F(Recordings, RoundPaintAlikeWhenAnotherBegins)
+{
+    ASSERT_TRUE(select_library_category_variant(NameOf(Brushes().front()), false));
+    const std::unique_ptr<ScriptSession> recording = record_script_start(true);
+    PaintTwice();
+    random_u16(); // a brush takes some
+    session_discard(*record_script_start(true));
+    PaintTwice();
+    session_finish(*recording);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    while (document->history.LastUndoEntry())
+        undo_last(false);
+    ASSERT_TRUE(play_script_now(open_script(recording->storage->Stored()), PlaybackMode::Script));
+    EXPECT_EQ(Pixels(*document), painted);
 }
 
 // Whoever plays a recording may have saved another brush over a shipped one; so may whoever made it.

@@ -160,6 +160,15 @@ TEST_F(TextLayers, TheCaretGoesWhereItsKeysSay)
     }
 }
 
+TEST_F(TextLayers, LieWhereTheyDidWhenTheCaretMovesAmongEmptyLines)
+{
+    Type(L"\r\r");
+    const Rect bounds = layer->bounds;
+    select_in_text(*layer, 0, 0);
+    lay_text_out(Text());
+    EXPECT_EQ(layer->bounds, bounds);
+}
+
 TEST_F(TextLayers, LoseTheLetterOnTheSideOfTheKey)
 {
     Type(L"abcd");
