@@ -60,16 +60,20 @@ Rect around_known_paint(const canvas& document, const layer& object)
 Rect bounds_by(const canvas& document, cruiser& item, Rect (*find)(const canvas& document, const layer& object))
 {
     const Rect bounds = get_layer_bounds(item);
-    if (item.type != CruiserType::Group) {
-        const auto* const image = dynamic_cast<const layer*>(&item);
-        return image && has_content_bounds(*image) && shows_only_its_content(*image) ? find(document, *image) : bounds;
-    }
-    std::optional<Rect> all;
+    const auto* const image = dynamic_cast<const layer*>(&item);
+    const bool is_painted = image && has_content_bounds(*image) && shows_only_its_content(*image);
+    if (!is_container(item))
+        return is_painted ? find(document, *image) : bounds;
+    std::optional<Rect> all; // also what floats on a layer
     for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group&>(item).members)) {
         const Rect painted = bounds_by(document, member, find);
         all = all ? united_rects(*all, painted) : painted;
     }
-    return all.value_or(bounds);
+    if (!all || !image)
+        return all.value_or(bounds);
+    if (is_painted && !content_area(*image))
+        return *all;
+    return united_rects(*all, is_painted ? find(document, *image) : bounds);
 }
 
 } // namespace

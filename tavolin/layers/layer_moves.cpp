@@ -81,8 +81,8 @@ void limit_move(const std::vector<cruiser*>& moved, int& dh, int& dv)
 bool is_clear(const cruiser* item)
 {
     const auto* const painted = dynamic_cast<const layer*>(item);
-    return painted && has_content_bounds(*painted) && !painted->layer_mask && !content_area(*painted) &&
-           painted->pixels->GetConstValue() >> 24 == 0xFF;
+    return painted && has_content_bounds(*painted) && !painted->layer_mask && list_is_empty(&painted->members) &&
+           !content_area(*painted) && painted->pixels->GetConstValue() >> 24 == 0xFF;
 }
 
 } // namespace

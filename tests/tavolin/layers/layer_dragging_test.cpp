@@ -8,7 +8,9 @@
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/fills/fill_selection.h"
@@ -188,6 +190,21 @@ TEST_F(LayerDragging, LockedLayersStayWhereverTheyAreToGo)
     EXPECT_EQ(document->current_layer, moved);
     EXPECT_EQ(Pixels(*moved), before);
     EXPECT_TRUE(picture_has_selection(document.get()));
+}
+
+TEST_F(LayerDragging, ALayerGoesWithThePaintThatFloatsOnIt)
+{
+    make_rectangle_selection(document.get(), {20, 20, 120, 120}, SelectionMode::Replace);
+    ASSERT_TRUE(float_selection_to_layer(document.get(), moved, {.rectangular = true}));
+    ASSERT_FALSE(list_is_empty(&moved->members));
+    ASSERT_FALSE(content_area(*moved)) << "all of it floats";
+    cruiser& floater = *list_members<cruiser>(moved->members).begin();
+    select_layer(document.get(), moved, false);
+    const Rect before = painted_bounds(*document, floater);
+    EXPECT_EQ(before, (Rect{20, 20, 120, 120}));
+    EXPECT_EQ(painted_bounds(*document, *moved), before);
+    move_selected_layers(10, 0);
+    EXPECT_EQ(painted_bounds(*document, floater), moved_rect(before, 10, 0));
 }
 
 TEST_F(LayerDragging, NoMoveEndsBeyondTheRangeOfPlaces)
