@@ -6,7 +6,10 @@
 // Under what name and in which form a document is saved.
 struct document_identity {
     explicit document_identity(canvas& document)
-        : format(save_format_of(document).format), name(document.file_name), folder(document.GetFolder())
+        : format(save_format_of(document).format),
+          name(document.file_name),
+          folder(document.GetFolder()),
+          m_former(save_format_of(document))
     {
     }
 
@@ -17,7 +20,18 @@ struct document_identity {
         document.SetFolder(folder);
     }
 
+    // To the document that it is from, with what the painter chose for that type: Save doesn't ask for it again.
+    void GiveBackTo(canvas& document) const
+    {
+        document.SetFileName(name);
+        document.SetFolder(folder);
+        save_format_of(document) = m_former;
+    }
+
     file_type_id format;
     TNxStringUTF8 name;
     TNxStringUTF8 folder;
+
+private:
+    DocumentSaveFormat m_former;
 };

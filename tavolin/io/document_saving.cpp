@@ -162,8 +162,8 @@ struct FormerIdentity {
     {
         if (returns)
             show_within_memory([this] {
-                identity.GiveTo(document);
                 choices.GiveTo(document);
+                identity.GiveBackTo(document);
             });
     }
     FormerIdentity(const FormerIdentity&) = delete;
@@ -272,6 +272,6 @@ bool save_closing_document(canvas& document)
     whole.GiveTo(document);
     if (save_document_as(&document))
         return save_format_keeps_all(document);
-    previous.GiveTo(document);
+    previous.GiveBackTo(document);
     return false;
 }

@@ -7,6 +7,7 @@
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/files/file_paths.h"
+#include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/print/eps_options.h"
 #include "tavolin/io/save_format.h"
 #include "tavolin/scripts/script_playback.h"
@@ -183,15 +184,20 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
     }
     const document_identity former(document);
     const bool had_file = document.from_file, was_uncompressed = document.uncompressed;
+    const bool keep_alpha = record.flags & SaveAsRecord::keep_alpha;
     document.SetFilePath(path);
-    save_format_of(document).SetType(file_type_id(record.type));
+    DocumentSaveFormat& format = save_format_of(document);
+    format.SetType(file_type_id(record.type));
+    format.keep_alpha = keep_alpha;
     document.uncompressed = record.flags & SaveAsRecord::uncompressed;
     document.from_file = true;
     if (record.is_eps) {
         eps_options().TakeFlags(record.eps_flags);
         eps_options().spot_type = record.spot_type;
     }
-    const bool keep_alpha = record.flags & SaveAsRecord::keep_alpha;
+    format.gif = gif_options(); // the script's next "save" asks for none either
+    format.jpeg = jpeg_options();
+    format.eps = eps_options();
     const bool saved = save_document_by_type(
                            &document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = false}) == 0;
     if (saved)
@@ -199,7 +205,7 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
     if (saved && !document.frame_of)
         document_was_saved(document);
     else { // a movie stays one when a frame of it was saved
-        former.GiveTo(document);
+        former.GiveBackTo(document);
         document.from_file = had_file;
         document.uncompressed = was_uncompressed;
     }

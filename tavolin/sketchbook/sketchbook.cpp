@@ -318,7 +318,7 @@ void Sketchbook::ExportPage()
             message_box_by_key("Page Export Error");
         break;
     }
-    own.GiveTo(page);
+    own.GiveBackTo(page);
     page.modified = modified;
     page.UpdateWindowTitle();
 }

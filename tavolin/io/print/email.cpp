@@ -81,7 +81,6 @@ bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment)
         return false;
     const TNxStringUTF8 name = plain_file_name(attachment.name) + TNxStringUTF8(file_format_extension(attachment.type));
     const document_identity own(document);
-    const DocumentSaveFormat own_format = save_format_of(document);
     const bool follows_last_format = document.follow_last_format;
     document.SetFolder(folder);
     document.SetFileName(name);
@@ -90,8 +89,7 @@ bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment)
     format.jpeg = jpeg_options();
     format.jpeg->quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
     const bool saved = save_document_by_type(&document, {.keep_alpha = true, .ask = false}) == 0;
-    own.GiveTo(document);
-    format = own_format;
+    own.GiveBackTo(document);
     document.follow_last_format = follows_last_format;
     return saved && compose_mail(name, {}, {folder + name});
 }

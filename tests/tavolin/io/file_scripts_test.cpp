@@ -18,8 +18,9 @@ protected:
     FileScripts()
     {
         session_init();
-        Feature::Instance().LoadEdition(
-            settings.Write("Edition.xml", R"(<edition><add feature="ft_RIFF"/><add feature="ft_PNG"/></edition>)"));
+        Feature::Instance().LoadEdition(settings.Write(
+            "Edition.xml",
+            R"(<edition><add feature="ft_RIFF"/><add feature="ft_PNG"/><add feature="ft_GIF"/></edition>)"));
     }
     ~FileScripts() override
     {
@@ -128,13 +129,23 @@ TEST_F(FileScripts, TellWhatWasSaved)
     EXPECT_EQ(Print(*written), save_as("Bild_001.rif"));
 }
 
+TEST_F(FileScripts, SaveAgainAsTheySavedWithoutQuestions)
+{
+    play_script_now(Parse("save_as \"" + (folder.path / "Bild.gif").string() + "\" type 8 flags 0"),
+                    PlaybackMode::Script);
+    EXPECT_TRUE(save_document(document.get())) << "nobody is there to answer";
+    EXPECT_FALSE(save_format_of(*document).keep_alpha);
+}
+
 TEST_F(FileScripts, LeaveThePictureItsFileWhenTheyCannotSave)
 {
     document->SetFilePath((folder.path / "mine.rif").wstring());
+    save_format_of(*document).keep_alpha = false; // as the painter chose
     play_script_now(Parse("save_as \"" + (folder.path / "gone" / "Bild.png").string() + "\" type 3 flags 1"),
                     PlaybackMode::Script);
     EXPECT_EQ(document->GetFilePath(), (folder.path / "mine.rif").string());
     EXPECT_EQ(save_format_of(*document).format, file_type_id::riff);
+    EXPECT_FALSE(save_format_of(*document).keep_alpha);
     EXPECT_FALSE(document->from_file);
 }
 
