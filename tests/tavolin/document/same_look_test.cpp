@@ -245,7 +245,6 @@ TEST_F(SameLook, OfDissolvedLetters)
     ExpectClose(Window(), before, 0);
 }
 
-// What lies in the letters changes their colours, which then are laid over the rest by the letters' own method.
 TEST_F(SameLook, OfDissolvedLettersWhileTheyAreDragged)
 {
     cruiser& text = *static_cast<cruiser*>(document->members.prev);
@@ -259,6 +258,7 @@ TEST_F(SameLook, OfDissolvedLettersWhileTheyAreDragged)
     ExpectClose(Window(), dragged, 0);
 }
 
+// What lies in the letters changes their colours, which then are laid over the rest by the letters' own method.
 TEST_F(SameLook, OfAShadowInsideWithAnyMethod)
 {
     auto& text = static_cast<text_cruiser&>(*document->members.prev);
