@@ -109,7 +109,9 @@ std::vector<LayerMark> chosen_layers(const canvas& document)
             return;
         const Rect layer = known_painted_bounds(document, object);
         const TNxRect area = {layer.left * 65536, layer.top * 65536, layer.right * 65536, layer.bottom * 65536};
-        marked.push_back({corners_of(area), shapes || object.type == CruiserType::Text});
+        const LayerMark mark = {corners_of(area), shapes || object.type == CruiserType::Text};
+        if (std::ranges::find(marked, mark) == marked.end()) // inverted twice, neither would be seen
+            marked.push_back(mark);
     });
     return marked;
 }

@@ -303,3 +303,15 @@ TEST_F(ToolsInWindow, MarkLayersInTheCurrentDocumentAlone)
     ASSERT_TRUE(open_document_window(new_document(200, 300, "", 0xFFFFFFFF, false)));
     EXPECT_TRUE(area.MarkedLayers().empty());
 }
+
+// Marks are inverted: two of them in one place would be none.
+TEST_F(ToolsInWindow, MarkThePlaceOfTwoLayersOnce)
+{
+    new_tool(ToolKind::LayerAdjuster);
+    layer* const lower = new_layer_in_rect(document, {100, 100, 150, 200});
+    new_layer_in_rect(document, {100, 100, 150, 200});
+    lower->selected = true;
+    redraw_layer_marks(*document);
+    ASSERT_EQ(count_selected_layers(*document), 2);
+    EXPECT_EQ(Area().MarkedLayers().size(), 1u);
+}
