@@ -111,7 +111,7 @@ void FileList::PaintItem(HDC context, const RECT& place, int index)
 
     const uint32_t name_colour = chosen ? theme::accent_text : theme::text;
     const uint32_t other_colour = chosen ? theme::accent_text : theme::disabled_text;
-    const float time_width = float(theme::scaled(124)), size_width = float(theme::scaled(62));
+    const float time_width = float(theme::scaled(124)), size_width = float(theme::scaled(76));
     const bool columns = place.right - place.left > theme::scaled(340);
     const float name_left = x + icon + gap;
     const float name_end = float(place.right) - gap - (columns ? time_width + size_width + gap : 0);
