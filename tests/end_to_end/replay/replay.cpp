@@ -181,8 +181,9 @@ private:
 
     void Play()
     {
-        if (works_before) // on a picture that stays open
-            OpenPicture();
+        const canvas* const worked_on = current_document(); // and stays open
+        for (int tries = 0; works_before && current_document() == worked_on && tries < 3; ++tries)
+            OpenPicture(); // a transform that is asked about may keep its picture in front
         if (works_before && chance.Below(3) == 0) {
             steps.Say("tries an underpainting");
             get_underpainting().values.brightness = 20;
