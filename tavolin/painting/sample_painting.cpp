@@ -29,7 +29,6 @@ namespace
 
 void let_flow(water_color_layer* painted)
 {
-    const ScriptRecordingPause pause;
     constexpr int most_steps = 200;
     Rect changed;
     for (int step = 0; painted && step < most_steps && painted->DiffuseStep(changed); ++step)
@@ -116,6 +115,7 @@ void SamplePainting::Stroke(std::span<const BrushSavePnt> points)
 
 std::vector<uint32_t> SamplePainting::Pixels()
 {
+    const ScriptRecordingPause pause; // only the sample dries
     let_flow(as_water_color(document->current_layer));
     if (document->digital_wet)
         document->digital_wet->DryAll(document, wet_fringe());

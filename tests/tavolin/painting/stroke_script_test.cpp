@@ -372,9 +372,13 @@ TEST_F(ScriptedPainter, TellsThePlaybackModeFromAClickInIt)
 // Lists draw them when they need them, and each wash flows until it is dry.
 TEST_F(ScriptedPainter, RecordsNothingOfPreviews)
 {
-    SamplePainting preview(far_flowing_wash(PlainBrush()), 60, 40, 0xFFFFFF, 0xFFFFFF, 0);
-    preview.Stroke(sample_stroke(5, 5, 50, 30));
-    preview.Pixels();
+    BrushVariant digital = PlainBrush();
+    digital.pen_type = PaintMethod::GrainDigitalWetSubtractive;
+    for (const BrushVariant& brush : {far_flowing_wash(PlainBrush()), digital}) {
+        SamplePainting preview(brush, 60, 40, 0xFFFFFF, 0xFFFFFF, 0);
+        preview.Stroke(sample_stroke(5, 5, 50, 30));
+        preview.Pixels();
+    }
     ScriptRecordHeader header;
     EXPECT_EQ(session_get_header(*TakeScript(), header), ScriptRead::End);
 }
