@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
@@ -347,6 +348,23 @@ void load_selection_from_channel(canvas* document, channel_item* item, Selection
     end_selection_load(change, *document, before);
 }
 
+namespace
+{
+
+bool is_opaque_in(const picture& painted, const Rect& area)
+{
+    std::vector<uint32_t> pixels(size_t(rect_width(area)));
+    for (int row = area.top; row < area.bottom; ++row) {
+        const document_run run = {row, area.left, rect_width(area)};
+        read_painted_run(painted, run.From(run.Inside(painted.bounds)), pixels.data());
+        if (std::ranges::any_of(pixels, [](uint32_t pixel) { return pixel >> 24 != 0; }))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
 void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode operation)
 {
     if (!document || !source)
@@ -355,13 +373,18 @@ void load_selection_from_layer(canvas* document, cruiser* source, SelectionMode 
     const owned_cruiser<layer> drawn(covering ? nullptr : image_of_drawing(*document, *source));
     if (drawn)
         covering = drawn.get();
-    if (!covering || is_empty_rect(common_rect(covering->bounds, document->Whole())))
+    const Rect area = covering ? common_rect(covering->bounds, document->Whole()) : Rect{};
+    if (is_empty_rect(area))
         return;
     const busy_cursor busy;
     DocumentChange change(*document);
     VanishingSelection before(*document);
     begin_selection_load(*document, operation);
     layer_to_selection(*document, *covering, operation);
+    if (operation == SelectionMode::Replace && is_opaque_in(*covering, area)) {
+        document->selection_is_rect = true;
+        document->op_rect = area;
+    }
     record_load_selection_from_layer(operation);
     end_selection_load(change, *document, before);
 }

@@ -161,6 +161,21 @@ TEST_F(PlayedAsRecorded, MovedRectanglesAreRectangles)
     EXPECT_EQ(document->op_rect.left, moved.left);
 }
 
+TEST_F(PlayedAsRecorded, WhatAnOpaqueLayerCoversIsARectangle)
+{
+    layer* const opaque = new_layer_in_rect(document, {40, 50, 60, 80}, {.with_undo = false});
+    const std::vector<uint32_t> row(size_t(opaque->width), 0x123456);
+    for (int v = 0; v < opaque->height; ++v)
+        opaque->pixels->pb_put(v, 0, opaque->width, row.data());
+    select_layer_content_command();
+    ASSERT_TRUE(document->selection_is_rect);
+    const Rect selected = document->op_rect;
+    TakeEverythingBack();
+    Play();
+    EXPECT_TRUE(document->selection_is_rect);
+    EXPECT_EQ(document->op_rect, selected);
+}
+
 TEST_F(PlayedAsRecorded, OnlyPickedPathsBecomeShapes)
 {
     new_tool(ToolKind::RectangularSelection);
