@@ -251,12 +251,12 @@ bool clear_document()
     if (!document)
         return false;
     const Rect whole = document->Whole();
-    document->op_rect = whole;
     DocumentChange change(*document);
     prepare_undo(document, false, clear_opcode);
     undo_entry_alias_rect(whole);
     const bool had_selection = picture_has_selection(document);
-    end_selection(*document);
+    end_selection(*document); // with its rectangle, for Undo
+    document->op_rect = whole;
     if (!erase_selected_area(*document, *document, whole, document->paper_color, ErasedPart::WholeRectangle) &&
         !had_selection)
         return false;

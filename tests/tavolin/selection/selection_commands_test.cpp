@@ -7,6 +7,7 @@
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/masks/mask_commands.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/selection/feathering.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -181,6 +182,17 @@ TEST_F(SelectionCommands, IntersectKeepsOnlyWhatWasCovered)
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 20, 40}));
     select_covered(document.get(), {}, all, SelectionMode::Intersect);
     EXPECT_FALSE(picture_has_selection(document.get()));
+}
+
+// Fills go by it.
+TEST_F(SelectionCommands, ARectangleIsTheSameWhenAClearedCanvasComesBack)
+{
+    select_shape(document.get(), Path().Rectangle({20, 10, 100, 50}), SelectionMode::Replace);
+    ASSERT_TRUE(clear_document());
+    ASSERT_FALSE(picture_has_selection(document.get()));
+    undo_last(false);
+    EXPECT_TRUE(picture_has_selection(document.get()));
+    EXPECT_EQ(document->op_rect, (Rect{10, 20, 60, 120}));
 }
 
 } // namespace
