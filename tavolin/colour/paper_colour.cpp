@@ -25,44 +25,46 @@ void set_paper_color(uint32_t rgb)
     record_script_long(int32_t(rgb));
 }
 
-bool parse(const ScriptCall& call)
+// In all modes but that in which it is registered.
+bool run_colour_command(const ScriptCall& call, const char* keyword, const ScriptRecordHeader& header,
+                        void (*play_back)(uint32_t rgb))
 {
-    uint32_t colour = 0;
-    if (!call.text->ReadColour(colour) || !call.text->ExpectEnd())
-        return false;
-    session_put_header(*call.session, record);
-    session_put_long(*call.session, int32_t(colour));
-    return true;
+    uint32_t typed = 0;
+    int32_t rgb = 0;
+    switch (call.mode) {
+    case ScriptMode::ParseText:
+        if (!call.text->ReadColour(typed) || !call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, header);
+        session_put_long(*call.session, int32_t(typed));
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_long(*call.session, rgb) &&
+               script_print_line(keyword + (' ' + script_colour(uint32_t(rgb))));
+    case ScriptMode::PlayBack:
+        if (!session_get_long(*call.session, rgb))
+            return false;
+        play_back(uint32_t(rgb) & 0xFFFFFF);
+        return true;
+    default:
+        return session_skip_record(*call.session, call.header);
+    }
 }
 
 bool paper_color_command(const ScriptCall& call)
 {
-    int32_t rgb = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("set_paper_color", paper_color_command);
-        register_script_opcode(record.opcode, paper_color_command, ScriptNeeds::Picture);
-        return true;
-    case ScriptMode::ParseText:
-        return parse(call);
-    case ScriptMode::PrintText:
-        return session_get_long(*call.session, rgb) &&
-               script_print_line("set_paper_color " + script_colour(uint32_t(rgb)));
-    case ScriptMode::PlayBack:
-        if (!session_get_long(*call.session, rgb))
-            return false;
-        set_paper_color(uint32_t(rgb) & 0xFFFFFF);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    constexpr char keyword[] = "set_paper_color";
+    if (call.mode != ScriptMode::Register)
+        return run_colour_command(call, keyword, record, set_paper_color);
+    register_script_keyword(keyword, paper_color_command);
+    register_script_opcode(record.opcode, paper_color_command, ScriptNeeds::Picture);
+    return true;
 }
 
 // --- Of documents to come
 
 constexpr char source_name[] = "current-paper-color";
-constexpr uint16_t new_paper_control = 249;
+constexpr ScriptRecordHeader new_paper_record = {control_short_opcode, 249, 12};
 
 void set_new_paper_color(uint32_t rgb)
 {
@@ -71,39 +73,17 @@ void set_new_paper_color(uint32_t rgb)
 
 const KeptWhilePlaying<get_current_paper_color, set_new_paper_color> painters;
 
-void put_new_paper_color(ScriptSession& session, uint32_t rgb)
-{
-    session_put_header(session, {control_short_opcode, new_paper_control, 12});
-    session_put_long(session, int32_t(rgb));
-}
-
 bool new_paper_color_command(const ScriptCall& call)
 {
-    uint32_t rgb = 0;
-    int32_t stored = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("new_paper_color", new_paper_color_command);
-        register_script_control(new_paper_control, new_paper_color_command, false);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadColour(rgb) || !call.text->ExpectEnd())
-            return false;
-        put_new_paper_color(*call.session, rgb);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_long(*call.session, stored) &&
-               script_print_line("new_paper_color " + script_colour(uint32_t(stored)));
-    case ScriptMode::PlayBack:
-        if (!session_get_long(*call.session, stored))
-            return false;
-        set_new_paper_color(uint32_t(stored) & 0xFFFFFF);
-        tell_new_paper_color();
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    constexpr char keyword[] = "new_paper_color";
+    if (call.mode != ScriptMode::Register)
+        return run_colour_command(call, keyword, new_paper_record, [](uint32_t rgb) {
+            set_new_paper_color(rgb);
+            tell_new_paper_color();
+        });
+    register_script_keyword(keyword, new_paper_color_command);
+    register_script_control(new_paper_record.word2, new_paper_color_command, false);
+    return true;
 }
 
 const ScriptCommands commands = {paper_color_command, new_paper_color_command};
@@ -141,5 +121,6 @@ void set_paper_color_command()
 
 void tell_new_paper_color()
 {
-    record_with([](ScriptSession& session) { put_new_paper_color(session, get_current_paper_color()); });
+    record_script_header(new_paper_record);
+    record_script_long(int32_t(get_current_paper_color()));
 }

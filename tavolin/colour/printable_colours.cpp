@@ -4,6 +4,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/io/print/separation_tables.h"
+#include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 
 #include <memory>
@@ -18,25 +19,7 @@ bool is_on = false;
 
 bool printable_colors_command(const ScriptCall& call)
 {
-    int16_t on = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(keyword, printable_colors_command);
-        register_script_control(control, printable_colors_command, false);
-        return true;
-    case ScriptMode::ParseText:
-        return script_parse_control_checkbox(call, control);
-    case ScriptMode::PrintText:
-        return session_get_short(*call.session, on) && script_print_control_checkbox(keyword, on != 0);
-    case ScriptMode::PlayBack:
-        if (!session_get_short(*call.session, on))
-            return false;
-        set_printable_colors_only(on != 0);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_switch_script_command(call, {keyword, control}, printable_colors_command, set_printable_colors_only);
 }
 
 const ScriptCommands commands = {printable_colors_command};

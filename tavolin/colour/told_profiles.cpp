@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/scripts/body_commands.h"
 #include "tavolin/scripts/carried_files.h"
+#include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 
@@ -145,27 +146,10 @@ bool converts_placed = false;
 
 bool placed_command(const ScriptCall& call)
 {
-    int16_t converted = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("convert_placed_colors", placed_command);
-        register_script_control(placed_control, placed_command, false);
-        return true;
-    case ScriptMode::ParseText:
-        return script_parse_control_checkbox(call, placed_control);
-    case ScriptMode::PrintText:
-        return session_get_short(*call.session, converted) &&
-               script_print_control_checkbox("convert_placed_colors", converted != 0);
-    case ScriptMode::PlayBack:
-        if (!session_get_short(*call.session, converted))
-            return false;
-        converts_placed = converted != 0;
-        tell_placed_colours_are_converted(converts_placed);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_switch_script_command(call, {"convert_placed_colors", placed_control}, placed_command, [](bool on) {
+        converts_placed = on;
+        tell_placed_colours_are_converted(on);
+    });
 }
 
 const PlaybackWatcher watcher([](PlaybackMode) { converts_placed = false; },

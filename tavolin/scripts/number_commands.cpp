@@ -178,3 +178,27 @@ void record_script_numbers(const NumberScriptCommand& command, std::initializer_
 {
     record_script_numbers(command, ScriptNumbers(values.begin(), values.size()));
 }
+
+bool run_switch_script_command(const ScriptCall& call, const SwitchScriptCommand& command, ScriptCommandProc proc,
+                               const std::function<void(bool on)>& play_back)
+{
+    int16_t on = 0;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_control(command.control, proc, false);
+        return true;
+    case ScriptMode::ParseText:
+        return script_parse_control_checkbox(call, command.control);
+    case ScriptMode::PrintText:
+        return session_get_short(*call.session, on) && script_print_control_checkbox(command.keyword, on != 0);
+    case ScriptMode::PlayBack:
+        if (!session_get_short(*call.session, on))
+            return false;
+        play_back(on != 0);
+        return true;
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}

@@ -58,3 +58,11 @@ private:
 
 void record_script_numbers(const NumberScriptCommand& command, ScriptNumbers values);
 void record_script_numbers(const NumberScriptCommand& command, std::initializer_list<int32_t> values);
+
+// A switch of the interface: "KEYWORD checked" or "KEYWORD unchecked".
+struct SwitchScriptCommand {
+    const char* keyword;
+    uint16_t control;
+};
+bool run_switch_script_command(const ScriptCall& call, const SwitchScriptCommand& command, ScriptCommandProc proc,
+                               const std::function<void(bool on)>& play_back);
