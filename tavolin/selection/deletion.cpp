@@ -200,7 +200,33 @@ bool delete_command(const ScriptCall& call)
     return false;
 }
 
-const ScriptCommands commands = {clear_command, delete_command};
+constexpr ScriptRecordHeader whole_record = {control_short_opcode, 244, 8};
+
+bool clear_picture_command(const ScriptCall& call)
+{
+    constexpr char keyword[] = "clear_picture";
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(keyword, clear_picture_command);
+        register_script_control(whole_record.word2, clear_picture_command, false);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ExpectEnd())
+            return false;
+        session_put_header(*call.session, whole_record);
+        return true;
+    case ScriptMode::PrintText:
+        return script_print_line(keyword);
+    case ScriptMode::PlayBack:
+        clear_picture();
+        return true;
+    case ScriptMode::Describe:
+        return true;
+    }
+    return false;
+}
+
+const ScriptCommands commands = {clear_command, delete_command, clear_picture_command};
 
 } // namespace
 
@@ -243,6 +269,14 @@ void clear_selection_contents()
         delete_layers();
     else if (erased == Erased::Paint)
         record_script_opcode(clears_only_mask(*document) ? clear_mask_opcode : clear_opcode);
+}
+
+bool clear_picture()
+{
+    if (!clear_document())
+        return false;
+    record_script_header(whole_record);
+    return true;
 }
 
 bool clear_document()

@@ -15,6 +15,7 @@ void clear_selection_contents();
 
 // All of the document's own pixels become paper. False: they are, and nothing is selected.
 bool clear_document();
+bool clear_picture(); // the painter's command, recorded in scripts
 
 // The selected pixels of the document or its current layer go, and the selection with them; without one, all of a layer
 // of watercolour or ink. The opcode names the undo step.

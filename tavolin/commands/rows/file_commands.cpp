@@ -60,7 +60,7 @@ void clear_command()
     const DbryEditArea* const area = get_current_edit_area();
     if (BLEventHandler* const pad = area ? area->GetPadHandler() : nullptr)
         pad->ClearPad();
-    else if (!clear_document())
+    else if (!clear_picture())
         message_box_by_key("Nothing Changed");
 }
 

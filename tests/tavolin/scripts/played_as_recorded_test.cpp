@@ -346,6 +346,27 @@ TEST_F(PlayedAsRecorded, ANewResolutionIsPlayedToo)
     EXPECT_EQ(document->history.undo.size(), steps);
 }
 
+TEST_F(PlayedAsRecorded, AClearedPictureIsClearedAgain)
+{
+    recorded->live = false;
+    fill_picture_rect(document, document->Whole(), 0x204060, true, false);
+    finish_painting();
+    recorded->live = true;
+    ASSERT_TRUE(clear_picture());
+    const auto corner = [this] {
+        uint32_t pixel = 0;
+        document->pixels->pb_get(5, 5, 1, &pixel);
+        return pixel & 0xFFFFFF;
+    };
+    EXPECT_EQ(corner(), 0xFFFFFFu);
+    recorded->live = false;
+    session_finish(*recorded);
+    undo_last(false);
+    ASSERT_EQ(corner(), 0x204060u);
+    Play();
+    EXPECT_EQ(corner(), 0xFFFFFFu);
+}
+
 // Other tools leave no point selected, and playing takes some up.
 TEST_F(PlayedAsRecorded, APathGoesOnThatWasBegunBefore)
 {
