@@ -12,6 +12,7 @@
 #include <fstream>
 #include <iterator>
 #include <sstream>
+#include <string_view>
 
 namespace
 {
@@ -126,6 +127,23 @@ std::unique_ptr<NativeBitmap> decode_bmp(std::span<const uint8_t> bytes)
 {
     return bytes.size() < 54 ? nullptr : decode_rows(bytes, 14, little_endian(bytes, 10, 4));
 }
+
+constexpr size_t longest_mark = 4;
+
+struct Format {
+    std::string_view mark; // the first bytes of a file
+    std::unique_ptr<NativeBitmap> (*decode)(std::span<const uint8_t> bytes);
+};
+
+const Format* format_of(std::span<const uint8_t> bytes)
+{
+    static constexpr Format formats[] = {{"\x89PNG", decode_png}, {"\xFF\xD8\xFF", decode_jpeg}, {"BM", decode_bmp}};
+    const auto* found = std::ranges::find_if(formats, [&](const Format& format) {
+        return bytes.size() >= format.mark.size() &&
+               std::memcmp(bytes.data(), format.mark.data(), format.mark.size()) == 0;
+    });
+    return found == std::end(formats) ? nullptr : found;
+}
 } // namespace
 
 NativeBitmap::NativeBitmap(int32_t width, int32_t height)
@@ -135,15 +153,8 @@ NativeBitmap::NativeBitmap(int32_t width, int32_t height)
 
 std::unique_ptr<NativeBitmap> decode_bitmap(std::span<const uint8_t> bytes)
 {
-    constexpr uint8_t png_start[] = {0x89, 'P', 'N', 'G'}, jpeg_start[] = {0xFF, 0xD8, 0xFF}, bmp_start[] = {'B', 'M'};
-    const auto starts = [&](std::span<const uint8_t> mark) {
-        return bytes.size() > mark.size() && std::equal(mark.begin(), mark.end(), bytes.begin());
-    };
-    if (starts(png_start))
-        return decode_png(bytes);
-    if (starts(jpeg_start))
-        return decode_jpeg(bytes);
-    return starts(bmp_start) ? decode_bmp(bytes) : nullptr;
+    const Format* format = format_of(bytes);
+    return format ? format->decode(bytes) : nullptr;
 }
 
 std::unique_ptr<NativeBitmap> decode_dib(std::span<const uint8_t> bytes)
@@ -175,8 +186,14 @@ std::vector<uint8_t> encode_dib(const NativeBitmap& bitmap)
 std::unique_ptr<NativeBitmap> load_bitmap(const std::wstring& path)
 {
     std::ifstream file(wide_to_utf8(path), std::ios::binary);
-    const std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
-    return decode_bitmap({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    std::vector<uint8_t> bytes(longest_mark);
+    // Whatever else a painter points at may be larger than the memory.
+    if (!file.read(reinterpret_cast<char*>(bytes.data()), longest_mark) || !format_of(bytes))
+        return nullptr;
+    bytes.resize(size_t(file.seekg(0, std::ios::end).tellg()));
+    if (!file.seekg(0) || !file.read(reinterpret_cast<char*>(bytes.data()), std::streamsize(bytes.size())))
+        return nullptr;
+    return decode_bitmap(bytes);
 }
 
 std::vector<uint8_t> encode_png(const NativeBitmap& bitmap)

@@ -1,4 +1,10 @@
 #include "platform/drawing/bitmap.h"
+#include "platform/toolbox/text.h"
+#include "tests/platform/bytes_read.h"
+#include "tests/platform/temporary_folder.h"
+
+#include <filesystem>
+#include <fstream>
 
 TEST(Bitmaps, ComeBackFromAnEncodedFile)
 {
@@ -25,6 +31,22 @@ TEST(Bitmaps, AreNotMadeFromDamagedFiles)
     std::vector<uint8_t> bmp(60); // claims more rows than it holds
     bmp[0] = 'B', bmp[1] = 'M', bmp[10] = 54, bmp[14] = 40, bmp[18] = 1, bmp[23] = 0x10, bmp[28] = 24;
     EXPECT_FALSE(decode_bitmap(bmp));
+}
+
+TEST(Bitmaps, OtherFilesAreNotReadToTheirEnd)
+{
+    const TemporaryFolder folder;
+    constexpr int64_t size = 32 << 20;
+    std::ofstream(folder / "film.mkv") << "\x1A\x45\xDF\xA3";
+    std::filesystem::resize_file(folder / "film.mkv", size);
+    const int64_t before = bytes_read();
+    EXPECT_FALSE(load_bitmap(utf8_to_wide(folder / "film.mkv")));
+    EXPECT_LT(bytes_read() - before, size / 2);
+
+    ASSERT_TRUE(save_png(NativeBitmap(3, 2), utf8_to_wide(folder / "picture")));
+    const auto picture = load_bitmap(utf8_to_wide(folder / "picture"));
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->Width(), 3);
 }
 
 TEST(Bitmaps, TakeAnAddedColourAndKeepTheirTransparency)
