@@ -79,13 +79,13 @@ int64_t length_of(std::FILE* file)
 }
 
 // Calls visit(tag, start of the data, size, type of a list) for each chunk between two places, until it answers
-// false. A chunk that is cut off ends at the end.
+// false. A chunk that is cut off ends at the end; one without a name is room that a download left unfilled.
 template <class Visit>
 void for_each_chunk(std::FILE* file, int64_t start, int64_t end, Visit visit)
 {
     while (start + 8 <= end) {
         std::vector<uint8_t> header(12);
-        if (!read_at(file, start, header.data(), 8))
+        if (!read_at(file, start, header.data(), 8) || read32(header, 0) == 0)
             return;
         const int64_t size = std::min<int64_t>(read32(header, 4), end - start - 8);
         if (size >= 4)

@@ -5,6 +5,7 @@
 
 #include "platform/media/movies.h"
 #include "platform/media/riff.h"
+#include "tests/platform/bytes_read.h"
 
 TEST(NativeDocuments, TellTheirSizeAndResolution)
 {
@@ -73,6 +74,40 @@ TEST(Movies, ReadBackWhatTheyWrote)
     ASSERT_TRUE(damaged);
     EXPECT_TRUE(damaged->ReadFrame(0, frame));
     EXPECT_FALSE(damaged->ReadFrame(2, frame));
+    std::filesystem::remove(path);
+}
+
+TEST(Movies, WhoseDownloadBrokeOffEndWhereTheirFramesDo)
+{
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "unfilled_movies_test.avi";
+    constexpr int width = 4, height = 64, frame_size = width * 3 * height;
+    {
+        const auto writer = MovieWriter::Create(path.wstring(), {width, height, 30});
+        ASSERT_TRUE(writer);
+        const std::vector<uint8_t> rows(frame_size, 1);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_TRUE(writer->WriteFrame(rows.data()));
+        EXPECT_TRUE(writer->Finish());
+    }
+    const auto size = std::filesystem::file_size(path);
+    // Room for the third frame and for much more was set aside.
+    std::fstream file(path, std::ios::binary | std::ios::in | std::ios::out);
+    const std::string bytes(std::istreambuf_iterator<char>(file), {});
+    const size_t frames = bytes.find("movi"), third = frames + 4 + 2 * (8 + frame_size);
+    file.seekp(std::streamoff(third)) << std::string(size - third, '\0');
+    file.seekp(4) << std::string("\0\0\0\1", 4);
+    file.seekp(std::streamoff(frames - 4)) << std::string("\0\0\0\1", 4);
+    file.close();
+    constexpr int64_t whole = 16 << 20;
+    std::filesystem::resize_file(path, whole);
+
+    const int64_t before = bytes_read();
+    const auto reader = MovieReader::Open(path.wstring());
+    ASSERT_TRUE(reader);
+    EXPECT_LT(bytes_read() - before, whole);
+    MovieFrame frame;
+    EXPECT_TRUE(reader->ReadFrame(1, frame));
+    EXPECT_FALSE(reader->ReadFrame(2, frame));
     std::filesystem::remove(path);
 }
 
