@@ -383,7 +383,7 @@ bool may_admit(const MessageFilter& filter, const ScreenInput& input)
     case Kind::Touch:
         return filter.Admits(WM_TOUCH);
     case Kind::Close:
-        return closing_accepted && !is_modal_state() && filter.Admits(WM_SYSCOMMAND);
+        return is_modal_state() || (closing_accepted && filter.Admits(WM_SYSCOMMAND));
     default:
         return true;
     }
@@ -421,6 +421,10 @@ std::optional<MSG> message_from_input(const ScreenInput& input)
             return message_for(window_system().main_frame, message, WPARAM(input.key), 0, input);
         return {};
     case Kind::Close:
+        if (is_modal_state()) { // refused, as a press outside the dialog is
+            screen_back_end().Beep();
+            return {};
+        }
         if (NativeWindow* frame = window_system().main_frame; frame && frame->Enabled())
             return message_for(frame, WM_SYSCOMMAND, SC_CLOSE, 0, input);
         return {};

@@ -414,6 +414,19 @@ TEST_F(Windows, TheFrameFollowsTheDesktopAndHearsWhenItRests)
     EXPECT_LT(place.top, 200);
 }
 
+TEST_F(Windows, TheCloseButtonIsRefusedWhileADialogIsOpen)
+{
+    record.watched = {WM_CLOSE};
+    record.answers[WM_CLOSE] = 0;
+    {
+        const ModalScope dialog(frame);
+        screen.CloseButton();
+        screen.RunUntilIdle();
+    }
+    screen.RunUntilIdle();
+    EXPECT_TRUE(record.heard.empty());
+}
+
 TEST_F(Windows, TheCloseButtonWaitsWhileNobodyAcceptsIt)
 {
     record.watched = {WM_CLOSE};
