@@ -314,6 +314,8 @@ private:
                 event.xfocus.detail != NotifyPointer) {
                 keyboard.SetFocus(event.type == FocusIn);
                 Post(Kind::Activate, 0, 0, event.type == FocusIn);
+            } else if (event.type == FocusIn && event.xfocus.mode == NotifyUngrab) {
+                LetKeysGo();
             }
             break;
         case ConfigureNotify:
@@ -370,6 +372,15 @@ private:
             return;
         const bool down = event.type == KeyPress;
         Post(down ? Kind::KeyDown : Kind::KeyUp, event.time, key, 0, down ? keyboard.Text(event) : std::wstring());
+    }
+
+    // A shortcut of the window manager, or a menu of another program, heard of releases in our place.
+    void LetKeysGo()
+    {
+        const std::set<int> held = keyboard.Held();
+        for (int key = VK_MBUTTON + 1; key < 256; ++key)
+            if (screen_keys()[key] & 0x80 && !held.contains(key))
+                Post(Kind::KeyUp, 0, key);
     }
 
     void TakePointer(const XEvent& event)

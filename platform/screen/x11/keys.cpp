@@ -216,4 +216,19 @@ std::wstring Keyboard::Text(XKeyEvent event) const
         return {};
     return utf8_to_wide(text.substr(0, size_t(length)));
 }
+
+std::set<int> Keyboard::Held() const
+{
+    XkbStateRec state{};
+    XkbGetState(connection.display, XkbUseCoreKbd, &state);
+    char keys[32] = {};
+    XQueryKeymap(connection.display, keys);
+    std::set<int> held;
+    XKeyEvent event{};
+    event.state = XkbBuildCoreState(state.mods, state.group);
+    for (event.keycode = 8; event.keycode < 256; ++event.keycode)
+        if (keys[event.keycode / 8] & 1 << event.keycode % 8)
+            held.insert(Code(event));
+    return held;
+}
 } // namespace x11

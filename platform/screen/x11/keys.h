@@ -2,6 +2,7 @@
 
 #include "platform/screen/x11/connection.h"
 
+#include <set>
 #include <string>
 
 namespace x11
@@ -20,6 +21,8 @@ public:
     // VK_PROCESSKEY for a key without a code, 0 for one that only shifts levels.
     int Code(const XKeyEvent& event) const;
     std::wstring Text(XKeyEvent event) const;
+
+    std::set<int> Held() const; // VK_ codes of the keys that are down, whoever hears of them
 
 private:
     void UseMethod(const char* modifiers);
