@@ -224,8 +224,11 @@ void Pens::SeePen(int id)
     PointerDevice& device = known->second;
     const Tool tool = tool_near(connection.display, id);
     const uint32_t pen = tool.serial ? tool.serial : uint32_t(std::hash<std::string>()(device.name)) | 1;
-    if (std::exchange(device.pen, pen) != pen)
+    if (const uint32_t before = std::exchange(device.pen, pen); before != pen) {
         device.is_tilted = device.is_turned = false;
+        for (Axis* axis : {&device.tilt_x, &device.tilt_y, &device.twist, &device.turn_or_wheel})
+            axis->value = before ? 0 : axis->value; // the other pen's
+    }
     device.is_airbrush = (tool.kind & kind_bits) == airbrush;
 }
 
