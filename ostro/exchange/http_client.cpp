@@ -141,6 +141,14 @@ std::optional<std::string> if_modified_since(const std::string& file)
     return line;
 }
 
+// Services of this computer answer only where the painter's own address lies among them, whoever names them.
+std::string permitted_address(const Permit& permit, const std::string& address)
+{
+    const std::string safe = safe_address(address);
+    const bool plain = safe.starts_with("http:"), may_be_plain = permit.Address().starts_with("http:");
+    return plain && !may_be_plain ? std::string() : safe;
+}
+
 } // namespace
 
 HttpClient::HttpClient(std::string authority, const Limits& limits, std::stop_token stop)
@@ -148,10 +156,10 @@ HttpClient::HttpClient(std::string authority, const Limits& limits, std::stop_to
 {
 }
 
-bool HttpClient::http_post_request(const Permit&, const std::string& address, const std::string& header,
+bool HttpClient::http_post_request(const Permit& permit, const std::string& address, const std::string& header,
                                    const std::string& body, const std::string& file) const
 {
-    const std::string safe = safe_address(address);
+    const std::string safe = permitted_address(permit, address);
     if (safe.empty())
         return false;
     Transfer transfer(safe, m_authority, m_limits, m_stop);
@@ -162,10 +170,10 @@ bool HttpClient::http_post_request(const Permit&, const std::string& address, co
     return transfer.Receive(file, m_room) == 200;
 }
 
-bool HttpClient::http_get_if_modified_since(const Permit&, const std::string& address, const std::string& file,
+bool HttpClient::http_get_if_modified_since(const Permit& permit, const std::string& address, const std::string& file,
                                             bool force) const
 {
-    const std::string safe = safe_address(address);
+    const std::string safe = permitted_address(permit, address);
     if (safe.empty() || m_room <= 0)
         return false;
     Transfer transfer(safe, m_authority, m_limits, m_stop);
@@ -176,11 +184,11 @@ bool HttpClient::http_get_if_modified_since(const Permit&, const std::string& ad
     return status == 200 || (status == 304 && condition);
 }
 
-bool HttpClient::check_internet_connection(const Permit&, const std::string& address, Reachability& report) const
+bool HttpClient::check_internet_connection(const Permit& permit, const std::string& address, Reachability& report) const
 {
     if (address.starts_with("file:"))
         return ++report.reason;
-    const std::string safe = safe_address(address);
+    const std::string safe = permitted_address(permit, address);
     if (safe.empty())
         return false;
     report.reason += 2;

@@ -82,6 +82,21 @@ TEST_F(Transport, AnUnknownCertificateHearsNothing)
     EXPECT_TRUE(server.Client().check_internet_connection(server.Allowed("/"), server.Address("/"), report));
 }
 
+TEST_F(Transport, ServicesOfThisComputerAreNotForEverybodyToName)
+{
+    httplib::Server own;
+    own.Get("/", [](const auto&, auto& response) { response.set_content("own", "text/plain"); });
+    const std::string address = "http://127.0.0.1:" + std::to_string(own.bind_to_any_port("127.0.0.1")) + "/";
+    std::thread thread([&] { own.listen_after_bind(); });
+    const HttpClient client = server.Client();
+    EXPECT_FALSE(client.http_get_if_modified_since(server.Allowed("/"), address, file, true));
+    const Permit asked = *may_contact(Purpose::clicked_page, {}, address);
+    EXPECT_TRUE(client.http_get_if_modified_since(asked, address, file, true));
+    EXPECT_EQ(content(file), "own");
+    own.stop();
+    thread.join();
+}
+
 TEST_F(Transport, APostGoesOnBehindRedirects)
 {
     server.Pages().Post("/first", [](const auto&, auto& response) { response.set_redirect("/second", 302); });
