@@ -105,6 +105,10 @@ private:
     std::vector<std::wstring> ListJobsWithTrigger(const std::vector<std::wstring>& jobs, int trigger) const;
 
     bool IsAutoUpdateEnabled() const;
+    struct PushedTypes {
+        bool news, updates;
+    };
+    PushedTypes MayPush() const;
     bool IsPushDue(pugi::xml_node message) const;
     pugi::xml_node FindPushMessage(const MVXHESK::MessageList& messages, const char* trigger) const;
     bool IsTakenByProgram(const PushMessage& message);

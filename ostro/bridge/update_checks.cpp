@@ -3,13 +3,13 @@
 #include "ostro/bridge/messaging_system.h"
 #include "ostro/ui/message_dialogs.h"
 #include "ostro/util/utilities.h"
+#include "platform/settings/settings_lock.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/dialogs.h"
 #include "platform/windows/window.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <strings.h>
 
 namespace
 {
@@ -17,11 +17,6 @@ namespace
 enum Text : uint32_t { kNoServer = 89, kNoAnswer = 90 };
 enum JobState : uint32_t { kNew = 0, kInstalled = 3 };
 constexpr int kJobsRunning = 37, kLaunched = 6;
-
-bool same_word(const std::string& a, const char* b)
-{
-    return strcasecmp(a.c_str(), b) == 0;
-}
 
 int number_of(const std::string& text)
 {
@@ -187,8 +182,7 @@ int CMessagingSystem::ShowPushMessages(int trigger, PushParts parts)
     if (!m_core)
         return -1;
     const bool silent = m_core->IsLaunchSuppressedA(trigger) || m_core->IsLaunchSuppressedB(trigger) ||
-                        (trigger == 0 && m_core->GetModeFlags() & 1) ||
-                        GetPolicyValue("communication_option") == "opt-out"; // whatever is still in the store
+                        (trigger == 0 && m_core->GetModeFlags() & 1);
     if (silent)
         return 0;
     if (parts != PushParts::bubble)
@@ -198,11 +192,21 @@ int CMessagingSystem::ShowPushMessages(int trigger, PushParts parts)
     return 0;
 }
 
+// Whatever is still in the store: who agreed to updates alone hears of nothing else. A download manager, where there is
+// one, installs updates without a word.
+CMessagingSystem::PushedTypes CMessagingSystem::MayPush() const
+{
+    const bool news = GetPolicyValue("communication_option") != "opt-out";
+    const bool come_alone = IsAutoUpdateEnabled() && FileExists(JoinText(m_core->GetApplicationFolder(), L"DIM.exe"));
+    return {.news = news, .updates = (news || GetOptIn().updates) && !come_alone};
+}
+
 pugi::xml_node CMessagingSystem::FindPushMessage(const MVXHESK::MessageList& messages, const char* trigger) const
 {
-    const bool updates_come_alone = IsAutoUpdateEnabled();
+    const SettingsLock settings_are_read_once;
+    const PushedTypes wanted = MayPush();
     for (const pugi::xml_node message : messages)
-        if ((!updates_come_alone || GetMessageType(message) != "Update") &&
+        if ((GetMessageType(message) == "Update" ? wanted.updates : wanted.news) &&
             (!trigger || same_word(GetAttributeText(message, "pushpopupdisplaytrigger"), trigger)) &&
             IsPushDue(message))
             return message;
@@ -260,9 +264,10 @@ void CMessagingSystem::ShowBubbleMessage()
     if (IsTakenByProgram(message))
         return;
     const int delay = second * std::max(0, number_of(GetAttributeText(found, "pushbubbledelay")));
-    m_bubble_timer.Start(uint32_t(std::max(1, delay)), [this, message] {
+    const bool is_update = GetMessageType(found) == "Update";
+    m_bubble_timer.Start(uint32_t(std::max(1, delay)), [this, message, is_update] {
         m_bubble_timer.Stop();
-        if (GetPolicyValue("communication_option") == "opt-out") // since then
+        if (const PushedTypes still = MayPush(); !(is_update ? still.updates : still.news))
             return;
         m_bubble = std::make_unique<CPushMsgDlg>(*this, nullptr, message);
         m_bubble->Create();

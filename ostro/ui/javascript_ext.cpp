@@ -17,7 +17,8 @@ namespace
 {
 
 constexpr std::wstring_view kMessageScheme = L"message:";
-constexpr uint32_t kRotation = 10'000; // milliseconds
+constexpr uint32_t kRotation = 10'000;     // milliseconds
+constexpr size_t kLongestPage = 128 << 10; // bytes; it is cleaned while the painter waits, and has its pictures beside
 
 std::wstring escaped(const std::string& text)
 {
@@ -236,9 +237,15 @@ std::wstring CJavascriptExt::ContentPath(const char* type) const
 std::wstring CJavascriptExt::Body() const
 {
     const std::wstring own = ContentPath("body"), path = own.empty() ? ContentPath("detail") : own;
-    std::ostringstream file;
-    file << std::ifstream(to_path(path), std::ios::binary).rdbuf();
-    const std::string stored = GetNodeText(m_messages[m_current], "contents/content[@type='body']");
+    std::string page = GetNodeText(m_messages[m_current], "contents/content[@type='body']");
+    if (!path.empty()) {
+        page.resize(kLongestPage + 1);
+        std::ifstream file(to_path(path), std::ios::binary);
+        file.read(page.data(), std::streamsize(page.size()));
+        page.resize(size_t(file.gcount()));
+    }
+    if (page.size() > kLongestPage)
+        return {};
     const std::string base = "message://here/";
     const std::wstring folder = path.substr(0, path.rfind(L'/') + 1);
     const auto find_picture = [&](const std::string& picture) {
@@ -246,8 +253,7 @@ std::wstring CJavascriptExt::Body() const
         const std::wstring found = path_below(folder, name);
         return FileExists(found) ? wide_to_utf8(found) : std::string();
     };
-    return utf8_to_wide(
-        make_page_stand_alone(path.empty() ? stored : file.str(), base + "page.htm", find_picture, "UTF-8"));
+    return utf8_to_wide(make_page_stand_alone(page, base + "page.htm", find_picture, "UTF-8"));
 }
 
 std::wstring CJavascriptExt::ListOfLinks() const

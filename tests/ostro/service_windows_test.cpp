@@ -247,6 +247,23 @@ TEST_F(ServiceWindows, MessagesAreShownAndCounted)
     EXPECT_EQ(shown, 1);
 }
 
+TEST_F(ServiceWindows, APageThatWouldTakeMinutesToReadIsLeftOut)
+{
+    ids = "1";
+    messages = "<message id='1' title='Long' modified-timestamp='5'><contents><content type='body' localpath='m/b.htm' "
+               "width='300' height='200'>&lt;p&gt;" +
+               std::string(128 << 10, 'x') + "</content></contents></message>";
+    system->SetOptIn({.messages = true});
+    Start();
+    WaitFor([&] { return !system->IsAsking(); });
+    Start();
+    CMsgCtrWnd center(*system, nullptr, {0, 0, 600, 400}, L"Center");
+    center.SetPageURL(system->FindPage("msgarchive", L"MsgArchive.htm"));
+    ASSERT_TRUE(center.Create());
+    EXPECT_EQ(center.View().InnerText(L"msg_title"), L"Long");
+    EXPECT_EQ(center.View().InnerText(L"msg_body"), L"");
+}
+
 TEST_F(ServiceWindows, APushedMessageComesWhenItIsDueAndNotAfterItWasHidden)
 {
     ids = "7";
@@ -276,6 +293,37 @@ TEST_F(ServiceWindows, APushedMessageComesWhenItIsDueAndNotAfterItWasHidden)
     system->SetOptIn({.messages = true});
     EXPECT_EQ(launch(L"Do not show this again"), L"Hello");
     EXPECT_EQ(launch(L""), L"");
+}
+
+TEST_F(ServiceWindows, WhoWantsUpdatesAloneIsToldOfThemAndOfNothingElse)
+{
+    ids = "7,8";
+    const auto popup = [](const std::string& id, const std::string& type) {
+        return "<message id='" + id + "' type='" + type + "' title='" + type +
+               "' modified-timestamp='5' pushdisplaytype='Popup' pushpopupdisplaytrigger='launch'/>";
+    };
+    messages = popup("7", "News") + popup("8", "Update");
+    system->SetOptIn({.messages = true, .updates = true});
+    Start();
+    WaitFor([&] { return !system->IsAsking(); });
+    const auto launch = [&] {
+        Start();
+        std::wstring title;
+        Meanwhile([&](HWND window) {
+            title = GetWindowText(window);
+            SendMessage(window, WM_CLOSE, 0, 0);
+        });
+        system->ShowPushMessages(0, CMessagingSystem::PushParts::popup);
+        painter.Stop();
+        return title;
+    };
+    system->SetOptIn({.updates = true});
+    std::ofstream(folder / "program/DIM.exe") << "installs them";
+    EXPECT_EQ(launch(), L"");
+    std::filesystem::remove(folder / "program/DIM.exe");
+    EXPECT_EQ(launch(), L"Update");
+    system->SetOptIn({});
+    EXPECT_EQ(launch(), L"");
 }
 
 TEST_F(ServiceWindows, PendingJobsGoOnAtTheirOccasion)
