@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
-#include <strings.h>
 
 namespace fs = std::filesystem;
 
@@ -64,7 +63,7 @@ bool is_newer(pugi::xml_node message, pugi::xml_node stored)
 
 bool is_status(pugi::xml_node response, const char* status)
 {
-    return strcasecmp(response.attribute("status").value(), status) == 0;
+    return same_word(response.attribute("status").value(), status);
 }
 
 // Times stay, since a server is asked for what is newer.
@@ -120,6 +119,35 @@ void replace_downloads(pugi::xml_node stored, pugi::xml_node messages)
     stored.append_copy(added.front());
 }
 
+// Pages and pictures of messages that have ended. What lies beside a page may be shown by it, whenever it came.
+void remove_old_files(const std::wstring& folder, const wchar_t* store_file)
+{
+    const fs::path root = to_path(folder).lexically_normal(), store_path = root / to_path(store_file);
+    pugi::xml_document store;
+    if (!LoadXmlFile(store, to_wide(store_path)))
+        return;
+    const auto place_of = [&](pugi::xml_node node) {
+        return to_path(path_below(folder, utf8_to_wide(GetAttributeText(node, "localpath")))).lexically_normal();
+    };
+    std::set<fs::path> kept{store_path};
+    for (const pugi::xml_node content : descendants(store, "contents", "content"))
+        kept.insert(place_of(content).parent_path());
+    for (const pugi::xml_node download : descendants(store, "downloads", "download"))
+        kept.insert(place_of(download));
+    if (kept.contains(root))
+        return;
+
+    std::vector<fs::path> old;
+    std::error_code error;
+    for (fs::recursive_directory_iterator entry(root, error), end; !error && entry != end; entry.increment(error))
+        if (kept.contains(entry->path()))
+            entry.disable_recursion_pending();
+        else
+            old.push_back(entry->path());
+    for (auto path = old.rbegin(); path != old.rend(); ++path) // a folder that still holds something stays
+        fs::remove(*path, error);
+}
+
 class OrderedValues : public WTokenValueProvider
 {
 public:
@@ -154,9 +182,14 @@ MsgResult CMsgExtractor::Process(pugi::xml_document& answer)
     const CMessageStorageInfo& storage = m_rules.storages.front();
     ExpandConditions(storage, answer);
     const MsgResult result = ProcessResponse(storage, answer, Response(answer).attribute("version").as_int(1), 0);
-    if (!result || !m_written || !m_ids_complete)
+    if (!result || !m_written)
         return result;
-    return PruneStore(storage, m_ids, kMessages);
+    if (m_ids_complete)
+        if (const MsgResult pruned = PruneStore(storage, m_ids, kMessages); !pruned)
+            return pruned;
+    if (!m_rules.preload)
+        remove_old_files(storage.CachePath(m_rules.current_cache, kMessages.folder), kMessages.file);
+    return result;
 }
 
 pugi::xml_node CMsgExtractor::Response(const pugi::xml_document& answer) const
@@ -171,9 +204,11 @@ void CMsgExtractor::ExpandConditions(const CMessageStorageInfo& storage, pugi::x
     CMessageStorageInfo names = storage;
     names.SetNext(&values);
     for (const pugi::xpath_node any : answer.select_nodes("//*[@validity or @visibility]"))
-        for (const char* name : {"validity", "visibility"})
-            if (pugi::xml_attribute condition = any.node().attribute(name))
+        for (const char* name : {"validity", "visibility"}) {
+            pugi::xml_attribute condition = any.node().attribute(name);
+            if (condition && std::strlen(condition.value()) <= kLongestCondition && !m_client.IsStopped())
                 condition = wide_to_utf8(names.ExpandText(utf8_to_wide(condition.value()))).c_str();
+        }
 }
 
 MsgResult CMsgExtractor::ProcessResponse(const CMessageStorageInfo& storage, const pugi::xml_document& answer,
@@ -371,9 +406,12 @@ bool CMsgExtractor::MergeMessages(const std::wstring& folder, pugi::xml_node sto
         }
         old = added;
     }
-    for (const pugi::xml_node message : children(stored, kind.message))
+    for (const pugi::xml_node message : children(stored, kind.message)) {
+        if (m_client.IsStopped())
+            return false;
         if (!m_filter.IsValid(message))
             stored.remove_child(message);
+    }
     return true;
 }
 
@@ -404,6 +442,8 @@ void CMsgExtractor::CollectUpdates(pugi::xml_node stored)
     if (m_rules.preload || !m_rules.auto_update)
         return;
     for (const pugi::xml_node message : children(stored, kMessages.message)) {
+        if (m_client.IsStopped())
+            return;
         if (GetMessageType(message) != "Update" || GetMessageId(message).empty() || !m_filter.IsVisible(message))
             continue;
         for (const pugi::xml_node content : descendants(message, "contents", "content"))

@@ -2,6 +2,7 @@
 
 #include "ostro/exchange/auto_update.h"
 #include "ostro/util/utilities.h"
+#include "platform/settings/settings_lock.h"
 #include "platform/toolbox/text.h"
 #include "platform/windows/dialogs.h"
 #include "platform/windows/messages.h"
@@ -13,6 +14,19 @@ namespace
 {
 
 constexpr UINT kLookEvery = 100; // milliseconds, while a worker runs
+
+constexpr size_t kMostJobs = 20; // from one answer; each is written to disk while the painter waits
+
+std::vector<CMsgExtractor::Update> wanted_updates(const CMsgAutoUpdate& update,
+                                                  const std::vector<CMsgExtractor::Update>& named)
+{
+    const SettingsLock settings_are_read_once;
+    std::vector<CMsgExtractor::Update> wanted;
+    for (const CMsgExtractor::Update& message : named)
+        if (wanted.size() < kMostJobs && update.ShouldInstall(message.id))
+            wanted.push_back(message);
+    return wanted;
+}
 
 CMessageData* running = nullptr; // a timer's procedure gets nothing else
 
@@ -181,9 +195,8 @@ void CMessageData::TakeResult()
     update.SetCore(&core);
     update.SetBaseKey(core.GetProductKey());
     update.SetFolder(core.GetStorageInfo().MessagesPath(false));
-    for (const CMsgExtractor::Update& message : result.updates)
-        if (update.ShouldInstall(message.id))
-            update.RunUpdate(message.path, true);
+    for (const CMsgExtractor::Update& message : wanted_updates(update, result.updates))
+        update.RunUpdate(message.path, true);
     m_has_new_set = m_util->FinishExchange(result);
     if (result.outcome)
         m_schedule.Book(); // a day without a network doesn't count

@@ -3,18 +3,13 @@
 #include "ostro/store/xml_files.h"
 #include "ostro/util/utilities.h"
 
-#include <strings.h>
-
 namespace MVXHESK
 {
 
 namespace
 {
 
-bool same_word(const std::string& a, const char* b)
-{
-    return strcasecmp(a.c_str(), b) == 0;
-}
+constexpr size_t kMostPolicies = 100; // of one answer; there are a few that mean anything
 
 } // namespace
 
@@ -54,12 +49,15 @@ bool CMsgPolicy::ApplyPolicies(const std::string& answer)
     const pugi::xml_node response = select_first(document, "/multipart/response[@type='message_policy']").node();
     if (!same_word(GetAttributeText(response, "status"), "ok"))
         return false;
+    std::vector<PolicyFiles::Setting> settings;
     for (const pugi::xml_node policies : response.children("messagepolicies"))
         for (const pugi::xml_node policy : policies.children("policy")) {
             const std::string type = GetAttributeText(policy, "type"), value = GetAttributeText(policy, "value");
-            if (type != "communication_option" || !same_word(value, "opt-in"))
-                SetSetting(type, value, true);
+            if (settings.size() < kMostPolicies && (type != "communication_option" || !same_word(value, "opt-in")))
+                settings.push_back({type, value});
         }
+    if (m_files && !settings.empty())
+        m_files->SetSettings(settings, "", PolicyFiles::Scope::machine);
     return true;
 }
 

@@ -1,7 +1,9 @@
 #include "ostro/store/message_filter.h"
 
 #include "ostro/store/xml_files.h"
+#include "ostro/util/utilities.h"
 #include "platform/settings/registry.h"
+#include "platform/settings/settings_lock.h"
 #include "platform/toolbox/text.h"
 
 #include <algorithm>
@@ -16,12 +18,7 @@ namespace
 {
 
 constexpr size_t kTimeDigits = 10;
-
-std::string lower_case(std::string text)
-{
-    std::ranges::transform(text, text.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    return text;
-}
+constexpr uint64_t kStepsToReadSettings = 100;
 
 // A time with fewer digits limits nothing.
 std::optional<int64_t> read_time(pugi::xml_node message, const char* name)
@@ -30,6 +27,19 @@ std::optional<int64_t> read_time(pugi::xml_node message, const char* name)
     if (text.size() < kTimeDigits)
         return {};
     return std::strtoll(text.substr(0, kTimeDigits).c_str(), nullptr, 10);
+}
+
+bool is_over(pugi::xml_node message, int64_t time)
+{
+    const std::optional<int64_t> end = read_time(message, "valid-to");
+    return end && time > *end;
+}
+
+bool is_within_its_time(pugi::xml_node message)
+{
+    const std::optional<int64_t> start = read_time(message, "valid-from"), end = read_time(message, "valid-to");
+    const int64_t now = std::time(nullptr);
+    return !start || !end || (*start < now && now <= *end);
 }
 
 // One "regkey[@name='...']" or "regkey[@notexist='...']".
@@ -58,9 +68,11 @@ std::optional<KeyTest> read_key_test(const std::string& path) // starts with "re
     return KeyTest{wants_key, path.substr(place + 2, end - place - 3)}; // without its quotes
 }
 
-void add_values(pugi::xml_node element, const SettingsKey& key)
+void add_values(pugi::xml_node element, const SettingsKey& key, ConditionSteps& steps)
 {
     for (const std::wstring& name : key.ValueNames()) {
+        if (!steps.Take(kStepsToReadSettings))
+            return;
         std::string value;
         if (const std::optional<std::wstring> text = key.ReadText(name))
             value = wide_to_utf8(*text);
@@ -69,13 +81,13 @@ void add_values(pugi::xml_node element, const SettingsKey& key)
         else
             continue;
         pugi::xml_node child = element.append_child("regval");
-        child.append_attribute("name") = lower_case(wide_to_utf8(name)).c_str();
-        child.append_attribute("value") = lower_case(value).c_str();
+        child.append_attribute("name") = in_lower_case(wide_to_utf8(name)).c_str();
+        child.append_attribute("value") = in_lower_case(value).c_str();
     }
 }
 
 // False when the test names no hive.
-bool add_key(pugi::xml_node root, const KeyTest& test, bool with_values)
+bool add_key(pugi::xml_node root, const KeyTest& test, bool with_values, ConditionSteps& steps)
 {
     const size_t machine = test.written.find("hklm");
     const size_t hive = machine != std::string::npos ? machine : test.written.find("hkcu");
@@ -90,24 +102,30 @@ bool add_key(pugi::xml_node root, const KeyTest& test, bool with_values)
     pugi::xml_node element = root.append_child("regkey");
     element.append_attribute(test.wants_key ? "name" : "notexist") = test.written.c_str();
     if (key && with_values)
-        add_values(element, *key);
+        add_values(element, *key, steps);
     return true;
 }
 
-// The settings that a path asks about, as a document. All of it is in lower case, as the path is.
-bool selects_setting(const std::string& path)
+// The settings that a path asks about; false when nothing can hold.
+bool add_keys(pugi::xml_node root, const std::string& path, ConditionSteps& steps)
 {
-    pugi::xml_document document;
-    pugi::xml_node root = document.append_child("registry");
+    const SettingsLock settings_are_read_once;
     for (size_t place = 0; (place = path.find("regkey", place)) != std::string::npos; ++place) {
         const std::string rest = path.substr(place);
         const std::optional<KeyTest> test = read_key_test(rest);
         if (!test)
             break;
-        if (!add_key(root, *test, rest.find("regval") != std::string::npos))
+        if (!steps.Take(kStepsToReadSettings) || !add_key(root, *test, rest.find("regval") != std::string::npos, steps))
             return false;
     }
-    return bool(select_first(document, path));
+    return true;
+}
+
+// All of the document is in lower case, as the path is.
+bool selects_setting(const std::string& path, ConditionSteps& steps)
+{
+    pugi::xml_document document;
+    return add_keys(document.append_child("registry"), path, steps) && selects_anything(document, path, steps);
 }
 
 // Whether `holds` is true for any, or for every, part between the words.
@@ -130,19 +148,20 @@ bool every_part(std::string_view text, std::string_view word, Holds&& holds)
 
 bool CMsgFilter::IsValid(pugi::xml_node message, std::optional<int64_t> time) const
 {
-    if (!EvaluateCondition(message.attribute("validity").value()))
-        return false;
-    const std::optional<int64_t> end = read_time(message, "valid-to");
-    return !end || time.value_or(std::time(nullptr)) <= *end;
+    return EvaluateCondition(message.attribute("validity").value()) &&
+           !is_over(message, time.value_or(std::time(nullptr)));
 }
 
 bool CMsgFilter::IsVisible(pugi::xml_node message) const
 {
-    if (!EvaluateCondition(message.attribute("visibility").value()))
-        return false;
-    const std::optional<int64_t> start = read_time(message, "valid-from"), end = read_time(message, "valid-to");
-    const int64_t now = std::time(nullptr);
-    return !start || !end || (*start < now && now <= *end);
+    return EvaluateCondition(message.attribute("visibility").value()) && is_within_its_time(message);
+}
+
+bool CMsgFilter::IsForNow(pugi::xml_node message, ConditionSteps& steps) const
+{
+    return !is_over(message, std::time(nullptr)) && is_within_its_time(message) &&
+           EvaluateCondition(message.attribute("validity").value(), steps) &&
+           EvaluateCondition(message.attribute("visibility").value(), steps);
 }
 
 bool CMsgFilter::SetProductManifest(const std::string& xml)
@@ -162,21 +181,34 @@ bool CMsgFilter::IsOnline() const
 
 bool CMsgFilter::EvaluateCondition(const std::string& condition) const
 {
-    return any_part(condition, " OR ", [&](std::string_view choice) {
-        return any_part(choice, " | ", [&](std::string_view alternative) {
-            return every_part(alternative, " AND ", [&](std::string_view path) { return Selects(std::string(path)); });
-        });
-    });
+    ConditionSteps steps;
+    return EvaluateCondition(condition, steps);
 }
 
-bool CMsgFilter::Selects(const std::string& path) const
+bool CMsgFilter::EvaluateCondition(const std::string& condition, ConditionSteps& shared) const
 {
-    if (path.empty() || path.size() > kLongestPath)
-        return path.empty();
-    const std::string lower = lower_case(path);
+    if (condition.empty() || condition.size() > kLongestCondition)
+        return condition.empty();
+    ConditionSteps steps(std::min(shared.Left(), ConditionSteps().Left()));
+    const uint64_t all = steps.Left();
+    const bool holds = any_part(condition, " OR ", [&](std::string_view choice) {
+        return any_part(choice, " | ", [&](std::string_view alternative) {
+            return every_part(alternative, " AND ",
+                              [&](std::string_view path) { return Selects(std::string(path), steps); });
+        });
+    });
+    shared.Take(all - steps.Left());
+    return holds;
+}
+
+bool CMsgFilter::Selects(const std::string& path, ConditionSteps& steps) const
+{
+    if (path.empty())
+        return true;
+    const std::string lower = in_lower_case(path);
     if (lower.starts_with("/registry"))
-        return selects_setting(lower);
-    return bool(select_first(lower.starts_with("/systeminfo") ? m_system : m_manifest, path));
+        return selects_setting(lower, steps);
+    return selects_anything(lower.starts_with("/systeminfo") ? m_system : m_manifest, path, steps);
 }
 
 } // namespace MVXHESK

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ostro/store/conditions.h"
+
 #include <cstdint>
 #include <optional>
 #include <pugixml.hpp>
@@ -16,6 +18,8 @@ class CMsgFilter
 public:
     bool IsValid(pugi::xml_node message, std::optional<int64_t> time = {}) const; // seconds since 1970; else now
     bool IsVisible(pugi::xml_node message) const;
+    // Both, for one of many messages, whose conditions share their steps.
+    bool IsForNow(pugi::xml_node message, ConditionSteps& steps) const;
 
     bool SetProductManifest(const std::string& xml);
     bool SetSystemInfo(const std::string& xml);
@@ -24,7 +28,8 @@ public:
     bool EvaluateCondition(const std::string& condition) const; // an empty one holds
 
 private:
-    bool Selects(const std::string& path) const;
+    bool EvaluateCondition(const std::string& condition, ConditionSteps& shared) const;
+    bool Selects(const std::string& path, ConditionSteps& steps) const;
 
     pugi::xml_document m_manifest, m_system;
 };

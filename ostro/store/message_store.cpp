@@ -3,6 +3,7 @@
 #include "ostro/store/xml_files.h"
 #include "ostro/tracking/message_tracker.h"
 #include "ostro/util/utilities.h"
+#include "platform/settings/settings_lock.h"
 #include "platform/toolbox/text.h"
 
 #include <algorithm>
@@ -12,6 +13,8 @@ namespace MVXHESK
 
 namespace
 {
+
+constexpr uint64_t kStepsForAll = 1'000'000; // of all messages in one look: a second at worst
 
 std::vector<pugi::xml_node> all_messages(const pugi::xml_document& document)
 {
@@ -63,12 +66,14 @@ MessageList CMsgXMLHandler::GetMessages(const std::string& type, bool apply_filt
         document = LoadedStore();
     if (!document)
         return {};
+    const SettingsLock settings_are_read_once;
+    ConditionSteps steps(kStepsForAll);
     return copy_where(all_messages(*document), [&](pugi::xml_node message) {
         if (!type.empty() && GetMessageType(message) != type)
             return false;
         if (!apply_filter)
             return context.empty() || MessageMatchesContext(message, context);
-        return m_filter.IsValid(message) && m_filter.IsVisible(message) && MessageMatchesContext(message, context);
+        return m_filter.IsForNow(message, steps) && MessageMatchesContext(message, context);
     });
 }
 
@@ -85,12 +90,14 @@ MessageList CMsgXMLHandler::GetPushMessages(PushKind kind, bool apply_filter, co
     if (!apply_filter)
         return copy_where(messages, [](pugi::xml_node) { return true; });
 
+    const SettingsLock settings_are_read_once;
+    ConditionSteps steps(kStepsForAll);
     WMsgTracker tracker;
     tracker.SetBaseKey(tracking_key);
     std::ranges::stable_sort(messages, {}, GetPriority);
     return copy_where(messages, [&](pugi::xml_node message) {
         const std::wstring id = utf8_to_wide(GetMessageId(message));
-        return m_filter.IsValid(message) && m_filter.IsVisible(message) && !tracker.HasActivity(id, L"", L"Click") &&
+        return m_filter.IsForNow(message, steps) && !tracker.HasActivity(id, L"", L"Click") &&
                !tracker.IsDoNotDisplay(id);
     });
 }

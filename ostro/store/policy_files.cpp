@@ -1,5 +1,6 @@
 #include "ostro/store/policy_files.h"
 
+#include "ostro/store/conditions.h"
 #include "ostro/store/xml_files.h"
 #include "ostro/util/utilities.h"
 
@@ -72,19 +73,29 @@ std::optional<std::string> PolicyFiles::GetSetting(const std::string& name) cons
 bool PolicyFiles::SetSetting(const std::string& name, const std::string& value, const std::string& condition,
                              Scope scope)
 {
-    if (!m_loaded || name.empty() || scope == Scope::none)
+    const Setting one{name, value};
+    return !name.empty() && SetSettings({&one, 1}, condition, scope);
+}
+
+bool PolicyFiles::SetSettings(std::span<const Setting> settings, const std::string& condition, Scope scope)
+{
+    if (!m_loaded || settings.empty() || scope == Scope::none)
         return false;
     File& file = m_files[scope == Scope::machine ? 1 : 2];
     const size_t folder = file.path.rfind(L'/');
     if (folder == std::wstring::npos || !CreateFolderPath(file.path.substr(0, folder)))
         return false;
-    pugi::xml_node policy = find_or_add_policy(file.document, name);
-    const bool same = policy.attribute("value") && policy.attribute("timestamp") &&
-                      GetAttributeText(policy, "when") == condition && GetAttributeText(policy, "value") == value;
-    if (!same || scope != Scope::machine)
-        set_attribute(policy, "timestamp", std::to_string(std::time(nullptr)));
-    set_attribute(policy, "when", condition);
-    set_attribute(policy, "value", value);
+    for (const auto& [name, value] : settings) {
+        if (name.empty())
+            continue;
+        pugi::xml_node policy = find_or_add_policy(file.document, name);
+        const bool same = policy.attribute("value") && policy.attribute("timestamp") &&
+                          GetAttributeText(policy, "when") == condition && GetAttributeText(policy, "value") == value;
+        if (!same || scope != Scope::machine)
+            set_attribute(policy, "timestamp", std::to_string(std::time(nullptr)));
+        set_attribute(policy, "when", condition);
+        set_attribute(policy, "value", value);
+    }
     return bool(SaveXmlFile(file.document, file.path));
 }
 
@@ -97,5 +108,6 @@ void PolicyFiles::LoadConditionData(const std::string& product_manifest)
 bool PolicyFiles::Holds(pugi::xml_node policy) const
 {
     const std::string condition = GetAttributeText(policy, "when");
-    return condition.empty() || select_first(m_conditions, condition);
+    ConditionSteps steps;
+    return condition.empty() || selects_anything(m_conditions, condition, steps);
 }

@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 #include <pugixml.hpp>
+#include <span>
 #include <string>
 
 // Named settings such as "auto_update", in three files "Message.policy": what the product came with, what holds for the
@@ -22,8 +23,12 @@ public:
     bool Load();
 
     std::optional<std::string> GetSetting(const std::string& name) const;
-    // True when it is on disk.
+    // True when it is on disk. Each call writes the whole file and waits for the disk.
     bool SetSetting(const std::string& name, const std::string& value, const std::string& condition, Scope scope);
+    struct Setting {
+        std::string name, value;
+    };
+    bool SetSettings(std::span<const Setting> settings, const std::string& condition, Scope scope);
 
     // What cannot be read leaves the settings alone; conditions then don't hold.
     void LoadConditionData(const std::string& product_manifest);

@@ -9,17 +9,6 @@
 namespace MVXHESK
 {
 
-namespace
-{
-
-std::string lower_case(std::string text)
-{
-    std::ranges::transform(text, text.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    return text;
-}
-
-} // namespace
-
 void CStaticAssetLocator::LoadFromDocument(const pugi::xml_document& document)
 {
     for (const pugi::xml_node list : document.child("wm:workflowmessages").children())
@@ -28,7 +17,7 @@ void CStaticAssetLocator::LoadFromDocument(const pugi::xml_document& document)
                 const std::string name = GetAttributeText(download, "name");
                 const std::string path = GetAttributeText(download, "localpath");
                 if (!name.empty() && !path.empty())
-                    m_paths[lower_case(name)] = path;
+                    m_paths[in_lower_case(name)] = path;
             }
 }
 
@@ -43,7 +32,7 @@ bool CStaticAssetLocator::LoadFromFile(const std::wstring& path)
 
 std::string CStaticAssetLocator::Lookup(const std::string& name) const
 {
-    const auto found = m_paths.find(lower_case(name));
+    const auto found = m_paths.find(in_lower_case(name));
     return found == m_paths.end() ? std::string() : found->second;
 }
 

@@ -11,25 +11,28 @@
 namespace
 {
 
-constexpr int kDeepest = 200;                // elements within each other; no message needs more than ten
+// A file may come from a server that wants to hold the program up. So it has a size in every direction, far beyond
+// what messages need.
 constexpr uintmax_t kLargestFile = 16 << 20; // bytes; in memory they take up to twenty times as much
+constexpr int kDeepest = 50;                // elements within each other
+constexpr int kMostElements = 20'000;
+constexpr int kMostAttributes = 100; // of one element
+constexpr size_t kLongestId = 259;   // characters; the painter's settings keep it
 
-// Conditions come from a server, and each question within another one multiplies the time that they take.
-bool is_modest(const std::string& path)
-{
-    constexpr int most_nested = 2;
-    int nested = 0, deepest = 0;
-    for (const char character : path) {
-        nested += character == '[' ? 1 : character == ']' ? -1 : 0;
-        deepest = std::max(deepest, nested);
-    }
-    return path.size() <= kLongestPath && deepest <= most_nested;
-}
-
-class DepthCheck : public pugi::xml_tree_walker
+class SizeCheck : public pugi::xml_tree_walker
 {
 public:
-    bool for_each(pugi::xml_node&) override { return depth() < kDeepest; }
+    bool for_each(pugi::xml_node& node) override
+    {
+        const auto attributes = node.attributes();
+        m_elements += node.type() == pugi::node_element;
+        return depth() < kDeepest && m_elements <= kMostElements &&
+               std::distance(attributes.begin(), attributes.end()) <= kMostAttributes &&
+               utf8_to_wide(node.attribute("id").value()).size() <= kLongestId;
+    }
+
+private:
+    int m_elements = 0;
 };
 
 // The namespace that a prefix stands for at `node`; an empty prefix is the default.
@@ -92,8 +95,8 @@ void use_own_prefixes(pugi::xml_document& document)
 
 MsgResult accept(pugi::xml_document& document, pugi::xml_document& loaded, const pugi::xml_parse_result& parsed)
 {
-    DepthCheck depth;
-    if (!parsed || !loaded.document_element() || !loaded.traverse(depth))
+    SizeCheck size;
+    if (!parsed || !loaded.document_element() || !loaded.traverse(size))
         return {MsgResult::invalid_xml, {}};
     use_own_prefixes(loaded);
     document = std::move(loaded);
@@ -168,8 +171,6 @@ MsgResult CreateXmlFile(pugi::xml_node root, const std::wstring& path, std::uniq
 
 pugi::xpath_node select_first(pugi::xml_node node, const std::string& path)
 {
-    if (!is_modest(path))
-        return {};
     try {
         return node.select_node(path.c_str());
     } catch (const pugi::xpath_exception&) {

@@ -28,8 +28,7 @@ MsgResult SaveXmlFile(const pugi::xml_document& document, const std::wstring& pa
 // Takes a copy of the root; without one there is a document and no file.
 MsgResult CreateXmlFile(pugi::xml_node root, const std::wstring& path, std::unique_ptr<pugi::xml_document>& document);
 
-// Paths that cannot be read, or that would take long, select nothing.
-inline constexpr size_t kLongestPath = 4096;
+// Paths of this program's own; those of a server are conditions. What cannot be read selects nothing.
 pugi::xpath_node select_first(pugi::xml_node node, const std::string& path);
 std::string GetNodeText(pugi::xml_node node, const std::string& path);
 void SetNodeText(pugi::xml_node node, const std::string& path, const char* text);

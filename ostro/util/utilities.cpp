@@ -18,6 +18,7 @@
 #include <netpacket/packet.h>
 #include <nettle/md5.h>
 #include <spawn.h>
+#include <strings.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
@@ -246,6 +247,17 @@ std::wstring GetHardwareIdentifier()
     std::array<uint8_t, MD5_DIGEST_SIZE> digest;
     md5_digest(&context, digest.size(), digest.data());
     return HexText(digest);
+}
+
+std::string in_lower_case(std::string text)
+{
+    std::ranges::transform(text, text.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
+    return text;
+}
+
+bool same_word(const std::string& a, const char* b)
+{
+    return strcasecmp(a.c_str(), b) == 0;
 }
 
 std::wstring HexText(std::span<const uint8_t> bytes)

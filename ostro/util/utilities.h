@@ -49,6 +49,8 @@ std::optional<std::wstring> GetHardwareText(); // 16 hexadecimal digits
 std::wstring GetHardwareIdentifier();          // a digest of it
 
 // Texts and blocks.
+std::string in_lower_case(std::string text);         // letters of ASCII alone
+bool same_word(const std::string& a, const char* b); // so are these told apart
 std::wstring HexText(std::span<const uint8_t> bytes);
 std::wstring QuoteTitleValue(std::wstring text); // title=Word becomes title="Word"
 std::array<uint8_t, 12> PackFourCharCodes(const std::string& a, const std::string& b, const std::string& c);

@@ -23,12 +23,13 @@ std::string machine_file()
     return "/etc/xdg/tavolin/settings";
 }
 
-SettingsFile read_settings(HKEY root)
+// Those that a lock holds, or else what is read into `own`.
+const SettingsFile& read_settings(HKEY root, SettingsFile& own)
 {
-    if (root == HKEY_LOCAL_MACHINE)
-        return SettingsFile::Read(machine_file());
-    const SettingsFile* held = SettingsLock::Held();
-    return held ? *held : SettingsFile::Read(user_settings_path());
+    if (root != HKEY_LOCAL_MACHINE)
+        if (const SettingsFile* held = SettingsLock::Held())
+            return *held;
+    return own = SettingsFile::Read(root == HKEY_LOCAL_MACHINE ? machine_file() : user_settings_path());
 }
 
 // Keys stand on lines of their own, in brackets.
@@ -58,8 +59,8 @@ bool change_file(HKEY root, Change&& change)
 template <class Type>
 std::optional<Type> read_value(HKEY root, const std::wstring& path, const std::wstring& name)
 {
-    SettingsFile file = read_settings(root);
-    const SettingsFile::Key* key = file.Find(path);
+    SettingsFile own;
+    const SettingsFile::Key* key = read_settings(root, own).Find(path);
     const SettingsFile::Value* value = key ? key->Find(name) : nullptr;
     const Type* typed = value ? std::get_if<Type>(value) : nullptr;
     return typed ? std::optional(*typed) : std::nullopt;
@@ -75,8 +76,8 @@ bool write_value(HKEY root, const std::wstring& path, const std::wstring& name, 
 std::optional<SettingsKey> SettingsKey::Open(HKEY root, const std::wstring& path)
 {
     SettingsKey key(root, cleaned(path));
-    const SettingsFile file = read_settings(root);
-    const bool found = std::ranges::any_of(file.keys, [&](const SettingsFile::Key& other) {
+    SettingsFile own;
+    const bool found = std::ranges::any_of(read_settings(root, own).keys, [&](const SettingsFile::Key& other) {
         return same_name(other.path, key.m_path) || is_below(other.path, key.m_path);
     });
     return found ? std::optional(key) : std::nullopt;
@@ -124,8 +125,8 @@ bool SettingsKey::WriteBytes(const std::wstring& name, std::span<const uint8_t> 
 std::vector<std::wstring> SettingsKey::ValueNames() const
 {
     std::vector<std::wstring> names;
-    SettingsFile file = read_settings(m_root);
-    if (const SettingsFile::Key* key = file.Find(m_path))
+    SettingsFile own;
+    if (const SettingsFile::Key* key = read_settings(m_root, own).Find(m_path))
         for (const SettingsFile::NamedValue& value : key->values)
             names.push_back(value.name);
     return names;
@@ -134,8 +135,8 @@ std::vector<std::wstring> SettingsKey::ValueNames() const
 std::vector<std::wstring> SettingsKey::SubkeyNames() const
 {
     std::vector<std::wstring> names;
-    const SettingsFile file = read_settings(m_root);
-    for (const SettingsFile::Key& key : file.keys) {
+    SettingsFile own;
+    for (const SettingsFile::Key& key : read_settings(m_root, own).keys) {
         if (!is_below(key.path, m_path))
             continue;
         const std::wstring rest = key.path.substr(m_path.size() + 1);
@@ -150,8 +151,9 @@ bool SettingsKey::RemoveValue(const std::wstring& name)
 {
     bool found = false;
     const bool written = change_file(m_root, [&](SettingsFile& file) {
-        if (SettingsFile::Key* key = file.Find(m_path))
-            found = std::erase_if(key->values, [&](const auto& value) { return same_name(value.name, name); }) > 0;
+        for (SettingsFile::Key& key : file.keys)
+            if (same_name(key.path, m_path))
+                found = std::erase_if(key.values, [&](const auto& value) { return same_name(value.name, name); }) > 0;
     });
     return found && written;
 }

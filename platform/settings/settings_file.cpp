@@ -127,7 +127,7 @@ void SettingsFile::Key::Set(const std::wstring& name, Value value)
     values.push_back({name, std::move(value)});
 }
 
-SettingsFile::Key* SettingsFile::Find(const std::wstring& path)
+const SettingsFile::Key* SettingsFile::Find(const std::wstring& path) const
 {
     const auto found = std::ranges::find_if(keys, [&](const Key& key) { return same_name(key.path, path); });
     return found == keys.end() ? nullptr : &*found;
@@ -135,8 +135,8 @@ SettingsFile::Key* SettingsFile::Find(const std::wstring& path)
 
 SettingsFile::Key& SettingsFile::FindOrAdd(const std::wstring& path)
 {
-    if (Key* key = Find(path))
-        return *key;
+    if (const Key* key = Find(path))
+        return keys[size_t(key - keys.data())];
     return keys.emplace_back(Key{path, {}});
 }
 

@@ -35,7 +35,7 @@ struct SettingsFile {
     static SettingsFile Read(const std::string& path);
     bool Write(const std::string& path) const;
 
-    Key* Find(const std::wstring& path);
+    const Key* Find(const std::wstring& path) const;
     Key& FindOrAdd(const std::wstring& path);
 };
 

@@ -134,6 +134,27 @@ TEST_F(Exchange, MessagesArriveAreRenewedAndEnd)
     EXPECT_EQ(Ids(), "");
 }
 
+TEST_F(Exchange, PagesAndPicturesGoWithTheirMessages)
+{
+    const auto pictures = [&](const std::string& place) {
+        return "<downloads><download url='" + server.Address("/picture") + "' localpath='" + place + "'/></downloads>";
+    };
+    answer = Response(Message(1, 5) + Message(2, 5) + pictures("1\\a.png"), "1,2");
+    ASSERT_TRUE(Fetch().outcome);
+    answer = Response(Message(3, 6) + pictures("shared/b.png"), "1,3");
+    ASSERT_TRUE(Fetch().outcome);
+    std::set<std::string> left;
+    const std::filesystem::path messages = to_path(util.Store().GetFolder());
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(messages))
+        left.insert(entry.path().lexically_relative(messages));
+    EXPECT_THAT(left, testing::ElementsAre("1", "1/a.png", "1/page.htm", "3", "3/page.htm", "Messages.xml", "shared",
+                                           "shared/b.png"));
+    answer = Response("", "3");
+    ASSERT_TRUE(Fetch().outcome);
+    EXPECT_FALSE(std::filesystem::exists(to_path(util.Store().GetFolder()) / "1"));
+    EXPECT_EQ(Page(3), "text");
+}
+
 TEST_F(Exchange, ABadAnswerLeavesTheOldSet)
 {
     answer = Response(Message(1, 5, "", "good"), "1");
@@ -245,6 +266,14 @@ TEST_F(Exchange, PoliciesCanForbidButNotOptIn)
     ASSERT_TRUE(Fetch().outcome);
     EXPECT_EQ(server.Heard().back().body.find("message_tracking"), std::string::npos);
     EXPECT_TRUE(CMsgPolicy(nullptr).IsOptedIn());
+
+    std::string many;
+    for (int i = 0; i < 200; ++i)
+        many += "<policy type='p" + std::to_string(i) + "' value='x'/>";
+    answer.insert(answer.find("<policy "), many);
+    ASSERT_TRUE(Fetch().outcome);
+    EXPECT_EQ(policy.GetSetting("p99"), "x");
+    EXPECT_EQ(policy.GetSetting("p100"), std::nullopt);
 }
 
 TEST_F(Exchange, AnswersAreHeldAgainstASchemaWhenADistributorAsks)

@@ -87,6 +87,45 @@ TEST_F(MessageStore, ADamagedFileLeavesTheOldSetAndWhatWasFound)
     EXPECT_EQ(Ids(found), "1 ");
 }
 
+TEST_F(MessageStore, AFileHasASizeInEveryDirection)
+{
+    const auto repeated = [](const std::string& text, int count) {
+        std::string all;
+        for (int i = 0; i < count; ++i)
+            all += text + (text.starts_with(' ') ? std::to_string(i) + "=''" : "");
+        return all;
+    };
+    const std::pair<std::string, bool> cases[] = {
+        {"<message" + repeated(" a", 100) + "/>", true},
+        {"<message" + repeated(" a", 101) + "/>", false},
+        {repeated("<message/>", 19'999), true},
+        {repeated("<message/>", 20'000), false},
+        {"<message id='" + repeated("ö", 259) + "'/>", true},
+        {"<message id='" + repeated("ö", 260) + "'/>", false},
+    };
+    for (const auto& [text, good] : cases) {
+        pugi::xml_document document;
+        EXPECT_EQ(bool(LoadXmlText(document, "<messages>" + text + "</messages>")), good) << text.substr(0, 40);
+    }
+}
+
+TEST_F(MessageStore, CostlyConditionsHoldNobodyUp)
+{
+    const std::string slow = "visibility='//*[count(//*[count(//*[count(//*)>0])>0])>0]'";
+    store.GetFilter().SetProductManifest("<a>" + std::string(8000, ' ').replace(0, 0, [] {
+        std::string many;
+        for (int i = 0; i < 2000; ++i)
+            many += "<b/>";
+        return many;
+    }()) + "</a>");
+    std::string many;
+    for (int i = 0; i < 15; ++i)
+        many += "<message id='slow' " + slow + "/>";
+    Write("<message id='first' visibility='//b'/>" + many +
+          "<message id='late' visibility='//b'/><message id='plain'/>");
+    EXPECT_EQ(Ids(store.GetMessages("", true)), "first plain ") << "all share their steps";
+}
+
 TEST_F(MessageStore, ThePageOfAMessageIsItsBodyOrItsDetail)
 {
     Write("<message id='1'><contents><content type='detail' localpath='1/d.htm' width='20'/>"
@@ -110,10 +149,6 @@ TEST_F(MessageStore, NamespacesReadAlikeUnderAnyPrefix)
     EXPECT_TRUE(select_first(document, "//wm:workflow/wm:page"));
     EXPECT_FALSE(select_first(document, "//["));
     EXPECT_TRUE(select_first(document, "//message[count(//*[@id]) > 0]"));
-    std::string slow = "//*";
-    for (int i = 0; i < 40; ++i)
-        slow = "//*[count(" + slow + ") > 0]";
-    EXPECT_FALSE(select_first(document, slow)) << "it would take for ever";
     const std::wstring path = utf8_to_wide(folder / "saved.xml");
     std::ofstream(folder / "saved.xml") << "old";
     std::filesystem::permissions(folder / "saved.xml", std::filesystem::perms::owner_read);
@@ -137,7 +172,7 @@ TEST_F(MessageFilter, JoinsConditionsInTheirOrder)
     ASSERT_TRUE(filter.SetSystemInfo("<systeminfo online='true'/>"));
     EXPECT_FALSE(filter.SetSystemInfo("<systeminfo"));
     EXPECT_TRUE(filter.IsOnline());
-    const std::pair<const char*, bool> cases[] = {
+    const std::pair<std::string, bool> cases[] = {
         {"", true},
         {"/ProductManifest/p", true},
         {"/*/p", true},
@@ -149,6 +184,10 @@ TEST_F(MessageFilter, JoinsConditionsInTheirOrder)
         {"//p AND //no", false},
         {"//[ OR //no", false},
         {"//p[1=2 or 1=1]", true},
+        {"1=1", false},
+        {"//p[count(//*[count(//*/following::*/preceding::*)=0])=1]", false},
+        {"//p" + std::string(4093, ' '), true},
+        {"//p OR " + std::string(4090, ' '), false},
     };
     for (const auto& [condition, holds] : cases)
         EXPECT_EQ(filter.EvaluateCondition(condition), holds) << condition;
@@ -174,6 +213,19 @@ TEST_F(MessageFilter, AsksTheSettings)
     };
     for (const auto& [condition, holds] : cases)
         EXPECT_EQ(filter.EvaluateCondition(condition), holds) << condition;
+}
+
+TEST_F(MessageFilter, ACostlyConditionDoesNotHold)
+{
+    for (int i = 0; i < 60; ++i)
+        WriteDword(HKEY_CURRENT_USER, L"Maker\\msg", std::to_wstring(i), 1);
+    std::string names = "@name='hkcu/maker/msg'";
+    EXPECT_TRUE(filter.EvaluateCondition("/registry[regkey[" + names + "]]//regval[@name='7']"));
+    std::string keys = "regkey[" + names + "]";
+    for (int i = 0; i < 60; ++i)
+        keys += " or regkey[" + names + "]";
+    const std::string slow = "/registry[" + keys + "]//regval[count(//*[count(//*/following::*/preceding::*)=0])=1]";
+    EXPECT_FALSE(filter.EvaluateCondition(slow + " OR " + slow));
 }
 
 TEST_F(MessageFilter, LooksAtTheTime)
