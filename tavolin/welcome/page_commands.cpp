@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/settings/registry.h"
+#include "platform/toolbox/file_names.h"
 #include "platform/windows/services.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/binding/source_registry.h"
@@ -53,7 +54,7 @@ void open_from_url(const std::wstring& escaped_path)
     if (escaped_path.size() < 2)
         ExecuteCommandByKey("MenuFile|Open", {});
     else
-        open_document_by_path(utf8_to_w(decode_percent_escapes(w_to_utf8(escaped_path))));
+        open_document_by_path(file_name_to_wide(decode_percent_escapes(w_to_utf8(escaped_path))));
 }
 
 void open_to_paint(const std::wstring& path)

@@ -1,6 +1,7 @@
 #include "tavolin/base/binding/preference_file.h"
 
 #include "nxcore/strings/wide_string.h"
+#include "platform/toolbox/file_names.h"
 #include "tavolin/base/binding/preference_values.h"
 #include "tavolin/base/binding/xml_document.h"
 #include "tavolin/base/content/contents_manager.h"
@@ -96,7 +97,7 @@ DataSourceSerializer::~DataSourceSerializer() = default;
 std::optional<std::wstring> DataSourceSerializer::ReadText(const std::string& name) const
 {
     const pugi::xml_node value = m_document->Find(name);
-    return value ? std::optional(utf8_to_w(value.child_value())) : std::nullopt;
+    return value ? std::optional(file_name_to_wide(value.child_value())) : std::nullopt;
 }
 
 std::optional<std::vector<std::wstring>> DataSourceSerializer::ReadList(const std::string& name) const
@@ -106,7 +107,7 @@ std::optional<std::vector<std::wstring>> DataSourceSerializer::ReadList(const st
         return std::nullopt;
     std::vector<std::wstring> items;
     for (const pugi::xml_node item : value.children(kItem))
-        items.push_back(utf8_to_w(item.child_value()));
+        items.push_back(file_name_to_wide(item.child_value()));
     return items;
 }
 

@@ -1,9 +1,10 @@
+#include "platform/toolbox/file_names.h"
 #include "tavolin/base/binding/automatic_source.h"
 #include "tavolin/base/binding/events.h"
-#include "tavolin/base/pictures/picture_promise.h"
 #include "tavolin/base/binding/preference_file.h"
 #include "tavolin/base/binding/source_registry.h"
 #include "tavolin/base/binding/xml_file.h"
+#include "tavolin/base/pictures/picture_promise.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 #include <csignal>
@@ -236,7 +237,8 @@ protected:
 
 TEST_F(PreferenceFile, KeepsNamesAndTextsWithAnyCharacter)
 {
-    const std::vector<std::wstring> texts = {L"", L"  ", L" a ", L"a\r\nb\tc", L"<&>'\"]", L"油絵", L"x'] | //*['"};
+    const std::vector<std::wstring> texts = {
+        L"", L"  ", L" a ", L"a\r\nb\tc", L"<&>'\"]", L"油絵", L"x'] | //*['", file_name_to_wide("/home/caf\xE9.rif")};
     {
         DataSourceSerializer file(Path());
         for (const std::wstring& text : texts)
