@@ -7,6 +7,7 @@
 #include "platform/windows/window.h"
 
 #include <optional>
+#include <string_view>
 #include <utility>
 
 namespace
@@ -41,6 +42,10 @@ LRESULT typed(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
         if (wparam == VK_RETURN || wparam == VK_ENTER || wparam == VK_TAB || wparam == VK_ESCAPE) {
             close_typing_field(wparam != VK_ESCAPE);
             return 0;
+        }
+        if (is_command_while_typing(int(wparam))) {
+            close_typing_field(true);
+            return SendMessage(GetFocus(), message, wparam, lparam);
         }
         if (wparam == VK_UP || wparam == VK_DOWN) {
             open->field.text = open->field.step(wparam == VK_UP ? 1 : -1);
@@ -84,4 +89,11 @@ void close_typing_field(bool accept)
     DestroyWindow(closed.window);
     if (accept && text != closed.field.text)
         closed.field.accept(text);
+}
+
+bool is_command_while_typing(int key)
+{
+    const bool types = key >= '0' && key != VK_PROCESSKEY; // the codes before are for moving and for other keys
+    return types && GetKeyState(VK_CONTROL) & 0x8000 &&
+           std::string_view("ACVXZ").find(char(key)) == std::string_view::npos;
 }

@@ -11,6 +11,7 @@
 #include "platform/windows/window.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/interface/icons.h"
+#include "tavolin/interface/typing_field.h"
 #include "tavolin/views/document_window.h"
 #include "tavolin/views/view_zoom.h"
 
@@ -49,6 +50,10 @@ WNDPROC& field_procedure()
 LRESULT typed_in_field(HWND window, UINT message, WPARAM wparam, LPARAM lparam)
 {
     auto* const box = reinterpret_cast<DbryDocScaleSlider*>(GetWindowLong(window, zoom_box_slot));
+    if (message == WM_KEYDOWN && is_command_while_typing(int(wparam))) {
+        box->EndTyping(true);
+        return SendMessage(GetFocus(), message, wparam, lparam);
+    }
     const bool accepts = message == WM_KEYDOWN && (wparam == VK_RETURN || wparam == VK_ENTER);
     const bool cancels = message == WM_KILLFOCUS || (message == WM_KEYDOWN && wparam == VK_ESCAPE);
     if (!accepts && !cancels)

@@ -312,6 +312,28 @@ TEST_F(DocumentInWindow, TypedValuesBelongToTheDocumentBelowThem)
     EXPECT_EQ(taken_by, typed_for);
 }
 
+TEST_F(DocumentInWindow, CommandsEndTypingAndRun)
+{
+    std::wstring taken;
+    open_typing_field({.window = document->window->native,
+                       .place = {0, 0, 50, 20},
+                       .text = L"1",
+                       .accept = [&](const std::wstring& text) { taken = text; },
+                       .step = {}});
+    screen.TypeText(L"77");
+    screen.PressKey(VK_CONTROL);
+    screen.TypeKey('A');
+    screen.RunUntilIdle();
+    EXPECT_EQ(taken, L"") << "it selects all";
+    screen.TypeKey('S');
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    EXPECT_EQ(taken, L"77");
+    EventRecord event;
+    ASSERT_TRUE(GetNextEvent(keyDownMask, &event));
+    EXPECT_EQ(event.message & 0xFF, 's');
+}
+
 TEST_F(DocumentInWindow, ScriptsFindTheirPictureByItsName)
 {
     session_init();
