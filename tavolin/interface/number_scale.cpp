@@ -1,7 +1,9 @@
 #include "tavolin/interface/number_scale.h"
 
+#include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/number_labels.h"
+#include "tavolin/base/toolbox/typed_numbers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,12 +43,11 @@ std::wstring number_text(float value, NumberForm form)
 
 std::optional<float> typed_number(const std::wstring& text, NumberForm form)
 {
-    std::wstring digits = text;
-    std::ranges::replace(digits, L',', L'.'); // whatever the painter's own sign is: groups have no use here
-    wchar_t* end = nullptr;
-    const double number = std::wcstod(digits.c_str(), &end);
-    if (end == digits.c_str() || !std::isfinite(number))
+    const std::string narrow = wide_to_utf8(text);
+    const std::optional<TypedNumber> typed = read_typed_number(narrow);
+    if (!typed)
         return std::nullopt;
+    const double number = typed->value;
     return float(form == NumberForm::Way ? std::log(std::max(number, 1.0)) : number * unit_of(form));
 }
 

@@ -2,9 +2,9 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
+#include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/string_table.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/number_labels.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/io/file_messages.h"
@@ -22,14 +22,7 @@ namespace
 {
 
 constexpr int16_t new_page_dialog = 1260, new_sketchbook = 1261;
-constexpr int16_t number_out_of_range = 13; // message
 constexpr int16_t whole_text = 32767;
-
-double number_in(std::string text)
-{
-    std::ranges::replace(text, ',', '.');
-    return std::strtod(text.c_str(), nullptr);
-}
 
 class PageDialog : public CDialogHandler
 {
@@ -86,13 +79,16 @@ protected:
 private:
     struct Field {
         NewPageBookDialogData::Fixed* value;
-        Framework::IDataFormatter* format;
+        Framework::MaskedEditDataFormatter* format;
     };
     Field FieldOf(int16_t item)
     {
+        const auto numbers = [](const NewPageBookDialogData::Format& format) {
+            return dynamic_cast<Framework::MaskedEditDataFormatter*>(format.GetValue());
+        };
         if (item == kResolution)
-            return {&m_data.resolution, m_data.resolution_format.GetValue()};
-        return {item == kWidth ? &m_data.width : &m_data.height, m_data.size_format.GetValue()};
+            return {&m_data.resolution, numbers(m_data.resolution_format)};
+        return {item == kWidth ? &m_data.width : &m_data.height, numbers(m_data.size_format)};
     }
 
     void ShowValues()
@@ -117,17 +113,13 @@ private:
             if (text == m_shown[item])
                 continue;
             const Field field = FieldOf(item);
-            std::wstring typed = utf8_to_w(text);
-            std::ranges::replace(typed, L',', L'.');
-            field.format->Parse(typed, *field.value);
-            const std::string taken = w_to_utf8(field.format->Format(*field.value));
-            const double rounding = taken.find(decimal_separator()) == taken.npos ? 0.51 : 0.006;
-            if (std::abs(number_in(taken) - number_in(text)) > rounding) {
-                ShowValues();
-                show_alert_message(number_out_of_range);
+            double number = 0;
+            if (!get_item_real_checked(ItemHandle(item), number, field.format->Minimum(), field.format->Maximum(),
+                                       true)) {
                 SelectDialogItemText(Dialog(), item, 0, whole_text);
                 return false;
             }
+            field.format->Parse(std::to_wstring(number), *field.value);
             m_shown[item] = text;
         }
         return true;

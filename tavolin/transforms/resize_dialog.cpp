@@ -474,7 +474,20 @@ private:
             *margin = int(std::lround(value));
             ++field;
         }
-        return true;
+        return IsSide(kNewWidth) && IsSide(kNewHeight);
+    }
+
+    // The margins follow the new size only as far as it can be read.
+    bool IsSide(int16_t field) const
+    {
+        const auto shown = [&](double pixels) {
+            return pixels_to_units(pixels, m_unit, m_resolution, PresentSide(field));
+        };
+        double value = 0;
+        const bool is_side = get_item_real_checked(ItemHandle(field), value, shown(0.5), shown(most + 0.5), true);
+        if (!is_side)
+            SelectDialogItemText(Dialog(), field, 0, whole_text);
+        return is_side;
     }
 
     const canvas& m_document;

@@ -1,13 +1,14 @@
 #include "tavolin/base/binding/data_formatters.h"
 
 #include "bristlon/shared/fixed_math.h"
+#include "platform/toolbox/text.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/number_punctuation.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/number_labels.h"
+#include "tavolin/base/toolbox/typed_numbers.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <iomanip>
 #include <limits>
@@ -41,20 +42,13 @@ bool is_one_of(const wchar_t* characters, wchar_t character)
     return std::wstring_view(characters).find(character) != std::wstring_view::npos;
 }
 
-// As far as the text continues a number, which has a decimal point; 0 when it has none.
+// 0 when the text has none.
 float read_number(const std::wstring& text)
 {
-    std::string digits;
-    for (const wchar_t character : text.substr(std::min(text.find_first_not_of(L" \t"), text.size()))) {
-        if (!is_one_of(L"+-0123456789.eE", character))
-            break;
-        digits += char(character);
-    }
-    const size_t begin = digits.starts_with('+') ? 1 : 0;
     constexpr double most = std::numeric_limits<float>::max();
-    double value = 0;
-    std::from_chars(digits.data() + begin, digits.data() + digits.size(), value);
-    return float(std::clamp(value, -most, most));
+    const std::string narrow = wide_to_utf8(text);
+    const std::optional<TypedNumber> number = read_plain_number(narrow);
+    return number ? float(std::clamp(number->value, -most, most)) : 0;
 }
 
 std::wstring number_text(double value, int decimals, const std::locale& punctuation = std::locale::classic())

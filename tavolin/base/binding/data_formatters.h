@@ -51,6 +51,8 @@ public:
     void SetPrecision(int16_t decimals) { m_precision = decimals; }
     void SetScale(float scale) { m_scale = scale; } // what is shown is divided by it; percent and degrees ignore it
     float GetScale() const { return m_scale; }
+    float Minimum() const { return m_minimum; } // of what is shown
+    float Maximum() const { return m_maximum; }
 
     // 16.16 sources only.
     void Increment(IDataSource& source) { Step(source, true); }
@@ -60,7 +62,6 @@ protected:
     virtual void Step(IDataSource& source, bool up) const;
     float Stepped(float value, bool up) const;
     float Limited(float value) const;
-    float Minimum() const { return m_minimum; }
     int Precision() const;
 
 private:

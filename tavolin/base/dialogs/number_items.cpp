@@ -5,11 +5,11 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/number_labels.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/base/toolbox/typed_numbers.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
-#include <cstdlib>
 #include <optional>
 #include <string>
 
@@ -42,37 +42,14 @@ std::string text_of(Handle item)
     return pstring_to_string(text);
 }
 
-// Where numbers have a point, "1,200" is no decimal number, but "12,5" can be nothing else.
-bool may_part_thousands(const std::string& text, size_t comma)
-{
-    const size_t after = std::min(text.find_first_not_of("0123456789", comma + 1), text.size());
-    return decimal_separator() != ',' && !text.starts_with('0') && after - comma == 4;
-}
-
-std::string with_point(std::string text)
-{
-    text.erase(0, text.find_first_not_of(' '));
-    if (const size_t comma = text.find(','); comma != text.npos && !may_part_thousands(text, comma))
-        text[comma] = '.';
-    return text;
-}
-
 // The whole text has to be a number, but for blanks and a percent sign at its end.
 std::optional<double> parse_number(std::string text)
 {
-    constexpr char allowed[] = "0123456789.eE+-%";
     text.erase(text.find_last_not_of(' ') + 1);
     if (text.empty())
         return 0;
-    if (text.find_first_not_of(allowed) != std::string::npos)
-        return std::nullopt;
-    if (text.back() == '%')
-        text.pop_back();
-    char* end = nullptr;
-    const double value = std::strtod(text.c_str(), &end);
-    if (text.empty() || *end != 0 || !std::isfinite(value))
-        return std::nullopt;
-    return value;
+    const std::optional<TypedNumber> number = read_typed_number(text);
+    return number && (number->rest.empty() || number->rest == "%") ? std::optional(number->value) : std::nullopt;
 }
 
 } // namespace
@@ -106,8 +83,9 @@ void set_item_real(Handle item, double value, int16_t unit)
 
 double get_item_real(Handle item)
 {
-    const std::string text = with_point(text_of(item));
-    return std::strtod(text.c_str(), nullptr);
+    const std::string text = text_of(item);
+    const std::optional<TypedNumber> number = read_typed_number(text);
+    return number ? number->value : 0;
 }
 
 bool get_item_real_checked(Handle item, double& value, double minimum, double maximum, bool warn)
@@ -120,7 +98,7 @@ bool get_item_real_checked(Handle item, double& value, double minimum, double ma
 bool parse_real_in_range(ConstPascal text, double& value, double minimum, double maximum, bool warn)
 {
     const bool limited = maximum >= minimum;
-    const std::optional<double> number = parse_number(with_point(pstring_to_string(text)));
+    const std::optional<double> number = parse_number(pstring_to_string(text));
     if (number && (!limited || (*number >= minimum && *number <= maximum))) {
         value = *number;
         return true;

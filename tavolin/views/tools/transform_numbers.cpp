@@ -5,6 +5,7 @@
 #include "tavolin/views/tools/transform_tool.h"
 
 #include <numbers>
+#include <utility>
 
 // Turning and scaling by numbers. The document shows what they do while they are typed.
 
@@ -46,16 +47,16 @@ private:
     static constexpr double least = 0.1, most = 1000; // percent
 
     // False: it is no number, or beyond what is possible.
-    bool Read(int16_t item, double& value) const
+    bool Read(int16_t item, double& value, bool warn) const
     {
-        return get_item_real_checked(ItemHandle(item), value, least, most, false);
+        return get_item_real_checked(ItemHandle(item), value, least, most, warn);
     }
 
     void FollowField(int16_t item)
     {
         double& changed = item == kAcross ? m_across : m_down;
         double& other = item == kAcross ? m_down : m_across;
-        if (!Read(item, changed))
+        if (!Read(item, changed, false))
             return;
         if (GetControlValue(kProportions)) {
             other = changed;
@@ -84,7 +85,15 @@ private:
         return stepped;
     }
 
-    bool Accept() override { return Read(kAcross, m_across) && Read(kDown, m_down); }
+    bool Accept() override
+    {
+        for (const auto& [item, value] : {std::pair(kAcross, &m_across), std::pair(kDown, &m_down)})
+            if (!Read(item, *value, true)) {
+                SelectDialogItemText(Dialog(), item, 0, whole_text);
+                return false;
+            }
+        return true;
+    }
 
     Tools::CTransformTool& m_tool;
     const transform_quad m_before;
