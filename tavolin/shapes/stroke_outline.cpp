@@ -95,23 +95,26 @@ private:
 
     void Join(plane_vector at, const Segment& before, const Segment& after)
     {
-        const plane_vector &in = before.direction, &out = after.direction;
-        const double cross = in.x * out.y - in.y * out.x, dot = in.x * out.x + in.y * out.y;
-        if (std::abs(cross) < 1e-9) {
+        const double turn = cross(before.direction, after.direction), along = dot(before.direction, after.direction);
+        if (along > 0 && std::abs(turn) < 1e-9) { // straight on
             Add(m_right, at - after.ToLeft(m_radius));
             Add(m_left, at + after.ToLeft(m_radius));
             return;
         }
-        const bool turns_left = cross < 0;
+        const bool turns_left = turn < 0;
         const double side = turns_left ? -1 : 1; // of the outer one: 1 left
         outline_polygon& outer = turns_left ? m_right : m_left;
         outline_polygon& inner = turns_left ? m_left : m_right;
-        const double half_turn = std::abs(cross) / (1 + dot); // its tangent
-        const plane_vector tip = (before.ToLeft(m_radius) + after.ToLeft(m_radius)) * (side / (1 + dot));
         const plane_vector first = before.ToLeft(m_radius) * side, last = after.ToLeft(m_radius) * side;
 
+        // Where a line turns back on itself, its sides never meet.
+        const double share = 1 + along;
+        const bool meets = share > 1e-12;
+        const double half_turn = meets ? std::abs(turn) / share : 0; // its tangent
+        const plane_vector tip = meets ? (first + last) * (1 / share) : plane_vector{};
+
         // The inner corner lies so far back that short segments do not reach it.
-        if (m_radius * half_turn <= std::min(before.length, after.length)) {
+        if (meets && m_radius * half_turn <= std::min(before.length, after.length)) {
             Add(inner, at - tip);
         } else {
             Add(inner, at - first);
@@ -119,11 +122,11 @@ private:
             Add(inner, at - last);
         }
         const double ratio = std::sqrt(1 + half_turn * half_turn);
-        if (m_style.join == LineJoin::Miter && std::lround(ratio * 65536) <= m_style.miter_limit)
+        if (meets && m_style.join == LineJoin::Miter && std::lround(ratio * 65536) <= m_style.miter_limit)
             return Add(outer, at + tip);
         Add(outer, at + first);
         if (m_style.join == LineJoin::Round)
-            AddArc(outer, at, std::atan2(first.y, first.x), std::atan2(cross, dot));
+            AddArc(outer, at, std::atan2(first.y, first.x), std::atan2(std::abs(turn), along) * side);
         Add(outer, at + last);
     }
 
@@ -150,8 +153,13 @@ struct Sides {
     outline_polygon left, right;
 };
 
-Sides sides_of(std::span<const TNxPoint> line, bool closed, const line_style& style, ArcPrecision precision)
+Sides sides_of(std::span<const TNxPoint> line, bool closed, line_style style, ArcPrecision precision)
 {
+    if (closed && line.size() == 3) { // there and back: it has no inner side
+        line = line.first(2);
+        closed = false;
+        style.cap = style.join == LineJoin::Round ? LineCap::Round : LineCap::Butt;
+    }
     LineOutliner outliner(style, precision);
     outliner.Follow(line, closed);
     Sides sides = {std::move(outliner.Left()), std::move(outliner.Right())};

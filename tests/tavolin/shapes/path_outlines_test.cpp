@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 namespace
 {
@@ -176,6 +177,15 @@ TEST(StrokeOutline, CutsTipsBeyondTheMiterLimit)
     EXPECT_FALSE(right_end(LineJoin::Bevel, 2 * one));
 }
 
+TEST(StrokeOutline, OfALineThereAndBackIsWhole)
+{
+    const std::vector<TNxPoint> line = {at(20, 50), at(100, 50), at(20, 50)};
+    const owned_frisket path(stroke_outline_frisket(line, true, {.width = 20 * one}));
+    ASSERT_TRUE(path);
+    EXPECT_TRUE(point_in_frisket(at(60, 42), *path));
+    EXPECT_TRUE(point_in_frisket(at(60, 58), *path));
+}
+
 TEST(FrisketCurves, FitRoundOutlinesClosely)
 {
     const owned_frisket path = circle(100, 100, 50);
@@ -187,6 +197,27 @@ TEST(FrisketCurves, FitRoundOutlinesClosely)
     points_from_control_points(*path);
     for (const TNxPoint& point : path->points)
         EXPECT_NEAR(distance(point, at(100, 100)), 50, 0.5);
+}
+
+TEST(FrisketCurves, FollowOutlinesWithPointedEnds)
+{
+    for (const double lower : {30.0, 0.0, -15.0}) { // a leaf, half of one, a crescent
+        std::vector<TNxPoint> outline;
+        const auto arch = [](int x, double height) { return 100 + height * std::sin(x * std::numbers::pi / 200); };
+        for (int x = 0; x <= 200; ++x)
+            outline.push_back(at(x, std::round(arch(x, -30))));
+        for (int x = 199; x >= 0; --x)
+            outline.push_back(at(x, std::round(arch(x, lower))));
+        const owned_frisket path = polygon(outline);
+        fit_frisket_curves(*path, false);
+        points_from_control_points(*path);
+        for (const TNxPoint& drawn : path->points) {
+            double nearest = 100;
+            for (const TNxPoint& point : outline)
+                nearest = std::min(nearest, distance(point, drawn));
+            EXPECT_LT(nearest, 2.2) << drawn.x / one << ", " << drawn.y / one << " of " << lower;
+        }
+    }
 }
 
 TEST(FrisketCurves, KeepTheCornersOfASquare)
