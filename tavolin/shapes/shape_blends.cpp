@@ -502,6 +502,11 @@ void blend_selected(canvas& document, const BlendSettings& settings)
             steps->selected = true;
             update_group_bounds(*steps);
             edit.Add(*steps, *place_outside_locks(document, *rows[i]).prev);
+            // Matched outlines have more points than the ones that were selected.
+            for_each_shape_in(*steps, [&](shape& step) {
+                if (shape_has_selection(step))
+                    layer_select_all_points(document, step);
+            });
         }
     }
     const BlendRecord record(settings);

@@ -37,11 +37,10 @@ public:
     void DrawPoint(const shape& outline, int index)
     {
         const shape_point& point = outline.points[size_t(index)];
-        const int before = preceding_point(outline, index);
-        if (before >= 0 && outline.points[size_t(before)].flags & point_flag::segment_selected)
-            DrawControl(point.anchor, outline.points[size_t(before)].c2);
-        if (point.flags & point_flag::segment_selected)
-            DrawControl(point.anchor, point.c1);
+        for_each_control_point_at(outline, index, [&](TNxPoint control, const shape_point& segment) {
+            if (segment.flags & point_flag::segment_selected)
+                DrawControl(point.anchor, control);
+        });
         DrawAnchor(point);
     }
 

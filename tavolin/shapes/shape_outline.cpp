@@ -196,12 +196,9 @@ TNxRect shape_control_bounds(const shape& object)
     bounds.SetInvalid();
     for_each_outline(object, [&](const shape& outline) {
         for (int i = 0; i < int(outline.points.size()); ++i) {
-            const shape_point& point = outline.points[size_t(i)];
-            bounds.UnionPt(point.anchor);
-            if (following_point(outline, i) >= 0 || outline.points.size() == 1)
-                bounds.UnionPt(point.c1);
-            if (following_point(outline, i) >= 0)
-                bounds.UnionPt(point.c2);
+            bounds.UnionPt(outline.points[size_t(i)].anchor);
+            for_each_control_point_at(outline, i,
+                                      [&](TNxPoint control, const shape_point&) { bounds.UnionPt(control); });
         }
     });
     return bounds;

@@ -26,6 +26,16 @@ void for_each_outline(Shape& object, const Visit& visit)
         for_each_outline(child, visit);
 }
 
+// The control points that are shown beside an anchor, each with the point whose segment it belongs to.
+template <class Visit>
+void for_each_control_point_at(const shape& outline, int anchor, const Visit& visit)
+{
+    const shape_point& point = outline.points[size_t(anchor)];
+    if (const int before = preceding_point(outline, anchor); before >= 0)
+        visit(outline.points[size_t(before)].c2, outline.points[size_t(before)]);
+    visit(point.c1, point); // also behind the end of an open path, where the pen pulls it out
+}
+
 bool holds_only_shapes(const cruiser& object); // a shape, or a group of them
 
 // Also those in groups, from the bottom up. The visitor may take the shape out of its list.

@@ -433,6 +433,17 @@ TEST_F(ShapeEditing, BlendsLieBetween)
     EXPECT_FALSE(can_blend_shapes(*document));
 }
 
+// Matching gives them more points than those they come from.
+TEST_F(ShapeEditing, BlendsOfWholeShapesAreSelectedWhole)
+{
+    Select(Polygon({at(0, 0), at(10, 0), at(10, 10), at(0, 10)}), {0, 1, 2, 3});
+    Select(Polygon({at(100, 0), at(190, 0), at(190, 30), at(100, 30)}), {0, 1, 2, 3});
+    blend_selected(*document, {.count = 2});
+    ASSERT_EQ(Shapes().size(), 4u);
+    for (const shape* const step : Shapes())
+        EXPECT_TRUE(shape_all_points_selected(*step));
+}
+
 TEST_F(ShapeEditing, FlippedShapesStayShapes)
 {
     shape& triangle = Polygon({at(10, 10), at(50, 10), at(50, 30)});

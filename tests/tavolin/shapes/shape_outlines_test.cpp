@@ -75,6 +75,13 @@ TEST(ShapeOutlines, BoundsCoverTheStroke)
     EXPECT_NEAR(spike->extent.right / 65536.0, 40 + 2 / std::sin(std::atan(0.25)), 0.01);
 }
 
+TEST(ShapeOutlines, ReachAsFarAsTheHandleThatThePenPullsOut)
+{
+    const Owned<shape> path = polygon({at(10, 10), at(20, 10)}, true);
+    path->points.back().c1 = at(60, 50);
+    EXPECT_EQ(shape_control_bounds(*path), TNxRect(at(10, 10), at(60, 50)));
+}
+
 TEST(ShapeOutlines, RunTheOtherWayWithTheSameCurves)
 {
     const Owned<shape> oval(new shape);
@@ -113,6 +120,33 @@ TEST(ShapeOutlines, HolesAreOutside)
     EXPECT_FALSE(point_in_shape_fill(at(30, 30), *outer));
     EXPECT_TRUE(point_in_shape_fill(at(50, 50), *outer));
     EXPECT_FALSE(point_in_shape_fill(at(150, 50), *outer));
+}
+
+TEST(ShapeOutlines, KeepTheirStrokeWhereTheyTurnBack)
+{
+    const struct {
+        const char* line;
+        std::initializer_list<TNxPoint> points;
+        bool open;
+    } cases[] = {
+        {"there and back", {at(20, 50), at(100, 50)}, false},
+        {"back with a stop", {at(20, 50), at(100, 50), at(60, 50)}, false},
+        {"halfway back", {at(20, 50), at(100, 50), at(60, 50)}, true},
+    };
+    for (const auto& one_case : cases)
+        for (const ShapeJoin join : {ShapeJoin::Miter, ShapeJoin::Round, ShapeJoin::Bevel}) {
+            SCOPED_TRACE(std::string(one_case.line) + ", join " + std::to_string(int(join)));
+            const Owned<shape> line = polygon(one_case.points, one_case.open);
+            line->flags |= shape_flag::stroked;
+            line->stroke_width = 20 * one;
+            line->miter_limit = 4 * one;
+            line->cap_and_join = uint8_t(int(join) << 4);
+            for (const double x : {22.5, 57.5, 62.5, 98.5})
+                EXPECT_TRUE(point_on_shape_stroke(at(x, 41.5), *line) && point_on_shape_stroke(at(x, 58.5), *line))
+                    << "at " << x;
+            EXPECT_EQ(point_on_shape_stroke(at(107.5, 50.5), *line), join == ShapeJoin::Round);
+            EXPECT_FALSE(point_on_shape_stroke(at(60.5, 61.5), *line));
+        }
 }
 
 TEST(ShapeOutlines, CoverOnceWhatTwoOfThemDid)
