@@ -1,5 +1,6 @@
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/shapes/curve_flattening.h"
 #include "tavolin/shapes/frisket_curves.h"
 #include "tavolin/shapes/plane_vector.h"
 
@@ -165,22 +166,48 @@ private:
         for (size_t i = first + 1; i < last; ++i)
             turns += std::abs(m_points[i].turn);
         const Arms arms = BestArms(first, last, length / 3);
-        const bool fits = turns <= std::numbers::pi / 2 && arms.across <= 1.5 &&
-                          arms.start * dot(start.out, chord.Unit()) <= length &&
-                          arms.end * dot(end.in, chord.Unit()) <= length;
+        const plane_vector c1 = start.place + start.out * arms.start, c2 = end.place - end.in * arms.end;
+        const bool fits = turns <= std::numbers::pi / 2 && arms.start * dot(start.out, chord.Unit()) <= length &&
+                          arms.end * dot(end.in, chord.Unit()) <= length && PassesAll(first, last, c1, c2);
         if (!fits && last - first > 1) {
             const size_t middle = (first + last) / 2;
             FitRun(first, middle);
             FitRun(middle, last);
             return;
         }
-        AddCurve(start.place, start.place + start.out * arms.start, end.place - end.in * arms.end);
+        AddCurve(start.place, c1, c2);
     }
 
-    // How far the control points stand from both ends, and how far the curve then strays.
+    // Whether a curve passes near every point between its ends.
+    bool PassesAll(size_t first, size_t last, plane_vector c1, plane_vector c2) const
+    {
+        constexpr double near = 1.5;
+        constexpr int quarter_pixel = 0x4000;
+        const std::vector<curve_vertex> line = flatten_segment(
+            {Fixed(m_points[first].place), Fixed(c1), Fixed(c2), Fixed(m_points[last].place)}, quarter_pixel);
+        size_t piece = 0; // near the point before: the next one lies there, too, or behind it
+        for (size_t i = first + 1; i < last; ++i) {
+            size_t tried = 0;
+            while (DistanceFrom(line[piece].point, line[piece + 1].point, m_points[i].place) > near) {
+                if (++tried == line.size())
+                    return false;
+                piece = (piece + 1) % (line.size() - 1);
+            }
+        }
+        return true;
+    }
+
+    static double DistanceFrom(TNxPoint from, TNxPoint to, plane_vector place)
+    {
+        const plane_vector start = vector_of(from) * (1.0 / 65536), way = vector_of(to) * (1.0 / 65536) - start;
+        const plane_vector offset = place - start;
+        const double square = dot(way, way);
+        return (offset - way * (square > 0 ? std::clamp(dot(offset, way) / square, 0.0, 1.0) : 0)).Length();
+    }
+
+    // How far the control points stand from both ends.
     struct Arms {
         double start, end;
-        double across = 0;
     };
 
     // The curve should pass the middle at one of the points between, in the same direction.
@@ -199,10 +226,10 @@ private:
             const plane_vector middle = (start.place + end.place) * 0.5 + (start.out * a - end.in * b) * 0.375;
             const plane_vector along = (end.place - start.place - (start.out * a + end.in * b) * 0.5).Unit();
             const plane_vector off = point.place - middle;
-            const double across = std::abs(cross(along, off)), error = across + std::abs(dot(along, off));
+            const double error = std::abs(cross(along, off)) + std::abs(dot(along, off));
             if (error < least) {
                 least = error;
-                best = {a, b, across};
+                best = {a, b};
             }
         }
         return best;

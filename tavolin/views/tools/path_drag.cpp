@@ -293,7 +293,7 @@ void PathDrag::End(const DocMouseEvent& event)
     } else if (m_kind == Kind::Picking) {
         const Fixed least = 3 * document->InverseZoom();
         if (m_frame.GetWidth() >= least || m_frame.GetHeight() >= least)
-            pick_friskets_in_rect(document->friskets, m_frame, false);
+            pick_friskets_in_rect(document->friskets, m_frame, true); // without Shift the press let all go
         update_last_effect_items();
         show_picked_feather();
         area.RefreshLayerMarks();
