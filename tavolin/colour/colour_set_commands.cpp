@@ -285,17 +285,18 @@ void select_square(int index)
     RedrawObjects(objects::color_set_list, true);
 }
 
+// Selecting draws the list, which asks at once.
 void reveal_square(int index)
 {
+    if (index >= 0 && size_t(index) < color_set().squares.size())
+        to_reveal = index;
     select_square(index);
-    if (selected >= 0)
-        to_reveal = selected;
 }
 
 void show_squares_from_the_top()
 {
-    select_square(-1);
     to_reveal = 0;
+    select_square(-1);
 }
 
 std::optional<int> square_to_reveal()

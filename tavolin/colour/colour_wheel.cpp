@@ -53,6 +53,8 @@ void CColorWheelBuddy::Draw(Graphics& graphics, const RECT& place)
         return;
     const bool clones_colour = brush_clones_colour();
     const bool stale = wheel.Width() != size || hue_of(selected->hls) != hue_of(wheel_hls) || grey != clones_colour;
+    if (wheel.Width() != size)
+        marked_hls = no_colour; // its marker stands where it did in the other size
     wheel_hls = selected->hls;
     grey = clones_colour;
     const WheelGeometry geometry = geometry_of(size);

@@ -13,11 +13,13 @@ public:
     std::wstring HelpText() const override;                         // the selected colour in numbers
 
 private:
+    static constexpr uint32_t no_colour = 0xFFFFFFFF;
+
     NativeBitmap wheel;     // for one size, one hue and one state of `grey`
     uint32_t wheel_hls = 0; // the selected colour
     bool grey = false;      // the brush takes its colour from the clone source
     WheelPoint marker;      // where the colour was picked, which its word tells only roughly
-    uint32_t marked_hls = 0xFFFFFFFF;
+    uint32_t marked_hls = no_colour;
 };
 
 // False when it is selected already.

@@ -13,6 +13,11 @@ float cross(PadPoint a, PadPoint b)
     return a.x * b.y - a.y * b.x;
 }
 
+float dot(PadPoint a, PadPoint b)
+{
+    return a.x * b.x + a.y * b.y;
+}
+
 std::optional<PadPoint> crossing(const BrushSection& one, const BrushSection& other)
 {
     const PadPoint a = one.right - one.left, b = other.right - other.left, between = other.left - one.left;
@@ -30,7 +35,8 @@ struct Meeting {
     float x, along, across;
 };
 
-// The pixel's distance from the line through a side, level or upright, whichever is shorter.
+// The pixel's distance from a side, level or upright, whichever is shorter. Beside its ends that is the distance from
+// them: where the brush turns, the line through a short side runs across the whole brush.
 class SideDistance
 {
 public:
@@ -41,7 +47,13 @@ public:
     }
     float Coverage(PadPoint pixel) const
     {
-        return factor > 0 ? std::min(std::abs(cross(way, pixel - from)) * factor, 1.0f) : 1;
+        if (factor == 0)
+            return 1;
+        const PadPoint offset = pixel - from;
+        const float along = dot(way, offset), whole = dot(way, way);
+        if (along < 0 || along > whole)
+            return std::min(length(along < 0 ? offset : offset - way), 1.0f);
+        return std::min(std::abs(cross(way, offset)) * factor, 1.0f);
     }
 
 private:
