@@ -115,7 +115,8 @@ void CShapeTool::MouseUp(const DocMouseEvent& event)
         drag->End();
     else if (m_line.Area())
         EndMarquee(event);
-    show_selected_points(*event.picture);
+    if (m_press.editArea) // a dialog over the picture leaves its release to the tool
+        show_selected_points(*event.picture);
     m_press = {};
     CTool::MouseUp(event);
 }

@@ -10,6 +10,8 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/shape.h"
+#include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/brush_values.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -274,6 +276,24 @@ TEST_F(ToolsInWindow, LeaveNoPointSelectedForToolsThatDoNotShowIt)
     EXPECT_EQ(selected_points(*document).size(), 4u);
     new_tool(ToolKind::Brush);
     EXPECT_TRUE(selected_points(*document).empty());
+}
+
+// A dialog that lies over the picture closes with the press, and the release comes to the tool.
+TEST_F(ToolsInWindow, SelectNothingByAReleaseAlone)
+{
+    new_tool(ToolKind::ShapePen);
+    shape& drawn = new_shape_from_rect(*document, {100, 100, 200, 400}, ShapeKind::Rectangle);
+    ASSERT_TRUE(group_selected_layers());
+    auto& group = *static_cast<cruiser*>(document->members.next);
+    ASSERT_EQ(group.type, CruiserType::Group);
+    deselect_all_points(*document);
+    drawn.points.front().flags |= point_flag::selected;
+    const POINT place = OnScreen(50, 50);
+    screen.MoveMouse(place.x, place.y);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(group.open);
+    EXPECT_TRUE(group.selected);
 }
 
 TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
