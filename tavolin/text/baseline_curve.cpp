@@ -2,6 +2,7 @@
 
 #include "tavolin/base/toolbox/record_fields.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace
@@ -203,11 +204,13 @@ int DTCurveTransformation::InsertCurvePoint(text_point point, double tolerance)
     for (size_t i = 0; i + 1 < m_vertices.size(); ++i) {
         const text_point line = direction_of(m_vertices[i + 1] - m_vertices[i], m_tangents[i]);
         const text_point offset = point - m_vertices[i];
-        const double along = offset.Dot(line), across = std::abs(offset.Cross(line));
-        if (across < nearest && along >= 0 && m_lengths[i] + along <= m_lengths[i + 1]) {
-            nearest = across;
+        const double length = m_lengths[i + 1] - m_lengths[i], along = offset.Dot(line);
+        const bool is_beyond = (i == 0 && along < 0) || (i + 2 == m_vertices.size() && along > length);
+        const double foot = std::clamp(along, 0.0, length), distance = (offset - line * foot).Length();
+        if (!is_beyond && distance < nearest) {
+            nearest = distance;
             hit = i;
-            hit_length = m_lengths[i] + along;
+            hit_length = m_lengths[i] + foot;
         }
     }
 

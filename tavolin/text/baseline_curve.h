@@ -42,7 +42,7 @@ public:
     void SetCurveMode(CurveMode mode) { m_mode = mode; }
     float Centering() const { return m_centering; }
     void SetCurveCentering(float part_of_length) { m_centering = part_of_length; }
-    void SetGlyphOrientationAngle(double degrees); // of upright letters
+    void SetGlyphOrientationAngle(double degrees); // of upright letters; texts pass their angle, which is in radians
 
     // --- The curve
     text_point Origin() const { return m_origin; }

@@ -46,6 +46,21 @@ TEST(BaselineCurve, KeepsItsShapeWhenPointsComeOnIt)
     EXPECT_EQ(curve.InsertCurvePoint(curve.Nodes()[0].end, 2), -1) << "there is a handle";
 }
 
+TEST(BaselineCurve, IsDividedByClicksOnBothSidesOfItsBends)
+{
+    for (double x = 20; x <= 180; x += 0.5)
+        for (const double above : {-3.0, 0.0, 3.0}) {
+            DTCurveTransformation curve;
+            curve.SetCurveMode(CurveMode::Turning);
+            const text_point on_it = curve.CurvePointAt({x, 0}, {x, 0}), end = curve.Nodes().back().end;
+            EXPECT_EQ(curve.InsertCurvePoint(on_it + text_point{0, above}, 2), 1) << x << ", " << above;
+            expect_near(curve.Nodes().back().end, end);
+        }
+    DTCurveTransformation curve;
+    curve.SetCurveMode(CurveMode::Turning);
+    EXPECT_EQ(curve.InsertCurvePoint({203, 3}, 2), 2) << "it goes on";
+}
+
 TEST(BaselineCurve, SurvivesPiecesWithoutLength)
 {
     DTCurveTransformation curve;
