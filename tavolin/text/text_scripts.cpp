@@ -1,5 +1,6 @@
 #include "tavolin/text/text_scripts.h"
 
+#include "platform/toolbox/text.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/document/canvas.h"
@@ -17,10 +18,13 @@
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_typing.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/recorded_group.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 
+#include <optional>
 #include <sstream>
+#include <vector>
 
 namespace
 {
@@ -100,23 +104,62 @@ struct PastedText {
     std::string text; // in the system's code page
 };
 
-// Texts end with a 0, and records have an even length.
-std::string padded(const std::string& text)
+// What records and lines of scripts hold of a paste: some letters at once, or one that they have no way to write.
+struct PastePiece {
+    CTextPlacement::Selection replaced;
+    std::string letters;
+    wchar_t single = 0;
+};
+
+// `store` answers how a letter is written, or nothing.
+template <class Store>
+std::vector<PastePiece> pieces_of_paste(const CTextPlacement::Selection& replaced, std::wstring_view text,
+                                        size_t longest, const Store& store)
 {
-    return text + std::string(text.size() % 2 ? 1 : 2, '\0');
+    std::vector<PastePiece> pieces;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const std::string stored = store(text[i]);
+        if (pieces.empty() || stored.empty() || pieces.back().single ||
+            pieces.back().letters.size() + stored.size() > longest) {
+            const size_t place = replaced.First() + i;
+            pieces.push_back({i ? CTextPlacement::Selection{place, place} : replaced, {}, 0});
+        }
+        pieces.back().letters += stored;
+        if (stored.empty())
+            pieces.back().single = text[i];
+    }
+    return pieces;
 }
 
-template <class Put>
-void write_paste(const PastedText& pasted, const Put& put)
+std::string letter_of_code_page(wchar_t letter)
 {
-    const std::string stored = padded(pasted.text);
-    const ScriptRecordHeader header = {paste_opcode, 0, int32_t(14 + stored.size())};
-    const int16_t length = int16_t(pasted.text.size());
-    put(&header, sizeof header, ScriptValueType::Header);
-    put(&pasted.start, 2, ScriptValueType::Shorts);
-    put(&pasted.end, 2, ScriptValueType::Shorts);
-    put(&length, 2, ScriptValueType::Shorts);
-    put(stored.data(), int32_t(stored.size()), ScriptValueType::Bytes);
+    const std::string utf8 = wide_to_utf8({&letter, 1}), stored = utf8_to_code_page(utf8);
+    return code_page_to_utf8(stored) == utf8 ? stored : std::string();
+}
+
+std::vector<PastePiece> stored_pieces(const CTextPlacement::Selection& replaced, std::wstring_view text)
+{
+    return pieces_of_paste(replaced, text, longest_paste, letter_of_code_page);
+}
+
+// Texts end with a 0, and records have an even length.
+void put_piece(ScriptSession& session, const PastePiece& piece)
+{
+    const auto put_range = [&] {
+        session_put_short(session, int16_t(piece.replaced.start));
+        session_put_short(session, int16_t(piece.replaced.end));
+    };
+    if (piece.single) {
+        session_put_header(session, {char_record.opcode, 0, 16});
+        put_range();
+        session_put_long(session, int32_t(piece.single));
+        return;
+    }
+    const std::string stored = piece.letters + std::string(piece.letters.size() % 2 ? 1 : 2, '\0');
+    session_put_header(session, {paste_opcode, 0, int32_t(14 + stored.size())});
+    put_range();
+    session_put_short(session, int16_t(piece.letters.size()));
+    session_put_bytes(session, stored.data(), int32_t(stored.size()), ScriptValueType::Bytes);
 }
 
 bool read_paste(const ScriptCall& call, PastedText& pasted)
@@ -138,28 +181,24 @@ bool read_paste(const ScriptCall& call, PastedText& pasted)
 void print_paste(const PastedText& pasted)
 {
     constexpr size_t longest_piece = 200;
-    int start = pasted.start, end = pasted.end;
-    const auto range = [&] { return " start " + std::to_string(start) + " end " + std::to_string(end); };
-    std::string piece;
-    const auto print_piece = [&] {
-        if (piece.empty())
-            return;
-        script_print_line("text_paste" + range() + " text \"" + piece + '"');
-        start = end = std::min(start, end) + int(piece.size());
-        piece.clear();
+    const auto written = [](wchar_t letter) {
+        return letter == L'"' || letter < L' ' ? std::string() : wide_to_utf8({&letter, 1});
     };
-    for (const char letter : pasted.text) {
-        if (letter != '"' && uint8_t(letter) >= ' ') {
-            piece += letter;
-            if (piece.size() == longest_piece)
-                print_piece();
-            continue;
+    const std::vector<PastePiece> pieces =
+        pieces_of_paste({size_t(pasted.start), size_t(pasted.end)}, utf8_to_wide(code_page_to_utf8(pasted.text)),
+                        longest_piece, written);
+    const auto print = [&] {
+        for (const auto& [replaced, letters, single] : pieces) {
+            const std::string range =
+                " start " + std::to_string(replaced.start) + " end " + std::to_string(replaced.end);
+            script_print_line(single ? "text_char" + range + " ch " + std::to_string(int(single))
+                                     : "text_paste" + range + " text \"" + letters + '"');
         }
-        print_piece();
-        script_print_line("text_char" + range() + " ch " + std::to_string(int(uint8_t(letter))));
-        start = end = std::min(start, end) + 1;
-    }
-    print_piece();
+    };
+    if (pieces.size() > 1)
+        print_as_one_step(paste_opcode, print);
+    else
+        print();
 }
 
 bool paste_command(const ScriptCall& call)
@@ -175,9 +214,9 @@ bool paste_command(const ScriptCall& call)
             !call.text->ReadShort("end", pasted.end, 0, longest_range) || !call.text->ExpectKeyword("text") ||
             !call.text->ReadName(pasted.text) || !call.text->ExpectEnd())
             return false;
-        write_paste(pasted, [&](const void* data, int32_t size, ScriptValueType type) {
-            session_put_bytes(*call.session, data, size, type);
-        });
+        for (const PastePiece& piece :
+             stored_pieces({size_t(pasted.start), size_t(pasted.end)}, utf8_to_wide(code_page_or_utf8(pasted.text))))
+            put_piece(*call.session, piece);
         return true;
     case ScriptMode::PrintText:
         if (!read_paste(call, pasted))
@@ -339,16 +378,10 @@ void record_text_range(TextOpcode what, const CTextPlacement::Selection& range)
 
 void record_text_paste(const CTextPlacement::Selection& replaced, const std::wstring& text)
 {
-    const std::string utf8(TNxStringUTF8(text).GetUTF8());
-    std::string letters = utf8_to_code_page(utf8);
-    if (code_page_to_utf8(letters) != utf8) { // the record has no room for others
-        CTextPlacement::Selection place = replaced;
-        for (const wchar_t letter : text) {
-            record_text_char(place, letter);
-            place.start = place.end = place.First() + 1;
-        }
-        return;
-    }
-    letters.resize(std::min(letters.size(), size_t(longest_paste)));
-    write_paste({int16_t(replaced.start), int16_t(replaced.end), letters}, record_script_bytes);
+    const std::vector<PastePiece> pieces = stored_pieces(replaced, text);
+    std::optional<RecordedAsOneStep> one_step;
+    if (pieces.size() > 1)
+        one_step.emplace(int16_t(paste_opcode));
+    for (const PastePiece& piece : pieces)
+        record_with([&](ScriptSession& session) { put_piece(session, piece); });
 }

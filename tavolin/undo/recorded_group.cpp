@@ -149,6 +149,13 @@ RecordedAsOneStep::~RecordedAsOneStep()
     record_mark({});
 }
 
+void print_as_one_step(int16_t name_id, const std::function<void()>& print_commands)
+{
+    script_print_name_int(begin_keyword, name_id);
+    print_commands();
+    script_print_line(end_keyword);
+}
+
 JoinedSteps::JoinedSteps(canvas& document, int16_t name_id)
     : m_document(document), m_name_id(name_id), m_newest_before(document.history.NewestSerial())
 {

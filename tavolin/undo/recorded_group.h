@@ -30,6 +30,9 @@ public:
     RecordedAsOneStep& operator=(const RecordedAsOneStep&) = delete;
 };
 
+// The lines of a script that play such commands.
+void print_as_one_step(int16_t name_id, const std::function<void()>& print_commands);
+
 // A command that may need other steps before its own, as texts become pixels before they are mirrored.
 class JoinedSteps
 {

@@ -4,6 +4,7 @@
 
 #include "nxcore/fonts/font.h"
 #include "platform/toolbox/memory.h"
+#include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/scripts/script_playback.h"
@@ -128,6 +129,37 @@ TEST_F(TextScripts, KeepAlignmentAndPastedLetters)
     ASSERT_TRUE(play_script_now(Parse(older), PlaybackMode::Script));
     EXPECT_EQ(Text().style.justification, 0);
     align(0);
+}
+
+// Played from the recording itself, and from what it exports.
+TEST_F(TextScripts, PasteInOneStep)
+{
+    const std::wstring pasted[] = {L"Привет", L"with \"quotes\"\rand é", std::wstring(3000, L'm')};
+    for (const std::wstring& letters : pasted) {
+        const auto work = [&](bool undone) {
+            add_text_layer(*document, {50 << 16, 100 << 16});
+            paste_text_string(*current_text_layer(document.get()), L"ab");
+            select_in_text(*current_text_layer(document.get()), 1, 1);
+            paste_text_string(*current_text_layer(document.get()), letters);
+            if (undone)
+                undo_last(false);
+            else
+                text_layer_insert(document.get(), L'!');
+        };
+        const Script kept = Record([&] { work(false); }), undone = Record([&] { work(true); });
+        const std::string text = Print(*kept), undone_text = Print(*undone);
+        EXPECT_TRUE(is_utf8(text));
+        for (const bool exported : {false, true}) {
+            SCOPED_TRACE(exported ? text.substr(0, 300) : "recorded");
+            play_script_now(exported ? Parse(text) : Record([&] { work(false); }), PlaybackMode::Script);
+            EXPECT_EQ(Text().placement.Text(), L"a" + letters + L"!b");
+            play_script_now(exported ? Parse(undone_text) : Record([&] { work(true); }), PlaybackMode::Script);
+            EXPECT_EQ(Text().placement.Text(), L"ab");
+        }
+    }
+    const std::string older = "text_create x 50 y 100\ntext_paste start 0 end 0 text \"caf\xE9\"\n";
+    ASSERT_TRUE(play_script_now(Parse(older), PlaybackMode::Script));
+    EXPECT_EQ(Text().placement.Text(), L"café");
 }
 
 // Documents, too.
