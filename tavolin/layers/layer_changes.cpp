@@ -19,6 +19,7 @@
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/text/text_marks.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -73,6 +74,8 @@ void take_masking(canvas& document, const cruiser& from)
 void note_layer_changed(canvas* document, cruiser* changed)
 {
     update_plugin_layers_rect(document, changed == document ? nullptr : changed, nullptr, true, true);
+    if (changed)
+        invalidate_text_marks(*document, *changed);
 }
 
 void offset_layer(cruiser* moved, int dh, int dv)

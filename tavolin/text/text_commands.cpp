@@ -1,24 +1,20 @@
 #include "tavolin/text/text_commands.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
-#include "tavolin/upcalls/current_tool.h"
 
 namespace
 {
 
-text_cruiser* edited_text()
-{
-    text_cruiser* const layer = current_text_layer(current_document());
-    return layer && layer->selected && current_tool_kind() == ToolKind::Text ? layer : nullptr;
-}
-
 template <void (*edit)(text_cruiser&)>
 void change_letters()
 {
-    if (text_cruiser* const layer = edited_text())
+    canvas* const document = current_document();
+    text_cruiser* const layer = edited_text(document);
+    if (layer && !refuse_locked_layer(*document, layer))
         edit(*layer);
 }
 
@@ -26,12 +22,12 @@ void change_letters()
 
 bool text_is_edited()
 {
-    return edited_text() != nullptr;
+    return edited_text(current_document()) != nullptr;
 }
 
 bool edited_text_has_selection()
 {
-    const text_cruiser* const layer = edited_text();
+    const text_cruiser* const layer = edited_text(current_document());
     return layer && !layer->text->placement.Selected().IsCaret();
 }
 
@@ -42,7 +38,7 @@ void cut_edited_text()
 
 void copy_edited_text()
 {
-    if (const text_cruiser* const layer = edited_text())
+    if (const text_cruiser* const layer = edited_text(current_document()))
         copy_text(*layer);
 }
 
@@ -53,7 +49,7 @@ void paste_into_edited_text()
 
 bool select_all_edited_text()
 {
-    text_cruiser* const layer = edited_text();
+    text_cruiser* const layer = edited_text(current_document());
     if (layer)
         select_all_text(*layer);
     return layer;

@@ -381,7 +381,7 @@ bool delete_curve_point_at(text_cruiser& layer, const EventRecord& press)
 bool text_curve_click(const canvas& document, ToolKind tool, const EventRecord& press)
 {
     text_cruiser* const layer = current_text_layer(&document);
-    if (!layer || !layer->selected || layer->flags & cruiser_flag::locked)
+    if (!layer || !layer->selected || text_is_locked(*layer))
         return false;
     switch (tool) {
     case ToolKind::AddPoint:

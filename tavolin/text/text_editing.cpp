@@ -12,15 +12,12 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
+#include <algorithm>
+
 namespace
 {
 
 constexpr int16_t missing_letter_message = 4;
-
-bool is_locked(const text_cruiser& layer)
-{
-    return layer.flags & cruiser_flag::locked;
-}
 
 // What stands at the caret gives way to new letters; either may be none. The step is open.
 void replace_letters(text_cruiser& layer, size_t start, size_t end, const std::wstring& letters)
@@ -82,7 +79,7 @@ bool tell_missing_letters(text_cruiser& layer)
 
 void type_into_text(text_cruiser& layer, wchar_t code)
 {
-    if (is_locked(layer))
+    if (text_is_locked(layer))
         return;
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
     replace_selection(layer, std::wstring(1, code), TextOpcode::Char);
@@ -92,7 +89,7 @@ void type_into_text(text_cruiser& layer, wchar_t code)
 bool delete_text_backward(text_cruiser& layer)
 {
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
-    if (is_locked(layer) || (selection.IsCaret() && selection.start == 0))
+    if (text_is_locked(layer) || (selection.IsCaret() && selection.start == 0))
         return false;
     change_letters(layer, selection.IsCaret() ? selection.start - 1 : selection.First(), selection.Last(), {},
                    TextOpcode::Delete);
@@ -114,7 +111,7 @@ bool delete_text_forward(text_cruiser& layer)
 void paste_text_string(text_cruiser& layer, const std::wstring& string)
 {
     const std::wstring letters = letters_of(string);
-    if (letters.empty() || is_locked(layer))
+    if (letters.empty() || text_is_locked(layer))
         return;
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
     replace_selection(layer, letters, TextOpcode::Paste);
@@ -124,7 +121,7 @@ void paste_text_string(text_cruiser& layer, const std::wstring& string)
 void clear_text(text_cruiser& layer)
 {
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
-    if (selection.IsCaret() || is_locked(layer))
+    if (selection.IsCaret() || text_is_locked(layer))
         return;
     replace_selection(layer, {}, TextOpcode::Clear);
     record_text_range(TextOpcode::Clear, selection);
@@ -133,7 +130,7 @@ void clear_text(text_cruiser& layer)
 void cut_text(text_cruiser& layer)
 {
     const CTextPlacement::Selection selection = layer.text->placement.Selected();
-    if (selection.IsCaret() || is_locked(layer))
+    if (selection.IsCaret() || text_is_locked(layer))
         return;
     copy_text(layer);
     replace_selection(layer, {}, TextOpcode::Cut);
@@ -164,5 +161,12 @@ void select_in_text(text_cruiser& layer, size_t start, size_t end)
     text_block& text = *layer.text;
     const TextRedraw redraw(text);
     text.placement.Select(start, end);
+    text.selection_anchor = start;
     restart_caret_blink(text);
+}
+
+void extend_selection_in_text(text_cruiser& layer, size_t anchor, size_t end)
+{
+    select_in_text(layer, std::min(anchor, end), std::max(anchor, end));
+    layer.text->selection_anchor = anchor;
 }

@@ -23,3 +23,5 @@ bool typing_has_paused(const text_cruiser& layer);
 bool tell_missing_letters(text_cruiser& layer); // false: there are none, or the painter knows
 
 void select_in_text(text_cruiser& layer, size_t start, size_t end); // shows it; not recorded
+// From the end that stays when keys go on, to the one that they move.
+void extend_selection_in_text(text_cruiser& layer, size_t anchor, size_t end);

@@ -29,8 +29,7 @@ bool current_text_is_empty(const canvas& document)
 void remove_empty_text_layer(canvas& document)
 {
     text_cruiser* const layer = current_text_layer(&document);
-    if (!layer || !text_is_empty(*layer->text) || layer->flags & cruiser_flag::locked ||
-        &document != current_document())
+    if (!layer || !text_is_empty(*layer->text) || text_is_locked(*layer) || &document != current_document())
         return;
     const ScriptRecordingPause pause; // whoever plays the script leaves it, too
     if (newest_undo_step_is(UndoKind::LayersChanged, int16_t(TextOpcode::Create)) && document.members.prev == layer) {

@@ -187,24 +187,24 @@ private:
     SegmentDrawer m_lines;
 };
 
-void collect_marked(const cruiser_group& holder, std::vector<const text_cruiser*>& texts)
+void collect_marked(const cruiser& item, std::vector<const text_cruiser*>& texts)
 {
-    for (const cruiser& item : list_members<const cruiser>(holder.members)) {
-        if (item.type == CruiserType::Group)
-            collect_marked(static_cast<const cruiser_group&>(item), texts);
-        else if (item.type == CruiserType::Text) {
-            const auto& layer = static_cast<const text_cruiser&>(item);
-            if (layer.text && shows_text_marks(*layer.text))
-                texts.push_back(&layer);
-        }
+    if (item.type == CruiserType::Text) {
+        const auto& layer = static_cast<const text_cruiser&>(item);
+        if (layer.text && shows_text_marks(*layer.text))
+            texts.push_back(&layer);
+    } else if (item.type == CruiserType::Group || item.is_canvas) {
+        for (const cruiser& member : list_members<const cruiser>(static_cast<const cruiser_group&>(item).members))
+            collect_marked(member, texts);
     }
 }
 
-std::vector<const text_cruiser*> marked_texts(const canvas& document)
+// The item itself, or those in it.
+std::vector<const text_cruiser*> marked_texts(const cruiser& item)
 {
     std::vector<const text_cruiser*> texts;
     if (edits_texts(current_tool_kind()))
-        collect_marked(document, texts);
+        collect_marked(item, texts);
     return texts;
 }
 
@@ -229,7 +229,8 @@ void draw_marks_of(const text_block& text, bool is_current, MarkDrawer& drawer)
             drawer.Add(handle);
         drawer.Draw(curve_colour);
     }
-    if (is_current && selection.IsCaret() && text.caret_shown && current_tool_kind() == ToolKind::Text) {
+    if (is_current && selection.IsCaret() && text.caret_shown && text.takes_keys &&
+        current_tool_kind() == ToolKind::Text) {
         drawer.Add(caret_of(text), 2);
         drawer.Draw(mark_colour);
     }
@@ -251,6 +252,14 @@ bool shows_text_marks(const text_block& text)
     return edits_texts(current_tool_kind()) && text.layer->selected && !text.layer->IsHidden();
 }
 
+text_cruiser* edited_text(const canvas* document)
+{
+    text_cruiser* const layer = current_text_layer(document);
+    return layer && current_tool_kind() == ToolKind::Text && layer->text->takes_keys && shows_text_marks(*layer->text)
+               ? layer
+               : nullptr;
+}
+
 void draw_text_marks(const canvas& document, uint32_t* pixels, const Rect& area)
 {
     const std::vector<const text_cruiser*> texts = marked_texts(document);
@@ -269,6 +278,12 @@ void refresh_text_marks(const canvas* document)
         now = marked_texts(*document);
     if (now != std::exchange(shown, now) && document && document->view)
         document->view->Invalidate();
+}
+
+void invalidate_text_marks(canvas& document, const cruiser& moved)
+{
+    for (const text_cruiser* const layer : marked_texts(moved))
+        invalidate_in_view(document, text_damage_bounds(*layer->text).Pixels());
 }
 
 text_rect text_damage_bounds(const text_block& text)

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 struct canvas;
+struct cruiser;
 struct text_block;
 struct text_cruiser;
 
@@ -14,11 +15,17 @@ struct text_cruiser;
 text_cruiser* current_text_layer(const canvas* document); // null: another layer is current
 bool shows_text_marks(const text_block& text);            // it is selected, and a tool that edits it at hand
 
+// The text that keys and the commands of the Edit menu go to, with the text tool at hand; null: none.
+text_cruiser* edited_text(const canvas* document);
+
 // `pixels` are those of `area`, in window coordinates.
 void draw_text_marks(const canvas& document, uint32_t* pixels, const Rect& area);
 
 // After other layers were selected, or another tool.
 void refresh_text_marks(const canvas* document);
+
+// Has the view draw the marks anew that stand over a layer, or over the texts in a group: before and after it moves.
+void invalidate_text_marks(canvas& document, const cruiser& moved);
 
 // Everything that the text and its marks may cover, in pixels of the document.
 text_rect text_damage_bounds(const text_block& text);

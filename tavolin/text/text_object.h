@@ -71,6 +71,8 @@ struct text_block {
     uint64_t layout = 0;      // another number whenever they were laid out anew
 
     // While it is edited
+    bool takes_keys = true;      // until Escape; a click returns to it
+    size_t selection_anchor = 0; // the end of what is selected that stays when keys move the other one
     bool caret_shown = true;
     uint32_t next_blink = 0;  // ticks
     uint32_t message_due = 0; // ticks; 0: nothing was typed since the last one
@@ -78,6 +80,12 @@ struct text_block {
     // Kept as they were stored
     uint8_t setting_a = 0, setting_b = 0, flag_j = 1, flag_k = 0;
 };
+
+// Letters, style and curve stay as they are then; letters can still be selected and copied.
+inline bool text_is_locked(const text_cruiser& layer)
+{
+    return layer.flags & cruiser_flag::locked;
+}
 
 // Values that no text can have are left out. False: nothing changed.
 bool set_text_style(text_block& text, const text_style& wanted);

@@ -8,6 +8,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/text/text_fonts.h"
 #include "tavolin/text/text_marks.h"
@@ -127,9 +128,15 @@ void set_style_of_new_texts(TNxFont* font, const text_style& style)
 
 void change_text_style(const TextStyleEdit& edit, ChangeStage stage)
 {
-    edit(tool().style);
     text_cruiser* const layer = current_text_layer(current_document());
-    if (layer && !(layer->flags & cruiser_flag::locked)) {
+    if (layer && text_is_locked(*layer)) {
+        load_text_controls(*layer); // which go on showing what it has
+        if (stage == ChangeStage::Final)
+            refuse_locked_layer(*layer->text->document, layer);
+        return;
+    }
+    edit(tool().style);
+    if (layer) {
         text_style wanted = layer->text->style;
         edit(wanted);
         change_layer_style(*layer, wanted, stage);
@@ -164,8 +171,9 @@ void set_text_shadow_state(TextShadow state)
 {
     const bool had_shadow = tool().style.shadow_method != TextShadow::None;
     change_text_style([&](text_style& style) { style.shadow_method = state; });
-    if (had_shadow != (state != TextShadow::None))
-        set_text_settings_for(had_shadow ? TextPart::Fill : TextPart::Shadow);
+    const bool has_shadow = tool().style.shadow_method != TextShadow::None;
+    if (had_shadow != has_shadow)
+        set_text_settings_for(has_shadow ? TextPart::Shadow : TextPart::Fill);
 }
 
 void reset_text_tool()
@@ -185,7 +193,7 @@ void reset_text_tool()
         usual.shadow_y = style.shadow_y;
         style = usual;
     });
-    select_font_in_menu(default_text_font());
+    select_font_in_menu(tool().style.font);
     redraw_controls();
 }
 
@@ -258,7 +266,7 @@ void apply_color_to_text(bool live)
 {
     const text_cruiser* const layer = current_text_layer(current_document());
     const uint32_t colour = current_colors().main.rgb;
-    if (!layer || !layer->selected || tool().part != TextPart::Fill ||
+    if (!layer || !layer->selected || text_is_locked(*layer) || tool().part != TextPart::Fill ||
         current_item_is_layer_mask(layer, current_document()))
         return;
     if (layer->text->style.fill.colour != colour || (!live && tool().changing == layer))

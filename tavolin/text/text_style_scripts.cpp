@@ -232,7 +232,7 @@ void write_record(uint16_t opcode, const std::vector<uint8_t>& bytes, const Put&
 void change_as_played(text_cruiser& layer, uint16_t opcode, void (*save)(text_cruiser&),
                       const std::function<void(text_block&)>& change_text)
 {
-    if (layer.flags & cruiser_flag::locked)
+    if (text_is_locked(layer))
         return;
     DocumentChange change(*layer.text->document);
     prepare_undo_layers(int16_t(opcode), layer.text->document);

@@ -4,10 +4,10 @@
 #include "platform/toolbox/text.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/layers/layer_locks.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
-#include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
 
 #include <algorithm>
@@ -23,11 +23,10 @@ text_cruiser* edited_layer(canvas* document)
     return layer && layer->selected ? layer : nullptr;
 }
 
-// Letters of a locked text can be selected and copied.
 text_cruiser* changed_layer(canvas* document)
 {
     text_cruiser* const layer = edited_layer(document);
-    return layer && !(layer->flags & cruiser_flag::locked) ? layer : nullptr;
+    return layer && !refuse_locked_layer(*document, layer) ? layer : nullptr;
 }
 
 // Commands pressed while letters are drawn stay commands, and Alt with a letter opens a menu.
@@ -150,27 +149,36 @@ void text_layer_move_caret(canvas* document, CaretKey key)
 // The end that moves is the one away from where the selection began.
 void text_layer_extend_selection(canvas* document, CaretKey key)
 {
-    static size_t anchor = 0;
     text_cruiser* const layer = edited_layer(document);
     if (!layer)
         return;
     const CTextPlacement& placement = layer->text->placement;
     const size_t start = placement.Selected().First(), end = placement.Selected().Last();
-    if (start == end || (anchor != start && anchor != end))
-        anchor = start;
-    const size_t moved = caret_after(placement, anchor == start ? end : start, key);
-    select_in_text(*layer, std::min(anchor, moved), std::max(anchor, moved));
+    const size_t anchor = layer->text->selection_anchor == end ? end : start;
+    extend_selection_in_text(*layer, anchor, caret_after(placement, anchor == start ? end : start, key));
 }
 
 bool text_key_down(const EventRecord& event)
 {
     canvas* const document = current_document();
-    if (current_tool_kind() != ToolKind::Text || !edited_layer(document) || !is_typed(event))
+    if (!edited_text(document) || !is_typed(event))
         return false;
     constexpr uint16_t keys = keyDownMask | autoKeyMask;
     EventRecord next = event;
     do
         apply_key(document, next);
-    while (edited_layer(document) && OSEventAvail(keys, &next) && is_typed(next) && GetNextEvent(keys, &next));
+    while (edited_text(document) && OSEventAvail(keys, &next) && is_typed(next) && GetNextEvent(keys, &next));
+    return true;
+}
+
+bool leave_edited_text()
+{
+    text_cruiser* const layer = edited_text(current_document());
+    if (!layer)
+        return false;
+    const TextRedraw redraw(*layer->text);
+    const size_t caret = layer->text->placement.Selected().Last();
+    layer->text->placement.Select(caret, caret);
+    layer->text->takes_keys = false;
     return true;
 }

@@ -12,6 +12,9 @@ struct text_cruiser;
 // taken.
 bool text_key_down(const EventRecord& event);
 
+// Keys are commands again, until the text is clicked. False: none was edited.
+bool leave_edited_text();
+
 // The layer is called what it says.
 void name_layer_from_text(text_cruiser& layer);
 

@@ -10,6 +10,7 @@
 #include "tavolin/text/text_marks.h"
 #include "tavolin/text/text_object.h"
 #include "tavolin/text/text_settings.h"
+#include "tavolin/text/text_typing.h"
 #include "tavolin/views/edit_area.h"
 
 #include <algorithm>
@@ -43,8 +44,15 @@ void CTextTool::MouseDown(const DocMouseEvent& event)
     if (ShapeClick(event))
         return;
     canvas& document = *event.picture;
-    text_cruiser* const layer = current_text_layer(&document);
-    const bool may_change = layer && !(layer->flags & cruiser_flag::locked);
+    text_cruiser* layer = current_text_layer(&document);
+    if (layer && layer->IsHidden())
+        layer = nullptr;
+    if (!layer && event.modifiers & cmdKey) {
+        m_points.MouseDown(event);
+        painted = m_points.HasPainted();
+        return;
+    }
+    const bool may_change = layer && !text_is_locked(*layer);
     if ((may_change && drag_text_curve(*layer, event.ToEventRecord(false))) || event.modifiers & cmdKey)
         return;
     const TNxPoint place = snapped_place(event);
@@ -56,7 +64,12 @@ void CTextTool::MouseDown(const DocMouseEvent& event)
 
 void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
 {
-    const text_block& text = *layer.text;
+    text_block& text = *layer.text;
+    if (!text.takes_keys) {
+        const TextRedraw with_caret(text);
+        text.takes_keys = true;
+        restart_caret_blink(text);
+    }
     const TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
     const size_t hit = letter_at_point(text, as_text_point(place));
     if (event.modifiers & shiftKey) { // the nearer end follows
@@ -85,6 +98,7 @@ void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
 
 void CTextTool::MouseMove(const DocMouseEvent& event)
 {
+    m_points.MouseMove(event);
     if (!m_selecting || event.picture != m_selecting->text->document)
         return;
     const CTextPlacement& placement = m_selecting->text->placement;
@@ -92,13 +106,16 @@ void CTextTool::MouseMove(const DocMouseEvent& event)
     const size_t hit = letter_at_point(*m_selecting->text, as_text_point(place));
     const CTextPlacement::Selection under =
         m_by_words ? placement.WordAround(hit) : CTextPlacement::Selection{hit, hit};
-    const CTextPlacement::Selection wanted = {std::min(m_first, under.start), std::max(m_last, under.end)};
-    if (placement.Selected() != wanted)
-        select_in_text(*m_selecting, wanted.start, wanted.end);
+    const bool to_the_left = under.start < m_first;
+    const size_t stays = to_the_left ? m_last : m_first,
+                 moves = to_the_left ? under.start : std::max(m_last, under.end);
+    if (placement.Selected() != CTextPlacement::Selection{std::min(stays, moves), std::max(stays, moves)})
+        extend_selection_in_text(*m_selecting, stays, moves);
 }
 
 void CTextTool::MouseUp(const DocMouseEvent& event)
 {
+    m_points.MouseUp(event);
     m_selecting = nullptr;
     painted = false;
     CTool::MouseUp(event);
@@ -106,8 +123,14 @@ void CTextTool::MouseUp(const DocMouseEvent& event)
 
 void CTextTool::CancelStroke()
 {
+    m_points.CancelStroke();
     m_selecting = nullptr;
     painted = false;
+}
+
+bool CTextTool::EscapeKey()
+{
+    return leave_edited_text();
 }
 
 void CTextTool::AdjustCursor(const DocMouseEvent& event)
@@ -125,7 +148,8 @@ bool CTextTool::Animate(DbryEditArea& area)
         return false;
     if (typing_has_paused(*layer))
         tell_missing_letters(*layer);
-    blink_caret(*layer->text);
+    if (layer->text->takes_keys)
+        blink_caret(*layer->text);
     return true;
 }
 

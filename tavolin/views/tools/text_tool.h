@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/views/tools/tool.h"
+#include "tavolin/views/tools/shape_tools.h"
 
 #include <cstddef>
 
@@ -9,7 +9,8 @@ struct text_cruiser;
 namespace Tools
 {
 
-// Types text layers. A click puts the caret, or starts a new text; dragging selects.
+// Types text layers. A click puts the caret, or starts a new text; dragging selects. With Command it takes points of
+// shapes, while no text is current.
 class CTextTool : public CTool
 {
 public:
@@ -18,6 +19,8 @@ public:
     void MouseMove(const DocMouseEvent& event) override;
     void MouseUp(const DocMouseEvent& event) override;
     void CancelStroke() override;
+    void DrawFeedback(DbryEditArea& area) override { m_points.DrawFeedback(area); }
+    bool EscapeKey() override;
     void AdjustCursor(const DocMouseEvent& event) override;
     bool Animate(DbryEditArea& area) override;
     void Activate(ToolKind previous) override;
@@ -27,6 +30,7 @@ public:
 private:
     void BeginSelection(text_cruiser& layer, const DocMouseEvent& event);
 
+    CDirectSelectionTool m_points{ToolKind::Text};
     text_cruiser* m_selecting = nullptr; // while the button is down
     size_t m_first = 0, m_last = 0;      // what was hit: a place, or a word
     bool m_by_words = false;

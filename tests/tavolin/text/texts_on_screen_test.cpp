@@ -6,11 +6,13 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/shapes/shape_creation.h"
 #include "tavolin/text/text_editing.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/text/text_object.h"
@@ -305,4 +307,83 @@ TEST_F(TextsOnScreen, WhatNeedsPixelsIsOneStep)
         play_text(line + "undo\nundo\n");
         EXPECT_EQ(document->members.next, layer);
     }
+}
+
+TEST_F(TextsOnScreen, MarksGoAlongWithTheirLayer)
+{
+    new_tool(ToolKind::ShapeSelection);
+    add_text_layer(*document, {200 << 16, 150 << 16});
+    text_layer_insert(document, L'o');
+    change_text_style([](text_style& style) { style.curve_mode = CurveMode::Turning; });
+    const auto seen = [&] {
+        screen.RunUntilIdle();
+        std::vector<uint32_t> pixels;
+        for (int16_t v = 50; v < 250; ++v)
+            for (int16_t h = 150; h < 500; ++h)
+                pixels.push_back(Shown(h, v));
+        return pixels;
+    };
+    seen();
+    move_selected_layers(0, 40);
+    const std::vector<uint32_t> moved = seen();
+    Area().Invalidate();
+    EXPECT_EQ(moved, seen());
+}
+
+TEST_F(TextsOnScreen, KeysGoToTextsThatAreSeenUntilEscape)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    EventRecord event = {};
+    event.what = keyDown;
+    event.message = 'a' << 16 | 'a';
+    EXPECT_TRUE(text_key_down(event));
+    show_layer(*document, *layer, false);
+    EXPECT_FALSE(text_key_down(event));
+    show_layer(*document, *layer, true);
+    EXPECT_TRUE(text_key_down(event));
+
+    EventRecord escape = event;
+    escape.message = kEscapeCharacter;
+    document_key_down(escape);
+    EXPECT_FALSE(text_key_down(event));
+    const Point letter = {int16_t((layer->bounds.top + layer->bounds.bottom) / 2), int16_t(layer->bounds.left + 2)};
+    Drag(letter, letter);
+    EXPECT_TRUE(text_key_down(event));
+    EXPECT_EQ(layer->text->placement.Text(), L"aaa");
+}
+
+TEST_F(TextsOnScreen, KeysGoOnFromWhereTheMouseBeganToSelect)
+{
+    new_tool(ToolKind::Text);
+    text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
+    for (int i = 0; i < 8; ++i)
+        text_layer_insert(document, L'W');
+    const Rect& bounds = layer->bounds;
+    const auto letter = [&](int index) {
+        const int width = bounds.right - bounds.left;
+        return Point{int16_t((bounds.top + bounds.bottom) / 2), int16_t(bounds.left + width * index / 8)};
+    };
+    Drag(letter(6), letter(3));
+    const CTextPlacement::Selection& selected = layer->text->placement.Selected();
+    ASSERT_EQ(selected, (CTextPlacement::Selection{3, 6}));
+    text_layer_extend_selection(document, CaretKey::Left);
+    EXPECT_EQ(selected, (CTextPlacement::Selection{2, 6}));
+}
+
+TEST_F(TextsOnScreen, CommandReachesShapesBesideThem)
+{
+    new_shape_from_rect(*document, {100, 100, 200, 300}, ShapeKind::Rectangle);
+    clear_current_layer(document, true);
+    new_tool(ToolKind::Text);
+    screen.RunUntilIdle();
+    screen.PressKey(VK_CONTROL);
+    Drag({100, 100}, {60, 80});
+    screen.ReleaseKey(VK_CONTROL);
+    screen.RunUntilIdle();
+    ASSERT_EQ(list_count(&document->members), 1);
+    const Rect& bounds = static_cast<cruiser*>(document->members.next)->bounds;
+    EXPECT_NEAR(bounds.top, 60, 2);
+    EXPECT_NEAR(bounds.left, 80, 2);
+    EXPECT_EQ(bounds.right, 300);
 }
