@@ -116,14 +116,13 @@ template <class Store>
 std::vector<PastePiece> pieces_of_paste(const CTextPlacement::Selection& replaced, std::wstring_view text,
                                         size_t longest, const Store& store)
 {
-    std::vector<PastePiece> pieces;
+    std::vector<PastePiece> pieces = {{replaced, {}, 0}};
     for (size_t i = 0; i < text.size(); ++i) {
         const std::string stored = store(text[i]);
-        if (pieces.empty() || stored.empty() || pieces.back().single ||
-            pieces.back().letters.size() + stored.size() > longest) {
-            const size_t place = replaced.First() + i;
-            pieces.push_back({i ? CTextPlacement::Selection{place, place} : replaced, {}, 0});
-        }
+        const bool is_full = pieces.back().single || pieces.back().letters.size() + stored.size() > longest;
+        const size_t place = replaced.First() + i;
+        if (i > 0 && (stored.empty() || is_full))
+            pieces.push_back({{place, place}, {}, 0});
         pieces.back().letters += stored;
         if (stored.empty())
             pieces.back().single = text[i];
