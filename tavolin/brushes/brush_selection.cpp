@@ -35,6 +35,7 @@
 #include "tavolin/plugins/plugin_brushes.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/upcalls/command_scope.h"
 
 namespace fs = std::filesystem;
 
@@ -195,6 +196,7 @@ enum class PaintersHand { Kept, AsDefined };
 // Reads the brush and makes it effective. Nothing changes when it cannot be read.
 bool load_brush(const BrushName& brush, PaintersHand hand = PaintersHand::Kept)
 {
+    CommandScope::LetGo(); // a stroke ends with the brush that began it
     finish_suspended_dab();
     save_current_variant(); // it may be the one that is read
     BrushVariant variant;

@@ -13,17 +13,24 @@
 namespace
 {
 
-bool& modal_flag()
+// Dialogs may end in another order than they began: one that comes up closes what only lives by the mouse.
+struct ModalState {
+    bool told = false;
+    int scopes = 0;
+
+    bool IsOn() const { return told || scopes > 0; }
+};
+
+ModalState& modal_state()
 {
-    static bool modal = false;
-    return modal;
+    static ModalState state;
+    return state;
 }
 
-} // namespace
-
-void set_menu_bar_modal(bool modal)
+void change_modal_state(ModalState next)
 {
-    const bool changes = std::exchange(modal_flag(), modal) != modal;
+    const bool modal = next.IsOn();
+    const bool changes = std::exchange(modal_state(), next).IsOn() != modal;
     enable_bar_menus("MainDauberyMenuBar", !modal);
     enable_bar_menus("PaletteMenus", !modal);
     Qmw_SetCtrlAltAsModifier(!modal);
@@ -35,9 +42,26 @@ void set_menu_bar_modal(bool modal)
         update_last_effect_items();
 }
 
+} // namespace
+
+void set_menu_bar_modal(bool modal)
+{
+    change_modal_state({modal, modal_state().scopes});
+}
+
+ModalMenuBar::ModalMenuBar()
+{
+    change_modal_state({modal_state().told, modal_state().scopes + 1});
+}
+
+ModalMenuBar::~ModalMenuBar()
+{
+    change_modal_state({modal_state().told, modal_state().scopes - 1});
+}
+
 bool menu_bar_is_modal()
 {
-    return modal_flag();
+    return modal_state().IsOn();
 }
 
 void update_last_effect_items()

@@ -193,18 +193,14 @@ int16_t told_ui_state(int16_t state); // the last value; before, 0 or 2
 // Brings everything that is bound to any state up to date.
 void refresh_ui_state();
 
-// Greys the menus while a dialog waits. Whoever ends a dialog restores what it found.
+// Greys the menus while a dialog waits: for as long as one of these lives, or from one call to the other.
+struct ModalMenuBar {
+    ModalMenuBar();
+    ~ModalMenuBar();
+    ModalMenuBar(const ModalMenuBar&) = delete;
+};
 void set_menu_bar_modal(bool modal);
 bool menu_bar_is_modal();
-
-struct ModalMenuBar {
-    ModalMenuBar() : before(menu_bar_is_modal()) { set_menu_bar_modal(true); }
-    ~ModalMenuBar() { set_menu_bar_modal(before); }
-    ModalMenuBar(const ModalMenuBar&) = delete;
-
-private:
-    const bool before;
-};
 
 // After documents came, went or became the clone source.
 void rebuild_window_menu();

@@ -24,6 +24,7 @@
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/document_window.h"
+#include "tavolin/views/navigator.h"
 #include "tavolin/views/pen_memory.h"
 #include "tavolin/views/ruler_input.h"
 #include "tavolin/views/space_bar.h"
@@ -200,6 +201,8 @@ void edit_area_adjust_cursor(const DocMouseEvent& event)
 
 void document_key_down(const EventRecord& event)
 {
+    if ((event.message & 0xFF) == kEscapeCharacter && close_navigator())
+        return;
     if (text_key_down(event) || choose_drawing_mode(event) || run_shortcut(event))
         return;
     const bool document_is_open = get_current_edit_area() != nullptr;

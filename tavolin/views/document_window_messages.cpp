@@ -60,6 +60,53 @@ LRESULT doc_window_proc(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
     return answer;
 }
 
+// A press in the picture takes the mouse until its release. When another program or a dialog takes it away, the release
+// never comes, and what the press began ends here. Not while a tool is at work on a message: it ends by itself, or
+// right after.
+class ToolAtWork
+{
+public:
+    explicit ToolAtWork(HWND window) : m_window(window), m_held(GetCapture() == window) { ++count(); }
+    ~ToolAtWork() { --count(); }
+    ToolAtWork(const ToolAtWork&) = delete;
+
+    static bool IsAny() { return count() > 0; }
+    bool HasLostMouse() const { return m_held && GetCapture() != m_window; }
+
+private:
+    static int& count()
+    {
+        static int works = 0;
+        return works;
+    }
+    const HWND m_window;
+    const bool m_held;
+};
+
+void end_gesture_without_release(HWND native)
+{
+    if (!is_document_busy())
+        return;
+    POINT place = message_point(LPARAM(GetMessagePos()));
+    ScreenToClient(native, &place);
+    const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, 0, LPARAM(pack_words(place.x, place.y)));
+    const ToolAtWork works(native);
+    if (event.IsValid())
+        edit_area_mouse_up(event);
+}
+
+void move_mouse(HWND native, const DocMouseEvent& event)
+{
+    bool lost = false;
+    {
+        const ToolAtWork works(native);
+        edit_area_mouse_move(event);
+        lost = works.HasLostMouse();
+    }
+    if (lost)
+        end_gesture_without_release(native);
+}
+
 void idle_step(HWND native, UINT, uintptr_t id, uint32_t)
 {
     KillTimer(native, id);
@@ -151,7 +198,10 @@ LRESULT DbryDocWindow::AnswerMouseActivate()
         return MA_ACTIVATE;
     if (menu_bar_is_modal())
         return MA_NOACTIVATE;
-    return pick_from_other_document(event) ? MA_NOACTIVATEANDEAT : MA_ACTIVATE;
+    if (!pick_from_other_document(event))
+        return MA_ACTIVATE;
+    SetCapture(m_window->native); // for the release, wherever it comes
+    return MA_NOACTIVATEANDEAT;
 }
 
 void DbryDocWindow::TakeKey(UINT message, LPARAM lparam)
@@ -262,7 +312,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
     case WM_MOUSEMOVE:
         reset_idle_timer();
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
-            edit_area_mouse_move(event);
+            move_mouse(native, event);
         return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
@@ -272,6 +322,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         follow_pen_of_press();
         Tools::current_tool().HideFeedback(*m_edit_area, true);
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid()) {
+            const ToolAtWork works(native);
             edit_area_mouse_down(event);
             if (Tools::current_tool().HasPainted() && GetKeyState(VK_LBUTTON) >= 0) // a question took the release
                 edit_area_mouse_up(event);
@@ -279,12 +330,18 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
         if (Tools::current_tool().HasPainted() || ruler_is_dragged())
             SetCapture(native);
         return 0;
-    case WM_LBUTTONUP:
+    case WM_LBUTTONUP: {
+        const ToolAtWork works(native);
         reset_idle_timer();
         if (const DocMouseEvent event = DocMouseEvent::FromWindowMessage(native, wparam, lparam); event.IsValid())
             edit_area_mouse_up(event);
         if (GetCapture() == native)
             ReleaseCapture();
+        return 0;
+    }
+    case WM_CAPTURECHANGED:
+        if (!ToolAtWork::IsAny())
+            end_gesture_without_release(native);
         return 0;
     case WM_RBUTTONUP:
         // The button on the side of a pen does not end its stroke.

@@ -36,7 +36,11 @@ public:
         SetCapture(m_window); // a press anywhere comes here
     }
 
-    ~Navigator() { DestroyWindow(m_window); }
+    ~Navigator()
+    {
+        SetWindowLong(m_window, 0, 0); // nothing that its end brings closes it once more
+        DestroyWindow(m_window);
+    }
 
     LRESULT Answer(HWND window, UINT message, WPARAM wparam, LPARAM lparam);
     static std::unique_ptr<Navigator>& Open();
@@ -159,6 +163,9 @@ LRESULT Navigator::Answer(HWND window, UINT message, WPARAM wparam, LPARAM lpara
     case WM_LBUTTONUP:
         m_dragging = false;
         return 0;
+    case WM_CAPTURECHANGED: // no press outside would come here any more
+        Open().reset();
+        return 0;
     default:
         return DefWindowProcW(window, message, wparam, lparam);
     }
@@ -193,7 +200,9 @@ void show_navigator()
     Navigator::Open() = std::make_unique<Navigator>(*area, make_picture_thumbnail(*area->GetPicture()));
 }
 
-void close_navigator()
+bool close_navigator()
 {
+    const bool was_open = Navigator::Open() != nullptr;
     Navigator::Open().reset();
+    return was_open;
 }

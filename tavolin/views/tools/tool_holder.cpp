@@ -1,6 +1,7 @@
 #include "tavolin/views/tools/tool_holder.h"
 
 #include "platform/windows/input.h"
+#include "tavolin/colour/colour_pick.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/brush_tool.h"
 
@@ -66,6 +67,7 @@ void ToolHolder::PopTemporaryTool()
 
 void ToolHolder::LetGo()
 {
+    pick_color_end(); // the tool began it, but has no part in it
     if (current->HasPainted()) {
         current->CancelStroke();
         ReleaseCapture();

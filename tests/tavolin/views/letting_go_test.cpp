@@ -1,12 +1,17 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/selection/selection_shapes.h"
+#include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/current_tool.h"
+#include "tavolin/upcalls/interface_state.h"
+#include "tavolin/views/document_input.h"
+#include "tavolin/views/navigator.h"
 #include "tavolin/views/space_bar.h"
 
 namespace
@@ -137,4 +142,70 @@ TEST_F(LettingGo, APolygonStaysWhileThePageIsPushed)
     click(300, 200);
     click(100, 100);
     EXPECT_TRUE(point_in_selection(document, {120, 250}));
+}
+
+TEST_F(LettingGo, AStrokeEndsWhereAnotherProgramTakesTheMouse)
+{
+    PressAndMove();
+    ASSERT_TRUE(is_document_busy());
+    screen.Activate(false);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(is_document_busy());
+    EXPECT_NE(Pixel(190, 172), 0xFFFFFFu);
+    screen.MoveMouse(1, 1);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.Activate(true);
+    MoveOnAndRelease();
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    undo_last(true);
+    EXPECT_EQ(Pixel(190, 172), 0xFFFFFFu);
+}
+
+TEST_F(LettingGo, AStrokeEndsWithTheBrushThatBeganIt)
+{
+    PressAndMove();
+    const std::string category = current_brush().category;
+    ASSERT_TRUE(select_brush_variant(category));
+    EXPECT_FALSE(is_document_busy());
+    MoveOnAndRelease();
+    EXPECT_EQ(Pixel(400, 200), 0xFFFFFFu);
+}
+
+TEST_F(LettingGo, ADropperFollowsNoPointerWithoutAButton)
+{
+    new_tool(ToolKind::Dropper);
+    PressAndMove();
+    ASSERT_TRUE(is_document_busy());
+    ExecuteCommandByKey("Toolbox|Brush");
+    screen.MoveMouse(1, 1); // beside the picture
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    EXPECT_FALSE(is_document_busy());
+}
+
+TEST_F(LettingGo, TheNavigatorClosesWithoutTheMouse)
+{
+    const auto escape = [] {
+        EventRecord key = {};
+        key.what = keyDown;
+        key.message = kEscapeCharacter;
+        document_key_down(key);
+    };
+    const auto other_program = [this] {
+        screen.Activate(false);
+        screen.Activate(true);
+        screen.RunUntilIdle();
+    };
+    const auto question = [] {
+        const ModalMenuBar menus;
+        ReleaseCapture();
+    };
+    for (const std::function<void()>& comes :
+         {std::function<void()>(escape), std::function<void()>(other_program), std::function<void()>(question)}) {
+        show_navigator();
+        ASSERT_TRUE(menu_bar_is_modal());
+        comes();
+        EXPECT_FALSE(menu_bar_is_modal());
+        EXPECT_FALSE(close_navigator());
+    }
 }
