@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace
@@ -23,6 +24,27 @@ namespace
 
 constexpr int16_t first_brushes_list = 29; // pairs of a category and a variant
 constexpr size_t most_pens = 100;
+
+// What the painter chose while no pen was near. It is for the tip that comes next.
+struct Choices {
+    std::optional<ToolKind> tool;
+    std::optional<uint32_t> main_colour, additional_colour;
+    std::optional<BrushName> brush;
+};
+
+template <typename T>
+void note_choice(std::optional<T>& choice, const T& before, const T& now)
+{
+    if (before != now)
+        choice = now;
+}
+
+template <typename T>
+void take_choice(T& value, std::optional<T>& choice)
+{
+    if (choice)
+        value = *std::exchange(choice, std::nullopt);
+}
 
 struct PenMemory {
     TNxCursorKind kind = TNxCursorKind::Unknown;
@@ -41,6 +63,22 @@ struct PenMemory {
         brush = current_brush();
     }
 
+    void NoteChangesSince(Choices& choices) const
+    {
+        note_choice(choices.tool, tool, current_tool_kind());
+        note_choice(choices.main_colour, main_colour, current_colors().main.rgb);
+        note_choice(choices.additional_colour, additional_colour, current_colors().additional.rgb);
+        note_choice(choices.brush, brush, current_brush());
+    }
+
+    void Take(Choices& choices)
+    {
+        take_choice(tool, choices.tool);
+        take_choice(main_colour, choices.main_colour);
+        take_choice(additional_colour, choices.additional_colour);
+        take_choice(brush, choices.brush);
+    }
+
     void Restore() const
     {
         const ColourReturn colours;
@@ -51,14 +89,22 @@ struct PenMemory {
     }
 };
 
+constexpr size_t no_pen = 0;
+
 struct PenMemories {
-    std::vector<PenMemory> all;
-    std::optional<size_t> in_use;
+    std::vector<PenMemory> all = {{}}; // the first is for what is no pen
+    size_t in_use = no_pen;
+    size_t last_tip = no_pen;
+    bool is_near = true; // the one in use
+    Choices choices;
 
     void KeepCurrent()
     {
-        if (in_use)
-            all[*in_use].Keep();
+        if (is_near)
+            all[in_use].Keep();
+        else
+            all[in_use].NoteChangesSince(choices);
+        is_near = true;
     }
 };
 
@@ -66,6 +112,11 @@ PenMemories& memories()
 {
     static PenMemories state;
     return state;
+}
+
+bool is_eraser_end(const PenMemory& pen)
+{
+    return pen.kind == TNxCursorKind::Eraser;
 }
 
 // Where the names of a pen's first brush stand; 0 for what is no pen.
@@ -84,23 +135,40 @@ int16_t first_brush_item(TNxCursorKind kind)
     }
 }
 
-// A pen without a first brush goes on with what is chosen.
-void give_first_tool(PenMemory& pen)
+// A tip without a first brush goes on with what the last one had: an eraser end may have come between.
+PenMemory new_pen(const TNxTabletEventData& event)
 {
-    pen.Keep();
-    if (pen.kind == TNxCursorKind::Eraser) {
+    const PenMemories& pens = memories();
+    PenMemory pen = pens.all[pens.last_tip];
+    pen.kind = event.cursorKind;
+    pen.physical_id = event.physicalId;
+    if (is_eraser_end(pen)) {
+        pen.Keep();
         pen.tool = ToolKind::Eraser;
-        pen.Restore();
-        return;
+        return pen;
     }
     const int16_t item = first_brush_item(pen.kind);
     std::wstring category, variant;
     if (!get_ind_string_w(category, first_brushes_list, item) || category.empty())
-        return;
+        return pen;
     get_ind_string_w(variant, first_brushes_list, int16_t(item + 1));
     pen.tool = ToolKind::Brush;
     pen.brush = {pen.brush.library, wide_to_utf8(category), wide_to_utf8(variant)};
-    pen.Restore();
+    return pen;
+}
+
+// The eraser end always comes back to its own tool; only what is chosen while it is near changes that.
+void take_up_pen(size_t index)
+{
+    PenMemories& pens = memories();
+    PenMemory& pen = pens.all[index];
+    const bool changes = std::exchange(pens.in_use, index) != index || is_eraser_end(pen);
+    if (!is_eraser_end(pen)) {
+        pen.Take(pens.choices);
+        pens.last_tip = index;
+    }
+    if (changes)
+        PenMemory(pen).Restore();
 }
 
 } // namespace
@@ -110,26 +178,20 @@ void pen_tool_memory_event(const TNxTabletEventData& event)
     PenMemories& pens = memories();
     if (event.proximity == TNxTabletEventData::kLeaving) {
         pens.KeepCurrent();
+        pens.is_near = false;
         return;
     }
     set_pen_pressure_curve(current_variant());
-    if (pens.in_use && pens.all[*pens.in_use].Is(event))
-        return;
     pens.KeepCurrent();
-    pens.in_use.reset();
-    if (first_brush_item(event.cursorKind) == 0)
-        return;
-
     const auto known = std::ranges::find_if(pens.all, [&event](const PenMemory& pen) { return pen.Is(event); });
-    if (known == pens.all.end() && pens.all.size() >= most_pens)
-        return;
-    pens.in_use = size_t(known - pens.all.begin());
-    if (known != pens.all.end()) {
-        known->Restore();
+    const auto index = size_t(known - pens.all.begin());
+    if (first_brush_item(event.cursorKind) == 0 || index > most_pens) {
+        pens.in_use = no_pen;
         return;
     }
-    pens.all.push_back({event.cursorKind, event.physicalId});
-    give_first_tool(pens.all.back());
+    if (known == pens.all.end())
+        pens.all.push_back(new_pen(event));
+    take_up_pen(index);
 }
 
 namespace

@@ -48,6 +48,32 @@ TEST_F(PensOverDocument, TurningAPenOverErasesAndBackGoesOnAsBefore)
     new_tool(ToolKind::Brush);
 }
 
+TEST_F(PensOverDocument, WhatIsChosenWithoutAPenIsForTheTip)
+{
+    constexpr uint32_t tip = 91, end = 92;
+    new_tool(ToolKind::Lasso);
+    Bring(end, true); // the first pen ever
+    EXPECT_EQ(current_tool_kind(), ToolKind::Eraser);
+    Bring(tip, false);
+    EXPECT_EQ(current_tool_kind(), ToolKind::Lasso) << "no tip takes over what erases";
+
+    const auto erase = [this] {
+        Bring(end, true);
+        EXPECT_EQ(current_tool_kind(), ToolKind::Eraser);
+        Bring(end, true, false);
+    };
+    erase();
+    new_tool(ToolKind::Brush);
+    Bring(tip, false);
+    EXPECT_EQ(current_tool_kind(), ToolKind::Brush);
+    erase();
+    set_selected_color_rgb(0x0000FF);
+    erase();
+    Bring(tip, false);
+    EXPECT_EQ(current_tool_kind(), ToolKind::Brush);
+    EXPECT_EQ(current_colors().selected->rgb, 0x0000FFu);
+}
+
 TEST_F(PensOverDocument, EachStrokeHasTheToolOfItsPenThoughTheProgramWasBusy)
 {
     constexpr uint32_t tip = 81, end = 82;
