@@ -175,8 +175,9 @@ void Fingers::FollowGesture()
     };
     follow(pan, GestureKind::Pan, std::hypot(now.x - pan.start.x, now.y - pan.start.y), theme::scaled(least_pan),
            [] { return 0.0; });
+    // The first one tells how far apart they came down: what they hold follows them all the way.
     follow(zoom, GestureKind::Zoom, now.distance - zoom.start.distance, theme::scaled(least_zoom),
-           [&] { return now.distance; });
+           [distance = zoom.running ? now.distance : zoom.start.distance] { return distance; });
     follow(turn, GestureKind::Turn, turned(turn.start.angle, now.angle), least_turn,
            [&] { return turned(turn.start.angle, now.angle) * 0x10000; });
 }

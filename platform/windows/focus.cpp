@@ -175,10 +175,11 @@ HWND GetForegroundWindow()
 
 bool SetForegroundWindow(HWND window)
 {
-    if (!live_window(window))
+    if (window && !live_window(window))
         return false;
     if (!window_system().application_active)
         screen_back_end().BringToFront();
-    SetActiveWindow(window);
+    if (window)
+        SetActiveWindow(window);
     return true;
 }

@@ -98,7 +98,7 @@ uint32_t GetDoubleClickTime();
 enum class GestureKind : uint8_t { Pan, Zoom, Turn };
 struct Gesture {
     GestureKind kind;
-    bool begins;    // the first of its kind since the fingers came down
+    bool begins;    // the first of its kind since the fingers came down; of a zoom, with the distance that they had then
     POINT place;    // between the fingers, on the screen
     int32_t amount; // zoom: their distance in pixels; turn: since it began, counter-clockwise, 16.16 radians
 };

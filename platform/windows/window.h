@@ -155,7 +155,7 @@ bool EnableWindow(HWND window, bool enable);
 bool MoveWindow(HWND window, int x, int y, int width, int height, bool redraw);
 bool SetWindowPos(HWND window, HWND after, int x, int y, int width, int height, UINT flags);
 bool BringWindowToTop(HWND window);
-bool SetForegroundWindow(HWND window);
+bool SetForegroundWindow(HWND window); // null: the one that was active when the program was left
 HWND GetForegroundWindow();
 HWND SetActiveWindow(HWND window);
 HWND GetActiveWindow();

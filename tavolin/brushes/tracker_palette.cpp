@@ -42,7 +42,7 @@ DataBinding::DataSource<int16_t>& view_source()
     return *source;
 }
 
-const BLTrackerItem* selected = nullptr; // only compared: it may be gone
+const BLTrackerItem* selected = nullptr; // only compared
 int first_row = 0;
 
 int selected_index() // 0: none
@@ -248,6 +248,8 @@ void TrackerPalette::Layout(int width, int all)
 
 void TrackerPalette::OnDataChanged(DataBinding::IDataSource*)
 {
+    if (selected_index() == 0)
+        selected = nullptr; // it has gone: a new one may take its place in memory
     RedrawObjects(objects::brush_tracker, false);
 }
 

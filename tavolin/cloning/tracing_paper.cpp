@@ -29,8 +29,8 @@ void toggle_tracing_paper(bool on)
     set_ui_state(kTracingPaperShown, on);
     SetObjectsState(objects::cs_tracing_paper_update, on, true);
     RedrawObjects(objects::cs_palette_update, true);
-    if (on && grid_is_shown()) // one of them at a time
-        toggle_grid();
+    if (on) // one of them at a time
+        show_grid(false);
     movie_refresh_current_frame();
     redraw_all_documents();
 }

@@ -14,6 +14,7 @@
 #include <array>
 #include <cmath>
 #include <span>
+#include <utility>
 
 namespace
 {
@@ -117,6 +118,12 @@ void toggle_perspective_grid()
     show_grid_change();
     if (shown)
         new_tool(ToolKind::PerspectiveGrid);
+}
+
+void show_grid(bool show)
+{
+    if (std::exchange(shown, show) != show)
+        show_grid_change();
 }
 
 void show_perspective_grid()

@@ -49,6 +49,7 @@ bool snaps_to_grid(); // when it is shown
 
 void toggle_grid();
 void toggle_perspective_grid(); // with its tool
+void show_grid(bool show);      // whichever of them it was
 void show_perspective_grid();
 void toggle_snap_to_grid();
 

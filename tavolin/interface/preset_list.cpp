@@ -42,4 +42,5 @@ void PresetList::SelectionChanged(const CellInfo& cell)
         m_presets.remove(chosen);
     else if (const auto name = name_entry_dialog(chosen, NameKind::Short))
         m_presets.save(*name);
+    Redraw(true);
 }

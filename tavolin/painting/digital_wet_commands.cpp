@@ -1,4 +1,5 @@
 #include "bristlon/wet/digital_wet.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/wet_paint.h"
@@ -52,6 +53,10 @@ void diffuse_digital_wet()
 {
     if (!current_document() || !wet_target().digital_wet)
         return;
+    if (current_variant().post_diffuse == 0 && !is_script_playing()) {
+        message_box_by_key("Brush Spreads Nothing");
+        return;
+    }
     wet_target().digital_wet->PostDiffuse(&wet_target(), current_document());
     record_script_opcode(diffuse_record.opcode);
 }

@@ -345,12 +345,12 @@ std::vector<PropertyItem> make_property_items()
     add(std::make_unique<RatioSlider>(L"Width", objects::crop_ratio_width, &CropRatio::width), slider, {Crop});
     add(std::make_unique<RatioSlider>(L"Height", objects::crop_ratio_height, &CropRatio::height), slider, {Crop});
     add(std::make_unique<CropSize>(), choice, {Crop});
-    add(std::make_unique<StraightStrokes>(), 28, {Brush});
-    add(make_align_button(), 28, {Brush});
+    add(std::make_unique<StraightStrokes>(), 28, {Brush, Cloner, Eraser});
+    add(make_align_button(), 28, {Brush, Cloner, Eraser, RubberStamp, Dodge, Burn});
     add(std::make_unique<EraserChoice>(), 100, {Eraser});
     add(std::make_unique<StampChoice>(), 100, {RubberStamp});
     add(std::make_unique<ButtonItem>("Reset", bar_text(L"Reset"), [](const EventRecord&) { reset_current_tool(); }), 28,
-        {RubberStamp, Eraser, Dodge, Burn, NewShape});
+        {RubberStamp, Eraser, Dodge, Burn, NewShape, DivineProportion, LayoutGrid});
     add(make_transform_choice(), 420, {Transform});
     add(std::make_unique<ButtonItem>("Commit", bar_text(L"Commit"), [](const EventRecord&) { commit_transform(); }), 28,
         {Transform});

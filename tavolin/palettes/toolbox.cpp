@@ -82,7 +82,7 @@ protected:
         if (second_click)
             tool_double_click(current_tool_kind());
         else
-            new_tool(shown);
+            choose_tool(shown);
     }
 
     bool Hold() override
@@ -98,7 +98,7 @@ protected:
         const int chosen = open_tool_flyout(icons, {corner.h, corner.v, corner.h + Place().right - Place().left,
                                                     corner.v + Place().bottom - Place().top});
         if (chosen >= 0)
-            new_tool(offered[size_t(chosen)].kind);
+            choose_tool(offered[size_t(chosen)].kind);
         return true;
     }
 

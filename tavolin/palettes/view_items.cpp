@@ -65,7 +65,7 @@ protected:
     float Number() const override
     {
         const DbryEditArea* const area = get_current_edit_area();
-        const float angle = area ? float(area->GetPicture()->view_state.rotation) / 65536 : 0;
+        const float angle = area ? std::fmod(float(area->GetPicture()->view_state.rotation) / 65536, full_turn) : 0;
         return angle < 0 ? angle + full_turn : angle;
     }
     void Change(float number) override { set_current_view_rotation(number); }

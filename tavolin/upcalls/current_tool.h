@@ -72,6 +72,9 @@ constexpr bool edits_texts(ToolKind kind)
 ToolKind current_tool_kind();
 void new_tool(ToolKind kind); // makes one of that kind current; the present one may refuse
 
+// The same by the painter's own choice. Cloner, stamp, dodge and burn begin with free strokes.
+void choose_tool(ToolKind kind);
+
 // The same for a tool that the program had put away: what taking it up does to a picture is not done once more.
 void give_back_tool(ToolKind kind);
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/toolbox/regions.h"
 #include "tavolin/upcalls/document_mouse_event.h"
 
 #include <memory>
@@ -13,14 +12,12 @@ public:
 
     virtual void Show(bool show, bool activate) = 0;
     virtual void Activate(bool on) = 0; // the painter works in the brush creator
-    virtual void Paint(RgnHandle part) = 0;
     virtual void WindowResized(int dx, int dy) = 0;
     virtual bool MouseDown(const DocMouseEvent& event) = 0; // true: it took the event
     virtual void MouseUp(const DocMouseEvent& event) = 0;
     virtual void AdjustCursor(const DocMouseEvent& event) = 0;
     virtual void ShowTip(Point window_point) = 0;
     virtual void ClearPad() = 0;
-    virtual int16_t ToolToReturnTo() const = 0; // by its button in the toolbox; 0 for none
 };
 
 // Null when it cannot be made.

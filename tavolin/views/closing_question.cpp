@@ -19,9 +19,13 @@ namespace
 
 enum class Answer { Yes = 1, No = 2, Cancel = 3 };
 
-Answer ask_save_changes(const std::wstring& name)
+// A picture that was saved a moment ago is still unsaved where its type of file leaves something out.
+Answer ask_save_changes(canvas& document)
 {
-    const std::wstring question = filled_text(StringTable::Instance().Lookup(L"Message Boxes", L"ConfirmSave"), {name});
+    const bool file_lacks_something = document.from_file && !save_format_keeps_all(document);
+    const std::wstring question = filled_text(
+        StringTable::Instance().Lookup(L"Message Boxes", file_lacks_something ? L"ConfirmSaveWhole" : L"ConfirmSave"),
+        {document.file_name});
     update_all_windows(); // what closed before has changed them, and none is drawn below a question
     return Answer(show_message_box(question, MessageBoxType::YesNoCancel));
 }
@@ -37,7 +41,7 @@ bool confirm_close_document(canvas& document)
         return Drafton::get_sketchbook().MayClosePage();
     if (!document.modified || (area && area->IsBrushCreatorPad()))
         return true;
-    switch (ask_save_changes(document.file_name)) {
+    switch (ask_save_changes(document)) {
     case Answer::Yes:
         if (touch_mode_is_on())
             EnsureDocumentLocation(document);

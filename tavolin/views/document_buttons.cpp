@@ -118,7 +118,7 @@ void choose_tracing_opacity(Point place)
     const auto now = int16_t((1 - get_tracing_paper_opacity()) * steps + 0.5f);
     if (now > 0)
         menu.Check(now);
-    if (const int16_t chosen = menu.Choose(place, now + 1))
+    if (const int16_t chosen = menu.Choose(place, now))
         set_tracing_paper_opacity(1 - float(chosen) / steps);
 }
 

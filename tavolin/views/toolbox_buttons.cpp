@@ -58,11 +58,7 @@ void show_actual_size()
 
 void show_whole_picture()
 {
-    DbryEditArea* const area = get_current_edit_area();
-    if (!area)
-        return;
-    zoom_view_to_fit(*area, true);
-    center_view_on_picture(*area);
+    zoom_current_view_to_fit();
 }
 
 void turn_back()

@@ -1,6 +1,10 @@
 #include "tavolin/views/view_gestures.h"
 
+#include "bristlon/shared/fixed_math.h"
+#include "platform/toolbox/windows.h"
+#include "platform/windows/window.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/tool_holder.h"
 #include "tavolin/views/view_rotation.h"
@@ -13,10 +17,11 @@
 namespace
 {
 
-// Where the fingers were at the last step, and how the picture was turned when they began.
+// Where the fingers were at the last step, and how the picture was shown when they began.
 struct Fingers {
     POINT place = {};
     int distance = 0;
+    Fixed zoom = 0;
     double rotation = 0;
 };
 
@@ -26,11 +31,16 @@ Fingers& fingers()
     return state;
 }
 
-void zoom(DbryEditArea& area, int distance)
+// What lies between the fingers stays there.
+void zoom(DbryEditArea& area, const Gesture& gesture)
 {
-    const int before = std::exchange(fingers().distance, distance);
-    if (before > 0 && distance > 0 && distance != before)
-        zoom_view_by_fingers(area, distance - before);
+    const Fingers& begin = fingers();
+    if (begin.distance <= 0 || gesture.amount <= 0)
+        return;
+    POINT between = gesture.place;
+    ScreenToClient(area.GetWindow()->native, &between);
+    const double scale = double(begin.zoom) * gesture.amount / begin.distance;
+    zoom_view_about(area, {to_short(between.y), to_short(between.x)}, to_fixed(scale / 0x10000));
 }
 
 void pan(DbryEditArea& area, POINT place)
@@ -62,10 +72,11 @@ void follow_view_gesture(DbryEditArea& area, const Gesture& gesture)
             pan(area, gesture.place);
         break;
     case GestureKind::Zoom:
-        if (gesture.begins)
+        if (gesture.begins) {
             fingers().distance = gesture.amount;
-        else
-            zoom(area, gesture.amount);
+            fingers().zoom = area.GetPicture()->view_state.zoom;
+        } else
+            zoom(area, gesture);
         break;
     case GestureKind::Turn:
         if (gesture.begins)

@@ -104,36 +104,23 @@ void zoom_view_about(DbryEditArea& area, Point window_point, Fixed scale)
     view_has_new_scale(area);
 }
 
-// The way of the fingers counts against the picture's size on the screen, or its distance from the view if it is far
-// away.
-void zoom_view_by_fingers(DbryEditArea& area, int by)
-{
-    const canvas& document = *area.GetPicture();
-    document_view_state& state = area.GetPicture()->view_state;
-    const double scale = state.zoom / 65536.0;
-    const double diagonal = std::hypot(document.width, document.height);
-    const double distance = std::hypot(state.view_centre.x / 65536.0 / scale - document.width / 2.0,
-                                       state.view_centre.y / 65536.0 / scale - document.height / 2.0);
-    const double change = by / (std::max(diagonal, distance) * scale);
-    set_zoom(state, Fixed(std::clamp<int64_t>(state.zoom + std::llround(change * 65536), smallest_zoom, largest_zoom)));
-    redraw_edit_area(area);
-    if (DbryDocWindow* const window = area.GetDocWindow()) {
-        window->UpdateScrollBars();
-        window->UpdateTitle();
-    }
-}
-
 void zoom_view_to_fit(DbryEditArea& area, bool allow_enlarging)
 {
     canvas& document = *area.GetPicture();
     document_view_state& state = document.view_state;
     const Size turned = rotated_picture_extent(document);
-    double scale =
-        std::min(rect_width(state.content_rect) / turned.width, rect_height(state.content_rect) / turned.height);
+    const Rect beside_rulers = area.GetToolRect();
+    double scale = std::min(rect_width(beside_rulers) / turned.width, rect_height(beside_rulers) / turned.height);
     if (!allow_enlarging)
         scale = std::min(scale, 1.0);
-    state.view_centre = {document.width * 0x8000, document.height * 0x8000};
-    set_view_scale(to_fixed(std::max(scale, 0.0)), area);
+    set_zoom(state, within_limits(to_fixed(std::max(scale, 0.0))));
+    area.Recompute();
+    const Rect& content = state.content_rect;
+    const TNxPoint to_middle = document.WindowVectorToPicture(
+        {(content.left - beside_rulers.left) * 0x8000, (content.top - beside_rulers.top) * 0x8000});
+    state.view_centre = {document.width * 0x8000 + to_middle.x, document.height * 0x8000 + to_middle.y};
+    redraw_edit_area(area);
+    view_has_new_scale(area);
 }
 
 void center_view_on_picture(DbryEditArea& area)

@@ -17,9 +17,6 @@ void set_view_scale(Fixed scale, DbryEditArea& area, ZoomJump jump = ZoomJump::A
 // The same, but a point of the window goes on showing what it shows.
 void zoom_view_about(DbryEditArea& area, Point window_point, Fixed scale);
 
-// Two fingers spread by so many pixels, or pinch: below 0.
-void zoom_view_by_fingers(DbryEditArea& area, int by);
-
 Fixed zoom_up_to_step(Fixed from, Fixed to);
 
 void zoom_view_to_fit(DbryEditArea& area, bool allow_enlarging);

@@ -341,7 +341,7 @@ void handle_dropped_files(HDROP drop)
     if (!drop)
         return;
     // A dialog that is open keeps the keys.
-    SetForegroundWindow(menu_bar_is_modal() && GetActiveWindow() ? GetActiveWindow() : program_windows().main);
+    SetForegroundWindow(menu_bar_is_modal() ? nullptr : program_windows().main);
     std::ranges::transform(drop->paths, std::back_inserter(dropped_files), without_quotes);
     DragFinish(drop);
     open_dropped_files();

@@ -1,7 +1,5 @@
 #include "tavolin/brushes/creator/brush_creator.h"
 
-#include "platform/toolbox/port_scopes.h"
-#include "platform/toolbox/regions.h"
 #include "platform/windows/window.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/program_windows.h"
@@ -56,6 +54,17 @@ void add_samples_palette()
     add_palette(std::move(samples));
 }
 
+void show_creator_palettes(bool with_samples)
+{
+    std::vector<PaletteId> palettes = {PaletteId::Toolbox, PaletteId::BrushSelector, PaletteId::Colors,
+                                       PaletteId::Papers,  PaletteId::Tracker,       PaletteId::BrushControls};
+    if (with_samples) {
+        add_samples_palette();
+        palettes.push_back(PaletteId::BrushSamples);
+    }
+    show_only_palettes(std::move(palettes));
+}
+
 class BrushCreator : public BLEventHandler
 {
 public:
@@ -73,12 +82,6 @@ public:
 
     void Activate(bool on) override { on ? Enter() : Leave(); }
 
-    void Paint(RgnHandle part) override
-    {
-        const CurrentPort current(m_pad.GetWindow());
-        InvalRgn(part);
-    }
-
     // The paper takes all that the tools of a document take.
     void WindowResized(int, int) override {}
     bool MouseDown(const DocMouseEvent&) override { return false; }
@@ -92,8 +95,6 @@ public:
         clear_document();
     }
 
-    int16_t ToolToReturnTo() const override { return m_before ? int16_t(int16_t(m_before->tool) - 1) : int16_t(0); }
-
 private:
     void Enter()
     {
@@ -104,16 +105,9 @@ private:
         leave_recordings();
         if (m_before->tracing_paper)
             toggle_tracing_paper(false);
-        if (m_before->grid)
-            toggle_grid();
+        show_grid(false);
         swap_menus("MainDauberyMenuBar", "BrushCreatorMenuBar", "BrushCreatorShortcutKeyTable");
-        std::vector<PaletteId> palettes = {PaletteId::Toolbox, PaletteId::BrushSelector, PaletteId::Colors,
-                                           PaletteId::Papers,  PaletteId::Tracker,       PaletteId::BrushControls};
-        if (m_with_samples) {
-            add_samples_palette();
-            palettes.push_back(PaletteId::BrushSamples);
-        }
-        show_only_palettes(std::move(palettes));
+        show_creator_palettes(m_with_samples);
         new_tool(ToolKind::Brush);
         follow_allowed_tools();
     }
@@ -126,8 +120,7 @@ private:
         active = false;
         swap_menus("BrushCreatorMenuBar", "MainDauberyMenuBar", "MainShortcutKeyTable");
         show_all_chosen_palettes();
-        if (before.grid != grid_is_shown())
-            toggle_grid();
+        show_grid(before.grid);
         toggle_tracing_paper(before.tracing_paper);
         new_tool(before.tool);
         follow_allowed_tools();
@@ -157,11 +150,14 @@ void show_brush_creator()
         set_current_picture(pad);
         return;
     }
-    RECT room = {};
+    show_creator_palettes(true);
+    RECT room = {}; // that they leave
     GetClientRect(program_windows().client, &room);
     NewDocument pad;
     pad.width = room.right - room.left - scroll_bar_width();
     pad.height = room.bottom - room.top - scroll_bar_width();
     pad.kind = DocumentKind::BrushCreatorPad;
     open_new_document(pad);
+    if (!active)
+        show_all_chosen_palettes();
 }

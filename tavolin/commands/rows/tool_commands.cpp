@@ -58,11 +58,11 @@ std::wstring tracker_lock_menu_text()
     return general_text(tracker_selection_is_locked() ? L"Unlock Variant" : L"Lock Variant");
 }
 
-// Brushes draw freely, or straight lines from click to click.
-template <ToolKind kind, bool lines>
-void take_up_brush()
+// Freely, or straight lines from click to click.
+template <bool lines>
+void draw_with_brush()
 {
-    new_tool(kind);
+    new_tool(ToolKind::Brush);
     set_brush_line_mode(lines);
 }
 
@@ -85,14 +85,14 @@ constexpr CommandTableRow medium(const char* key)
 
 constexpr CommandTableRow rows[] = {
     {"Toolbox|Add_Point", no_number, tool<ToolKind::AddPoint>},
-    {"Toolbox|Brush", no_number, run<take_up_brush<ToolKind::Brush, false>>},
-    {"Toolbox|Brush_Line", no_number, run<take_up_brush<ToolKind::Brush, true>>},
-    {"Toolbox|Burn", no_number, run<take_up_brush<ToolKind::Burn, false>>},
-    {"Toolbox|Cloner", no_number, run<take_up_brush<ToolKind::Cloner, false>>},
+    {"Toolbox|Brush", no_number, run<draw_with_brush<false>>},
+    {"Toolbox|Brush_Line", no_number, run<draw_with_brush<true>>},
+    {"Toolbox|Burn", no_number, run<choose_tool, ToolKind::Burn>},
+    {"Toolbox|Cloner", no_number, run<choose_tool, ToolKind::Cloner>},
     {"Toolbox|Convert_Point", no_number, tool<ToolKind::ConvertPoint>},
     {"Toolbox|Crop", no_number, tool<ToolKind::Crop>},
     {"Toolbox|Divine_Proportion", no_number, tool<ToolKind::DivineProportion>},
-    {"Toolbox|Dodge", no_number, run<take_up_brush<ToolKind::Dodge, false>>},
+    {"Toolbox|Dodge", no_number, run<choose_tool, ToolKind::Dodge>},
     {"Toolbox|Dropper", no_number, tool<ToolKind::Dropper>},
     {"Toolbox|Eraser", no_number, tool<ToolKind::Eraser>},
     {"Toolbox|Grabber", no_number, tool<ToolKind::Hand>},
@@ -113,7 +113,7 @@ constexpr CommandTableRow rows[] = {
     {"Toolbox|Rectangular_Shape", no_number, tool<ToolKind::ShapeRectangle>},
     {"Toolbox|Remove_Point", no_number, tool<ToolKind::RemovePoint>},
     {"Toolbox|Rotate_Page", no_number, tool<ToolKind::RotatePage>},
-    {"Toolbox|Rubber_Stamp", no_number, run<take_up_brush<ToolKind::RubberStamp, false>>},
+    {"Toolbox|Rubber_Stamp", no_number, run<choose_tool, ToolKind::RubberStamp>},
     {"Toolbox|Scissors", no_number, tool<ToolKind::Scissors>},
     {"Toolbox|Selection_Adjuster", no_number, tool<ToolKind::PathAdjuster>},
     {"Toolbox|Shape_Selection", no_number, tool<ToolKind::ShapeSelection>},

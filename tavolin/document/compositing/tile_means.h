@@ -37,6 +37,10 @@ struct TileShare {
 };
 using TileShares = std::vector<TileShare>; // from the bottom up; the first is that of the document itself
 
+// Distances between squares are told in parts of a pixel: fine ones, or views would show some squares twice, and edges
+// would get notches.
+constexpr int parts_of_pixel = 256;
+
 // Means of the squares of a tile, which a view that shows its picture reduced needs again and again. They are kept from
 // one redraw to the next, as long as the tile looks the same, in a limited part of memory.
 class TileMeans
@@ -44,11 +48,11 @@ class TileMeans
 public:
     // How a view sees the tile.
     struct Form {
-        int side, distance; // of the squares; from one to the next in eighths of a pixel
+        int side, distance; // of the squares; from one to the next in parts of a pixel
         int rows, columns;  // of the tile that belong to the picture
 
-        int SquaresAcross() const { return (columns * 8 + distance - 1) / distance; }
-        int SquaresDown() const { return (rows * 8 + distance - 1) / distance; }
+        int SquaresAcross() const { return (columns * parts_of_pixel + distance - 1) / distance; }
+        int SquaresDown() const { return (rows * parts_of_pixel + distance - 1) / distance; }
         bool operator==(const Form&) const = default;
     };
 

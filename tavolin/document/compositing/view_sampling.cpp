@@ -57,15 +57,15 @@ ViewSampler::ViewSampler(Fixed zoom, bool averaged)
         return;
     // At least as far from each other as the positions that are shown: of squares that were left out, thin lines would
     // get gaps.
-    constexpr double nearly = 0.01;
-    distance_ = int(std::ceil(std::min(reduction, double(longest_side)) * 8 - nearly));
-    side_ = (distance_ + 7) / 8;
-    squares_per_pixel_ = rounded_up_quotient(one * 8, uint64_t(distance_));
+    constexpr double nearly = 0.00125;
+    distance_ = int(std::ceil((std::min(reduction, double(longest_side)) - nearly) * parts_of_pixel));
+    side_ = (distance_ + parts_of_pixel - 1) / parts_of_pixel;
+    squares_per_pixel_ = rounded_up_quotient(one * parts_of_pixel, uint64_t(distance_));
 }
 
 std::optional<TileMeans::Form> ViewSampler::KeptForm(const view_scan& scan, int rows, int columns) const
 {
-    constexpr int least_distance = 16; // else they are nearly as many as the pixels
+    constexpr int least_distance = 2 * parts_of_pixel; // else they are nearly as many as the pixels
     const bool is_level = scan.across_y == 0 && scan.across_x > 0;
     if (!is_level || distance_ < least_distance || rows < side_ || columns < side_)
         return {};
@@ -93,7 +93,7 @@ bool ViewSampler::ReadKeptMeans(const tile_pixels& tile, const view_scan& scan, 
     if (!means)
         means = tile.means->MakeRow(row, [&](uint32_t* made) {
             view_scan squares;
-            squares.across_x = distance_ << 13;
+            squares.across_x = distance_ * (0x10000 / parts_of_pixel);
             MakeMeans(tile, squares, 0, y, across, made);
         });
     if (!means)

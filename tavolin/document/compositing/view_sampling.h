@@ -52,7 +52,7 @@ private:
     int SquareOf(uint64_t scaled, int length) const
     {
         const int index = int(scaled >> 48);
-        return std::min(index * distance_ >> 3, std::max(length - side_, 0));
+        return std::min(index * distance_ / parts_of_pixel, std::max(length - side_, 0));
     }
     int KeptRowAt(int64_t y, const TileMeans& means) const
     {
@@ -66,7 +66,7 @@ private:
                          uint32_t* out) const;
 
     int side_ = 1;                   // of the squares
-    int distance_ = 8;               // from one to the next, in eighths of a pixel: they may overlap
+    int distance_ = parts_of_pixel;  // from one to the next: they may overlap
     uint64_t squares_per_pixel_ = 0; // in 2^-32
 };
 

@@ -12,6 +12,7 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/tool_in_dialog.h"
@@ -146,6 +147,14 @@ void new_tool(ToolKind kind)
     switch_tool(kind, TakenUp::Anew);
 }
 
+void choose_tool(ToolKind kind)
+{
+    using enum ToolKind;
+    new_tool(kind);
+    if (kind == Cloner || kind == RubberStamp || kind == Dodge || kind == Burn)
+        set_brush_line_mode(false);
+}
+
 void give_back_tool(ToolKind kind)
 {
     switch_tool(kind, TakenUp::Again);
@@ -179,7 +188,7 @@ ToolKind toolbox_tool(int button)
 
 void choose_toolbox_button(int button)
 {
-    new_tool(toolbox_tool(button));
+    choose_tool(toolbox_tool(button));
 }
 
 void reset_current_tool()

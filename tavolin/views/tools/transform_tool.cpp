@@ -32,6 +32,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace Tools
 {
@@ -403,9 +404,10 @@ TransformDrag CTransformTool::GripAt(Point point) const
 void CTransformTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
-    if (m_transform && event.editArea == m_area)
+    if (m_transform && event.editArea == m_area) {
+        AdjustCursor(event); // in the mode of the keys that are held
         Drag(event);
-    else if (!m_transform && !TellObstacle())
+    } else if (!m_transform && !TellObstacle())
         Begin(true); // the painter kept the layer as it was
 }
 
@@ -443,6 +445,12 @@ void CTransformTool::Drag(const DocMouseEvent& event)
 
 void CTransformTool::SetMode(TransformMode mode)
 {
+    m_stashed_mode.reset();
+    UseMode(mode);
+}
+
+void CTransformTool::UseMode(TransformMode mode)
+{
     m_mode = mode;
     SetObjectsShortValue(objects::transform_mode, int16_t(mode), true);
 }
@@ -456,27 +464,31 @@ void CTransformTool::ResetReferencePoint()
 
 void CTransformTool::KeyDown(const DocMouseEvent& event)
 {
-    if (m_dragging || m_stashed_mode || !event.ToolModifiers())
-        return;
-    m_stashed_mode = m_mode;
-    if (event.IsValid())
+    if (!m_dragging && event.IsValid())
         AdjustCursor(event); // the pointer may rest on a handle already
 }
 
 void CTransformTool::KeyUp(const DocMouseEvent& event)
 {
-    if (m_dragging || event.ToolModifiers() || !m_stashed_mode)
-        return;
-    ReturnToStashedMode();
-    if (event.IsValid())
+    if (!m_dragging && event.IsValid())
         AdjustCursor(event);
+}
+
+// Keys go down and come up elsewhere, too: over a palette, or while another program has the keyboard.
+void CTransformTool::FollowKeys(uint32_t keys)
+{
+    if (m_dragging)
+        return;
+    if (!keys)
+        ReturnToStashedMode();
+    else if (!m_stashed_mode)
+        m_stashed_mode = m_mode;
 }
 
 void CTransformTool::ReturnToStashedMode()
 {
     if (m_stashed_mode)
-        SetMode(*m_stashed_mode);
-    m_stashed_mode.reset();
+        UseMode(*std::exchange(m_stashed_mode, std::nullopt));
 }
 
 TransformMode CTransformTool::TemporaryMode(const TransformDrag& drag, uint32_t keys) const
@@ -494,6 +506,7 @@ void CTransformTool::AdjustCursor(const DocMouseEvent& event)
 {
     using Grip = TransformDrag::Grip;
     constexpr int16_t sizes_at_corners[] = {kSizeFalling, kSizeRising, 121, 120};
+    FollowKeys(event.ToolModifiers());
     if (!m_transform || event.editArea != m_area) {
         set_cursor(cursor_arrow);
         return;
@@ -505,7 +518,7 @@ void CTransformTool::AdjustCursor(const DocMouseEvent& event)
     }
     if (m_stashed_mode && !m_dragging)
         if (const TransformMode wanted = TemporaryMode(drag, event.ToolModifiers()); wanted != m_mode)
-            SetMode(wanted);
+            UseMode(wanted);
     const bool is_level = drag.index % 2 == 0; // the upper and lower side
     int16_t cursor = cursor_arrow;
     switch (m_mode) {

@@ -43,12 +43,12 @@ public:
     bool CanTransform() const { return m_transform != nullptr; }
     bool TellObstacle() const; // why it cannot; false: the painter may still agree that a layer becomes pixels
     TransformMode Mode() const { return m_mode; }
-    void SetMode(TransformMode mode);
+    void SetMode(TransformMode mode); // that the painter chose
     void ResetReferencePoint();
 
     const transform_quad& Quad() const { return m_quad; }
     void ShowQuad(const transform_quad& quad); // what applying would give
-    bool CanPlayTransform(); // what a script transforms becomes plain pixels now
+    bool CanPlayTransform();                   // what a script transforms becomes plain pixels now
     void ApplyRecordedTransform(const transform_quad& quad, bool of_copy);
 
 private:
@@ -61,6 +61,8 @@ private:
     void Drag(const DocMouseEvent& event);
     quad_point PictureAt(Point window_point) const;
     TransformMode TemporaryMode(const TransformDrag& drag, uint32_t keys) const;
+    void UseMode(TransformMode mode);
+    void FollowKeys(uint32_t keys);
     void ReturnToStashedMode();
     Rect MarkedArea() const;
     void Redraw(const Rect& window_area) const;

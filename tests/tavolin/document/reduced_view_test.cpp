@@ -132,6 +132,22 @@ TEST_F(ReducedViews, ShowLayersOnTheCheckerboardAsOnPaperOfItsColours)
     }
 }
 
+// Else round edges would get notches.
+TEST_F(ReducedViews, ShowNoColumnTwice)
+{
+    std::vector<uint32_t> ramp(240);
+    for (uint32_t h = 0; h < ramp.size(); ++h)
+        ramp[h] = h * 0x010101;
+    for (int v = 0; v < 240; ++v)
+        document->pixels->pb_put(v, 0, int(ramp.size()), ramp.data());
+    ShownPixels shown(*document);
+    for (const double scale : {0.9, 0.71, 0.59, 0.37}) {
+        shown.Show(Fixed(scale * 0x10000));
+        for (int h = 1; h < int(235 * scale); ++h)
+            ASSERT_GT(shown.At(h, 20) & 0xFF, shown.At(h - 1, 20) & 0xFF) << scale << ' ' << h;
+    }
+}
+
 // A layer goes on beyond the document, clear.
 TEST_F(ReducedViews, KeepTheColourOfLayersUpToTheEdge)
 {

@@ -6,6 +6,7 @@
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/guides.h"
 #include "tavolin/views/ruler_scale.h"
+#include "tavolin/views/view_zoom.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
 namespace
@@ -51,6 +52,17 @@ struct RulersOnScreen : DocumentOnScreen {
 };
 
 } // namespace
+
+TEST_F(RulersOnScreen, HideNothingOfAPictureThatFits)
+{
+    zoom_current_view_to_fit();
+    const Rect free = Area().GetToolRect();
+    const Rect shown = document->PictureRectToVisibleWindowRect();
+    EXPECT_GE(shown.left, free.left);
+    EXPECT_GE(shown.top, free.top);
+    EXPECT_LE(shown.right, free.right + 1);
+    EXPECT_LE(shown.bottom, free.bottom + 1);
+}
 
 TEST(RulerScale, KeepsNumbersApartAndTicksApart)
 {

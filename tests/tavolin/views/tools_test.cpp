@@ -2,6 +2,7 @@
 
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/content/contents_manager.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/documents.h"
@@ -18,8 +19,10 @@
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_creation.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/brush_feedback.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/layer_marks.h"
+#include "tavolin/upcalls/tracing_paper.h"
 
 struct ToolsInWindow : DocumentOnScreen {
     ~ToolsInWindow() override { new_tool(ToolKind::Brush); }
@@ -310,6 +313,31 @@ TEST_F(ToolsInWindow, DragTheCornersAndLinesOfThePerspectiveGrid)
     EXPECT_NEAR(grid.vanishing_h, 350, 1);
     toggle_perspective_grid();
     EXPECT_FALSE(perspective_grid_is_shown());
+    current_grid() = {};
+}
+
+TEST_F(ToolsInWindow, DrawNoStraightLinesWhereNobodyCanEndThem)
+{
+    for (const ToolKind kind : {ToolKind::Dodge, ToolKind::Burn, ToolKind::RubberStamp}) {
+        new_tool(ToolKind::Brush);
+        set_brush_line_mode(true);
+        choose_tool(kind);
+        EXPECT_FALSE(is_brush_line_mode()) << int(kind);
+    }
+}
+
+TEST_F(ToolsInWindow, LeaveTheGridToTracingPaperAsItIs)
+{
+    current_grid() = {};
+    canvas* const photograph = new_document(300, 600, L"Photograph", 0x208040, false);
+    ASSERT_TRUE(open_document_window(photograph));
+    set_current_picture(document);
+    choose_clone_source(*photograph);
+    toggle_perspective_grid();
+    toggle_tracing_paper(true);
+    EXPECT_TRUE(tracing_paper_on());
+    EXPECT_FALSE(grid_is_shown());
+    toggle_tracing_paper(false);
     current_grid() = {};
 }
 

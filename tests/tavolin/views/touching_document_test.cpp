@@ -56,6 +56,16 @@ TEST_F(TouchingDocument, TwoFingersMoveTheViewAndPaintNothing)
     EXPECT_TRUE(document->history.undo.empty());
 }
 
+TEST_F(TouchingDocument, WhatTwoFingersHoldStaysBelowThem)
+{
+    set_view_scale(0x10000, Area());
+    const POINT a = OnScreen(200, 100), b = OnScreen(300, 100);
+    Move(a, b, {a.x - 50, a.y}, {b.x + 50, b.y});
+    EXPECT_NEAR(View().zoom / 65536.0, 2, 0.02);
+    EXPECT_NEAR(OnScreen(200, 100).x, a.x - 50, 2);
+    EXPECT_NEAR(OnScreen(300, 100).x, b.x + 50, 2);
+}
+
 TEST(RotationByFingers, SettlesUpright)
 {
     constexpr double degree = std::numbers::pi / 180;

@@ -86,6 +86,14 @@ TEST_F(TransformTool, TurnsWithAKeyThatIsPressedOverACorner)
     screen.ReleaseKey(VK_CONTROL);
     screen.RunUntilIdle();
     EXPECT_EQ(Tool().Mode(), TransformMode::Move);
+
+    screen.PressKey(VK_CONTROL);
+    screen.MoveMouse(1, 1);
+    screen.ReleaseKey(VK_CONTROL); // beside the document
+    screen.RunUntilIdle();
+    Drag({110, 110}, {110, 210});
+    EXPECT_EQ(Tool().Mode(), TransformMode::Move);
+    EXPECT_EQ(Shown(220, 110) & 0xFFFFFF, red);
 }
 
 TEST_F(TransformTool, SaysThatItsLayerIsHidden)
