@@ -187,8 +187,12 @@ std::optional<Fixed> value_held_by(const palette_obj& object, const BrushControl
 
 void show_control(const BrushControl& control, const V& variant)
 {
-    if (control.object == kNoObjectId || control.IsOwnValue())
+    if (control.object == kNoObjectId)
         return;
+    if (control.IsOwnValue()) {
+        RedrawObjects(control.object, false);
+        return;
+    }
     const Fixed value = value_of(control, variant);
     if (control.IsWide())
         SetObjectsValue(control.object, value, false);

@@ -17,11 +17,12 @@
 namespace
 {
 
-// Where the fingers were at the last step, and how the picture was shown when they began.
+// Where the fingers were at the last step, and what was shown when they began.
 struct Fingers {
     POINT place = {};
     int distance = 0;
     Fixed zoom = 0;
+    TNxPoint held; // the point of the picture between them
     double rotation = 0;
 };
 
@@ -31,16 +32,27 @@ Fingers& fingers()
     return state;
 }
 
-// What lies between the fingers stays there.
+Point window_point(const DbryEditArea& area, POINT place)
+{
+    ScreenToClient(area.GetWindow()->native, &place);
+    return {to_short(place.y), to_short(place.x)};
+}
+
+void begin_zoom(DbryEditArea& area, const Gesture& gesture)
+{
+    const canvas& document = *area.GetPicture();
+    fingers().distance = gesture.amount;
+    fingers().zoom = document.view_state.zoom;
+    fingers().held = document.WindowToPictureFixed(window_point(area, gesture.place));
+}
+
 void zoom(DbryEditArea& area, const Gesture& gesture)
 {
     const Fingers& begin = fingers();
     if (begin.distance <= 0 || gesture.amount <= 0)
         return;
-    POINT between = gesture.place;
-    ScreenToClient(area.GetWindow()->native, &between);
-    const double scale = double(begin.zoom) * gesture.amount / begin.distance;
-    zoom_view_about(area, {to_short(between.y), to_short(between.x)}, to_fixed(scale / 0x10000));
+    const double scale = begin.zoom / 65536.0 * gesture.amount / begin.distance;
+    show_picture_point_at(area, begin.held, window_point(area, gesture.place), to_fixed(scale));
 }
 
 void pan(DbryEditArea& area, POINT place)
@@ -72,11 +84,7 @@ void follow_view_gesture(DbryEditArea& area, const Gesture& gesture)
             pan(area, gesture.place);
         break;
     case GestureKind::Zoom:
-        if (gesture.begins) {
-            fingers().distance = gesture.amount;
-            fingers().zoom = area.GetPicture()->view_state.zoom;
-        } else
-            zoom(area, gesture);
+        (gesture.begins ? begin_zoom : zoom)(area, gesture);
         break;
     case GestureKind::Turn:
         if (gesture.begins)

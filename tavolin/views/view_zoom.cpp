@@ -93,13 +93,17 @@ void set_view_scale(Fixed scale, DbryEditArea& area, ZoomJump jump, const Point*
 
 void zoom_view_about(DbryEditArea& area, Point window_point, Fixed scale)
 {
+    show_picture_point_at(area, area.GetPicture()->WindowToPictureFixed(window_point), window_point, scale);
+}
+
+void show_picture_point_at(DbryEditArea& area, TNxPoint picture_point, Point window_point, Fixed scale)
+{
     canvas& document = *area.GetPicture();
     document_view_state& state = document.view_state;
-    const TNxPoint fixed = document.WindowToPictureFixed(window_point);
     set_zoom(state, within_limits(scale));
     area.Recompute();
     const TNxPoint now = document.WindowToPictureFixed(window_point);
-    state.view_centre = {state.view_centre.x + fixed.x - now.x, state.view_centre.y + fixed.y - now.y};
+    state.view_centre = {state.view_centre.x + picture_point.x - now.x, state.view_centre.y + picture_point.y - now.y};
     redraw_edit_area(area);
     view_has_new_scale(area);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/rect.h"
 #include "platform/toolbox/types.h"
 
 #include <cstdint>
@@ -16,6 +17,7 @@ void set_view_scale(Fixed scale, DbryEditArea& area, ZoomJump jump = ZoomJump::A
 
 // The same, but a point of the window goes on showing what it shows.
 void zoom_view_about(DbryEditArea& area, Point window_point, Fixed scale);
+void show_picture_point_at(DbryEditArea& area, TNxPoint picture_point, Point window_point, Fixed scale); // 16.16
 
 Fixed zoom_up_to_step(Fixed from, Fixed to);
 

@@ -1,8 +1,11 @@
 #include "tavolin/brushes/brush_selection.h"
 
 #include "platform/screen/answers.h"
+#include "platform/screen/memory_screen.h"
 #include "platform/toolbox/paths.h"
+#include "platform/toolbox/quickdraw.h"
 #include "platform/windows/controls.h"
+#include "platform/windows/input.h"
 #include "platform/windows/messages.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/content/contents_manager.h"
@@ -28,6 +31,8 @@
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/touch/media_buttons.h"
 #include "tavolin/undo/undo_commands.h"
+#include "tavolin/upcalls/document_windows.h"
+#include "tavolin/views/document_input.h"
 #include "tests/tavolin/framework/layout_windows.h"
 #include "tests/tavolin/materials/contents.h"
 #include "tests/tavolin/painting/painter.h"
@@ -555,6 +560,28 @@ TEST_F(BrushLibrary, HasAMediumInUseUntilAnotherBrushIsChosen)
     EXPECT_EQ(medium.GetValue(), int16_t(Medium::None));
     medium.SetValue(int16_t(Medium::Oil));
     EXPECT_EQ(current_brush().variant, "Oil");
+}
+
+TEST_F(BrushLibrary, EndsAStrokeWithTheBrushThatBeganIt)
+{
+    ASSERT_TRUE(select_start_brush());
+    MemoryScreen screen{1024, 768};
+    InitGraf(nullptr);
+    set_current_document(nullptr);
+    ASSERT_TRUE(open_document_window(document));
+    screen.RunUntilIdle();
+    screen.MoveMouse(500, 300);
+    screen.PressButton(VK_LBUTTON);
+    screen.MoveMouse(600, 350);
+    screen.RunUntilIdle();
+    ASSERT_TRUE(is_document_busy());
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    EXPECT_FALSE(is_document_busy());
+    EXPECT_EQ(document->history.undo.size(), 1u);
+    screen.ReleaseButton(VK_LBUTTON);
+    screen.RunUntilIdle();
+    close_all_documents(false);
+    document = nullptr;
 }
 
 TEST_F(BrushLibrary, ShowsNewBrushesInTheDrawer)

@@ -1,6 +1,5 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
-#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/commands/command_table.h"
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/documents.h"
@@ -159,16 +158,6 @@ TEST_F(LettingGo, AStrokeEndsWhereAnotherProgramTakesTheMouse)
     EXPECT_EQ(document->history.undo.size(), 1u);
     undo_last(true);
     EXPECT_EQ(Pixel(190, 172), 0xFFFFFFu);
-}
-
-TEST_F(LettingGo, AStrokeEndsWithTheBrushThatBeganIt)
-{
-    PressAndMove();
-    const std::string category = current_brush().category;
-    ASSERT_TRUE(select_brush_variant(category));
-    EXPECT_FALSE(is_document_busy());
-    MoveOnAndRelease();
-    EXPECT_EQ(Pixel(400, 200), 0xFFFFFFu);
 }
 
 TEST_F(LettingGo, ADropperFollowsNoPointerWithoutAButton)
