@@ -26,6 +26,7 @@
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/upcalls/palettes.h"
+#include "tavolin/upcalls/quitting.h"
 #include "tavolin/views/closing_question.h"
 
 #include <fstream>
@@ -164,6 +165,15 @@ void CTactiva::Activate()
     SetViewMode(m_viewMode);
     if (!current_document())
         OpenGettingStartedIfIdle();
+}
+
+// Another one may open with the same event.
+void CTactiva::DocumentClosed()
+{
+    run_after_event([this] {
+        if (m_active && !current_document() && !is_quitting())
+            OpenGettingStartedIfIdle();
+    });
 }
 
 void CTactiva::Resume()

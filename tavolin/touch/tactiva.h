@@ -25,6 +25,7 @@ public:
     bool HandleShellMessage(HWND window, UINT message, WPARAM w, LPARAM l);
     void RequestViewMode(int32_t mode); // the mode changes when the window has got its size
     void ActivateWithoutShell();        // start-up step
+    void DocumentClosed();              // the first page comes back when there is no other
 
     // --- The layouts
     std::wstring GetLayoutFolder() const; // below the folder of layouts; ends with "/"

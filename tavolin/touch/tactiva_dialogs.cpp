@@ -149,6 +149,8 @@ void CGettingStartedDialog::HandleResult(const std::string& id)
         if (auto* const dialog = tactiva.Open<COpenDialog>())
             dialog->SetReturnToGettingStarted(true);
     } else if (id == "idDrawing") {
+        if (!close_other_documents(nullptr))
+            return;
         const ApplicationDefaults& defaults = ApplicationDefaults::Instance();
         const Utility::Bounds room = get_main_client_rect();
         NewDocument drawing;

@@ -19,6 +19,7 @@
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/sketchbook/sketchbook.h"
+#include "tavolin/touch/tactiva.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/memory_shortage.h"
 #include "tavolin/upcalls/command_scope.h"
@@ -254,6 +255,8 @@ bool close_document(canvas* document, bool ask_save)
     release_cruiser(document);
     rebuild_window_menu();
     update_last_effect_items();
+    if (touch_mode_is_on())
+        get_tactiva().DocumentClosed();
     return true;
 }
 

@@ -68,7 +68,8 @@ bool choose_chromeless_mode(std::vector<std::wstring>& arguments)
     if (arguments.empty() || !arguments.front().starts_with(L"chromeless"))
         return !feature_enabled("Only-Chromeless");
     if (feature_enabled("Allow-Chromeless-Mode"))
-        for (const char* const feature : {"Chromeless-Mode", "NoMenuBar", "HideLegacyPalettes", "AutoPaintingPresets"})
+        for (const char* const feature :
+             {"Chromeless-Mode", "NoMenuBar", "HideLegacyPalettes", "AutoPaintingPresets", "SDIApplication"})
             Feature::Instance().Add(feature);
     arguments.clear();
     return true;

@@ -6,6 +6,7 @@
 #include "tavolin/touch/tactiva_dialogs.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
+#include "tests/tavolin/views/document_window_fixture.h"
 
 #include <cstdlib>
 #include <fstream>
@@ -66,6 +67,14 @@ TEST_F(AutomaticNames, CountOn)
     AddPicture(to_path(L"Sea sketch 1" + usual));
     document->SetFileName(L"Sea.png");
     EXPECT_EQ(NextFreeDocumentName(*document, L" sketch ", 1), L"Sea sketch 2" + usual);
+}
+
+// There is no way back to another one.
+TEST_F(DocumentOnScreen, DrawTakesThePlaceOfThePictureBefore)
+{
+    CGettingStartedDialog(get_tactiva()).HandleResult("idDrawing");
+    ASSERT_EQ(open_documents().size(), 1u);
+    EXPECT_NE(open_documents().front()->width, 600);
 }
 
 TEST(TouchTitles, LoseTheirMiddle)
