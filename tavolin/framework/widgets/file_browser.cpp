@@ -35,7 +35,8 @@ constexpr int cell_width = 168, picture_height = 112, name_height = 26, gap = 10
 
 void register_window_class()
 {
-    static const bool registered = RegisterClass({.name = window_class, .procedure = DefWindowProcW});
+    static const bool registered =
+        RegisterClass({.name = window_class, .procedure = DefWindowProcW, .style = CS_DBLCLKS});
     (void)registered;
 }
 
