@@ -3,18 +3,36 @@
 #include "tavolin/base/texts/menu_texts.h"
 #include "tavolin/commands/command_row.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 namespace Mivex::Daubery::Commands
 {
 
 std::wstring CCmdMenuCmd::Label() const
 {
-    return lookup_menu_label(command);
+    const CommandTableRow* const row = find_command(command);
+    const std::wstring title = row ? row->State().title : std::wstring();
+    return title.empty() ? lookup_menu_label(command) : title;
 }
 
 void CCmdMenuCmd::Run()
 {
     ExecuteCommandByKey(command);
+}
+
+bool CCmdMenuCmd::IsPossible() const
+{
+    return is_command_key_enabled(command);
+}
+
+void CCmdMenuCmd::Attach(palette_obj& button) const
+{
+    const BoundControl control = {0, 0, &button};
+    for (const UiBindingRule& rule : binding_rules(get_command_id_by_key(command)))
+        bind_control(control, rule);
+    if (const CommandTableRow* const row = find_command(command)) // some have no number
+        for (const Need& need : row->look.needs)
+            bind_control(control, {need.condition, UiEffect::DisableUnless});
 }
 
 } // namespace Mivex::Daubery::Commands

@@ -16,6 +16,8 @@ public:
     std::vector<std::string> Words() const override { return {command}; }
     std::wstring Label() const override;
     void Run() override;
+    bool IsPossible() const override;
+    void Attach(palette_obj& button) const override;
 
 private:
     const std::string command;

@@ -9,6 +9,7 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/interface/drag_picture.h"
 #include "tavolin/palettes/custom_palette_changes.h"
+#include "tavolin/upcalls/ui_bindings.h"
 
 #include <algorithm>
 
@@ -22,7 +23,12 @@ constexpr int margin = 8, gap = 4, side = 36, text_padding = 8;
 class CustomPaletteWindow::ButtonItem : public PaletteItem
 {
 public:
-    ButtonItem(CustomPaletteData& data, size_t place) : data(data), place(place), label(Button().command->Label()) {}
+    ButtonItem(CustomPaletteWindow& window, size_t place)
+        : window(window), data(window.data), place(place), label(Button().command->Label())
+    {
+        Button().command->Attach(*this);
+    }
+    ~ButtonItem() override { unbind_control({0, 0, this}); }
 
     int Width() const
     {
@@ -31,11 +37,14 @@ public:
     }
 
     std::wstring HelpText() const override { return label; }
+    void SetEnabled(bool) override { FollowCommand(); }
+    void SetTitle(const std::wstring&) override { FollowCommand(); }
 
     void Draw(Graphics& graphics) override
     {
         PartState state;
         state.pressed = pressed;
+        state.disabled = !Button().command->IsPossible();
         draw_button_frame(graphics, Place(), state);
         const int edge = theme::scaled(3);
         const FRect inside = {float(Place().left + edge), float(Place().top + edge),
@@ -45,7 +54,8 @@ public:
             graphics.DrawBitmap(*picture, inside, {0, 0, float(picture->Width()), float(picture->Height())});
         } else {
             graphics.SetFont(Font());
-            graphics.DrawString(label, inside, theme::text, {Align::Centre, Align::Centre, false, true, false});
+            graphics.DrawString(label, inside, state.disabled ? theme::disabled_text : theme::text,
+                                {Align::Centre, Align::Centre, false, true, false});
         }
     }
 
@@ -83,15 +93,28 @@ private:
 
     CustomButton& Button() const { return data.buttons[place]; }
 
+    void FollowCommand()
+    {
+        if (place >= data.buttons.size() || !Button().command) // it is gone, and this goes next
+            return;
+        if (const std::wstring now = Button().command->Label(); now != label) {
+            label = now;
+            window.UpdateHelpText(*this, label);
+            window.Rearrange();
+        }
+        Redraw(false);
+    }
+
     void ShowPressed(bool now)
     {
         if (std::exchange(pressed, now) != now)
             Redraw(true);
     }
 
+    CustomPaletteWindow& window;
     CustomPaletteData& data;
     const size_t place;
-    const std::wstring label;
+    std::wstring label;
     bool pressed = false;
 };
 
@@ -105,7 +128,7 @@ void CustomPaletteWindow::Rebuild()
     Clear();
     buttons.clear();
     for (size_t place = 0; place < data.buttons.size(); ++place)
-        buttons.push_back(Add(std::make_unique<ButtonItem>(data, place)));
+        buttons.push_back(Add(std::make_unique<ButtonItem>(*this, place)));
     Rearrange();
 }
 

@@ -11,6 +11,7 @@
 #include "tavolin/base/dialogs/name_entry.h"
 #include "tavolin/base/files/file_dialogs.h"
 #include "tavolin/base/texts/filled_text.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
 #include "tavolin/base/windows/program_windows.h"
@@ -206,6 +207,13 @@ Point mouse_on_screen()
     return mouse;
 }
 
+bool agrees_to_delete(const CustomPaletteData& data)
+{
+    constexpr int yes = 2;
+    return show_message_box(filled_text(custom_text(L"Delete Question"), {utf8_to_w(data.name)}),
+                            MessageBoxType::NoYes) == yes;
+}
+
 void choose_in_palette_menu(int16_t item)
 {
     const auto found =
@@ -219,7 +227,7 @@ void choose_in_palette_menu(int16_t item)
         rename_palette(data);
     if (item == kSaveFile)
         save_palette_file(*found);
-    if (item == kDelete) {
+    if (item == kDelete && agrees_to_delete(data)) {
         data.buttons.clear();
         follow_change(data);
     }
