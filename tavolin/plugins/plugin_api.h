@@ -103,7 +103,8 @@ struct AIPictureSuite {
     int (*put_row)(picture_record* target, int plane, int16_t h, int16_t v, int16_t count, const uint32_t* row);
 };
 
-// "AI Composite Suite": a document as it looks below a layer; without one, all of it.
+// "AI Composite Suite": a document as it looks below a layer; without one, all of it. Places count from the document's
+// corner, where a layer's own pixels begin at its `origin_h`, `origin_v`.
 struct AICompositeSuite {
     int (*row)(picture_record* document, picture_record* layer, int v, int h, int count, uint32_t* pixels);
     int (*column)(picture_record* document, picture_record* layer, int v, int h, int count, uint32_t* pixels);

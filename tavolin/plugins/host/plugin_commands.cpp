@@ -2,6 +2,7 @@
 
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/menus.h"
+#include "tavolin/base/texts/filled_text.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/menu_lines.h"
@@ -113,12 +114,14 @@ constexpr UiBindingRule with_target[] = {
 
 struct Offer {
     uint32_t ability;
+    const wchar_t* text; // for a plug-in that the menu offers for several things
     std::span<const UiBindingRule> rules;
     bool (*run)(const Plugin& plugin);
 };
-constexpr Offer effects[] = {
-    {kFilters, with_pixels, run_filter}, {kAcquires, {}, acquire}, {kExports, with_document, export_document}};
-constexpr Offer layers[] = {{kMakesLayers, with_layers, make_plugin_layer}};
+constexpr Offer effects[] = {{kFilters, L"Effect", with_pixels, run_filter},
+                             {kAcquires, L"Import", {}, acquire},
+                             {kExports, L"Export", with_document, export_document}};
+constexpr Offer layers[] = {{kMakesLayers, nullptr, with_layers, make_plugin_layer}};
 
 struct PluginMenu {
     const char* key;
@@ -139,6 +142,13 @@ std::vector<Choice> choices_of(const PluginMenu& menu)
             if (plugin.Can(offer.ability))
                 choices.push_back({plugin.identifier, &offer});
     return choices;
+}
+
+std::wstring title_of(const Choice& choice, const std::vector<Choice>& all)
+{
+    const std::wstring title = find_plugin(choice.plugin)->title;
+    const bool alone = std::ranges::count(all, choice.plugin, &Choice::plugin) == 1;
+    return alone ? title : filled_text(StringTable::Instance().Lookup(L"Plug-in Menu", choice.offer->text), {title});
 }
 
 std::vector<UiBindingRule> rules_of(const Choice& choice)
@@ -187,7 +197,7 @@ void build_plugin_menus()
         clear_menu(menu);
         const std::vector<Choice> choices = choices_of(listed);
         for (const Choice& choice : choices)
-            append_menu_text(menu, find_plugin(choice.plugin)->title);
+            append_menu_text(menu, title_of(choice, choices));
         register_plugin_menu(menu, choices);
     }
 }
