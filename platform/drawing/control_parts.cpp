@@ -35,12 +35,14 @@ NativeFont font_for(int height)
     return font;
 }
 
-void draw_label(Graphics& graphics, const FRect& place, const std::wstring& text, uint32_t colour, Align align)
+// Choices are texts of the painter's, too: an "&" marks no key there.
+void draw_label(Graphics& graphics, const FRect& place, const std::wstring& text, uint32_t colour, Align align,
+                bool mnemonic = true)
 {
     graphics.SetFont(font_for(int(place.height)));
-    if (float(graphics.MeasureString(text, 0, true).cx) > place.width) // rather small than cut
+    if (float(graphics.MeasureString(text, 0, mnemonic).cx) > place.width) // rather small than cut
         graphics.SetFont({{}, float(theme::scaled(theme::small_text_size))});
-    graphics.DrawString(text, place, colour, {align, Align::Centre, false, true, true});
+    graphics.DrawString(text, place, colour, {align, Align::Centre, false, true, mnemonic});
 }
 
 void draw_box(Graphics& graphics, const RECT& rect, float radius, const Fill& ground, uint32_t border)
@@ -170,7 +172,7 @@ void draw_pop_up(Graphics& graphics, const RECT& rect, const std::wstring& choic
     draw_arrow(graphics, box, Direction::Down, ink(state));
     const int left = rect.left + theme::scaled(theme::padding);
     if (box.left > left)
-        draw_label(graphics, frect({left, rect.top, box.left, rect.bottom}), choice, ink(state), Align::Near);
+        draw_label(graphics, frect({left, rect.top, box.left, rect.bottom}), choice, ink(state), Align::Near, false);
 }
 
 void draw_field(Graphics& graphics, const RECT& rect, const PartState& state)
