@@ -28,7 +28,6 @@ namespace
 {
 
 constexpr int16_t text_open = 8;
-constexpr OSType sketchbook_type = 0x534B5450; // 'SKTP'
 
 // The document whose window shows the file, or null.
 canvas* find_open_document(const TNxStringUTF8& path)

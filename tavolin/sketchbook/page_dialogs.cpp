@@ -4,6 +4,7 @@
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/files/file_dialogs.h"
+#include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/number_labels.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
@@ -150,7 +151,6 @@ private:
 
     void ChoosePlace()
     {
-        constexpr OSType sketchbook_type = 0x534B5450; // 'SKTP'
         file_choice choice;
         choice.types = {sketchbook_type};
         choice.type = sketchbook_type;

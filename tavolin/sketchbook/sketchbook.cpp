@@ -35,8 +35,6 @@ namespace Drafton
 namespace
 {
 
-constexpr OSType sketchbook_type = 0x534B5450; // 'SKTP'
-
 // The path of the last sketchbook.
 DataBinding::DataSource<std::wstring>& recent_book()
 {

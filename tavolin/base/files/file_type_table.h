@@ -14,6 +14,7 @@ struct file_type_row {
     const wchar_t* second;    // also understood; may be empty
 };
 std::span<const file_type_row> file_type_table();
+inline constexpr OSType sketchbook_type = 0x534B5450; // 'SKTP'
 
 // The type that a file's name or path tells; 0 when it tells none that is known.
 OSType type_of_file_name(const TNxStringUTF8& name);
