@@ -1,6 +1,6 @@
 #include "tavolin/framework/data/palette_visibility.h"
 
-#include "tavolin/base/binding/data_source.h"
+#include "tavolin/framework/core/attribute_binding.h"
 #include "tavolin/framework/services/timer.h"
 
 #include <algorithm>
@@ -40,6 +40,18 @@ bool are_hidden()
     return std::ranges::any_of(panels, [](const Panel& panel) { return panel.saved.has_value(); });
 }
 
+// The pages of a sketchbook have a panel only while one is open.
+struct PagesPanel {
+    PagesPanel()
+    {
+        const auto follow = [this](auto*) { shown.SetValue(book_is_open.GetValue() && panel_is_visible.GetValue()); };
+        book_is_open.Bind("sketchbook-is-open", follow);
+        panel_is_visible.Bind("sketch-pad-palette-visible", follow);
+    }
+    DataBinding::DataSource<bool> shown{"sketchbook-pages-visible", false};
+    DataBinding::SourceBinding<bool> book_is_open, panel_is_visible;
+};
+
 // No animation comes between.
 struct AllAtOnce {
     AllAtOnce() { Framework::suspend_timer_threads(); }
@@ -60,6 +72,8 @@ void create_palette_visibility_sources()
     for (Panel& panel : panels)
         if (!panel.source)
             panel.source = new Source(panel.source_name, true, true);
+    static const PagesPanel& pages = *new PagesPanel; // as long as the program
+    (void)pages;
 }
 
 bool PaletteVisibilityTable::AnyVisible() const

@@ -9,6 +9,9 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/framework/core/attribute_numbers.h"
+#include "tavolin/framework/core/item_factory.h"
+#include "tavolin/framework/widgets/palette.h"
+#include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
 
@@ -35,6 +38,15 @@ Utility::Bounds document_area()
     POINT corner = {area.left, area.top};
     ScreenToClient(program_windows().main, &corner);
     return {corner.x, corner.y, area.right - area.left, area.bottom - area.top};
+}
+
+// What is docked to that edge stands between the strip and the documents.
+int32_t left_edge(int32_t documents)
+{
+    for (Object* const element : ItemFactory::Instance().TopLevelElements())
+        if (element->GetDock() == kDockLeft && element->IsShown() && dynamic_cast<Palette*>(element))
+            documents = std::min(documents, element->GetBounds().x);
+    return documents;
 }
 
 } // namespace
@@ -94,11 +106,11 @@ void Drawer::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
     ShowPart(m_shownWidth);
 }
 
-// As high as the documents, and at their left edge, which leaves room for the strip.
+// As high as the documents, and left of them, where they leave room for the strip.
 void Drawer::UpdateLayout()
 {
     const Utility::Bounds documents = document_area();
-    SetBounds(documents.x - GetStrip(), documents.y, GetBounds().width, documents.height);
+    SetBounds(left_edge(documents.x) - GetStrip(), documents.y, GetBounds().width, documents.height);
     ArrangeChildren();
 }
 
@@ -121,15 +133,25 @@ int32_t Drawer::GetStrip() const
 void Drawer::Show()
 {
     Object::Show();
-    if (m_frame)
-        ShowPart(m_shownWidth);
+    GiveStripFree();
 }
 
 void Drawer::Hide()
 {
     Object::Hide();
-    if (m_frame)
-        ShowPart(m_shownWidth);
+    GiveStripFree();
+}
+
+// Or takes it.
+void Drawer::GiveStripFree()
+{
+    if (!m_frame)
+        return;
+    if (m_closedWidth > 0) {
+        arrange_palette_windows();
+        UpdateLayout();
+    }
+    ShowPart(m_shownWidth);
 }
 
 void Drawer::ShowEnabled(bool enabled)

@@ -39,6 +39,7 @@ private:
     void SlideTo(int32_t width);
     void Slide();
     void ShowPart(int32_t width);
+    void GiveStripFree();
     void StoreState(bool open);
     void CloseWhenLeft();
     void TellState();
