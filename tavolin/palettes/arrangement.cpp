@@ -114,10 +114,19 @@ private:
         return theme::scaled(sizes.Shape(palette.id) == PaletteShape::Toolbox ? grip : title_height);
     }
 
-    int ColumnWidth(const PaletteStack& stack, const PlacedPalette& first, int height) const
+    int ColumnWidth(const PaletteStack& stack, const std::vector<const PlacedPalette*>& shown, int height) const
     {
-        const int own = sizes.WidthFor(first.id, height - TitleHeight(first));
-        return own ? own : stack.width ? theme::scaled(stack.width) : usual_width;
+        const PlacedPalette& first = *shown.front();
+        if (const int own = sizes.WidthFor(first.id, height - TitleHeight(first)))
+            return own;
+        if (stack.width)
+            return theme::scaled(stack.width);
+        int widest = 0;
+        for (const PlacedPalette* const palette : shown) {
+            const int usual = sizes.UsualWidth(palette->id);
+            widest = std::max(widest, usual ? usual : usual_width);
+        }
+        return widest;
     }
 
     std::vector<Part> Heights(const std::vector<const PlacedPalette*>& shown, int width, int room, bool fills) const
@@ -138,7 +147,7 @@ private:
     void StandColumn(PaletteEdge edge, const PaletteStack& stack, const std::vector<const PlacedPalette*>& shown)
     {
         const int height = free.bottom - free.top;
-        const int width = std::min(ColumnWidth(stack, *shown.front(), height), int(free.right - free.left));
+        const int width = std::min(ColumnWidth(stack, shown, height), int(free.right - free.left));
         const int left = edge == PaletteEdge::Left ? free.left : free.right - width;
         Stack(edge, {left, free.top}, width, Heights(shown, width, height, true));
         (edge == PaletteEdge::Left ? free.left : free.right) += edge == PaletteEdge::Left ? width : -width;
@@ -214,7 +223,7 @@ private:
             Beside(first.id, {}, {corner.x, corner.y, corner.x + width, corner.y + height});
             return;
         }
-        const int width = ColumnWidth(stack, first, room * 2 / 3);
+        const int width = ColumnWidth(stack, shown, room * 2 / 3);
         const std::vector<Part> parts = Heights(shown, width, room, false);
         int height = 0;
         for (const Part& part : parts)

@@ -55,6 +55,7 @@ public:
     virtual int HeightFor(PaletteId id, int width) const = 0;
     virtual int LeastHeight(PaletteId id) const = 0;
     virtual int WidthFor(PaletteId id, int height) const = 0;
+    virtual int UsualWidth(PaletteId /*id*/) const { return 0; } // until the painter chooses another; 0: a column's
 };
 
 struct PalettePlace {

@@ -16,6 +16,7 @@
 #include "tavolin/cloning/underpainting_palette.h"
 #include "tavolin/colour/colours_form.h"
 #include "tavolin/document/modified.h"
+#include "tavolin/framework/palettes/custom_window.h"
 #include "tavolin/framework/widgets/palette_place.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -136,6 +137,7 @@ public:
     int HeightFor(PaletteId id, int width) const override { return find(id)->content->HeightFor(width); }
     int LeastHeight(PaletteId id) const override { return find(id)->content->LeastHeight(); }
     int WidthFor(PaletteId id, int height) const override { return find(id)->content->WidthFor(height); }
+    int UsualWidth(PaletteId id) const override { return find(id)->content->UsualWidth(); }
 };
 
 bool same(const RECT& a, const RECT& b)
@@ -166,20 +168,33 @@ void stand(const PalettePlace& place, bool anew)
     stand(*palette.content, place.content, palette.place.content, anew);
 }
 
+// Those that came last lie in front, and what is docked lies behind all that float.
+void stack_as_it_came(const PalettePlace& place, const std::vector<PalettePlace>& before)
+{
+    const auto last = std::ranges::find(before, place.id, &PalettePlace::id);
+    if (last != before.end() && last->edge.has_value() == place.edge.has_value())
+        return;
+    if (!place.edge)
+        return bring_palette_forward(place.id);
+    const Palette& palette = *find(place.id);
+    for (const HWND window : {palette.title.NativeWindow(), palette.content->NativeWindow()})
+        SetWindowPos(window, HWND_BOTTOM, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
 void arrange(bool anew)
 {
     const ProgramWindows& windows = program_windows();
     if (!windows.main || !windows.client)
         return;
     Palettes& palettes = all();
-    palettes.places = place_palettes(palettes.arrangement, room_for_palettes(), palette_sizes());
+    const PalettePlaces before =
+        std::exchange(palettes.places, place_palettes(palettes.arrangement, room_for_palettes(), palette_sizes()));
     for (const auto& [id, palette] : palettes.made)
         if (!is_palette_shown(id))
             stand({id, {}, {}, {}, false}, false);
     for (const PalettePlace& place : palettes.places.palettes) {
         stand(place, anew);
-        if (!place.edge)
-            bring_palette_forward(place.id);
+        stack_as_it_came(place, before.palettes);
     }
     const RECT& free = palettes.places.documents;
     MoveWindow(windows.client, free.left, free.top, free.right - free.left, free.bottom - free.top, true);
@@ -366,20 +381,21 @@ void stand_palette(const PalettePlace& place)
     stand(place, false);
 }
 
+void bring_forward_among_palettes(HWND window)
+{
+    HWND top = GetWindow(window, GW_HWNDFIRST);
+    HWND above = nullptr;
+    while (top && top != window && palette_of(top) == no_palette && !Framework::is_custom_window(top))
+        above = std::exchange(top, GetWindow(top, GW_HWNDNEXT));
+    if (top != window)
+        SetWindowPos(window, above ? above : HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
 void bring_palette_forward(PaletteId id)
 {
-    const Palette* const palette = find(id);
-    if (!palette)
-        return;
-    // Not above dialogs.
-    for (const HWND window : {palette->content->NativeWindow(), palette->title.NativeWindow()}) {
-        HWND top = GetWindow(window, GW_HWNDFIRST);
-        HWND above = nullptr;
-        while (top && top != window && palette_of(top) == no_palette)
-            above = std::exchange(top, GetWindow(top, GW_HWNDNEXT));
-        if (top != window)
-            SetWindowPos(window, above ? above : HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-    }
+    if (const Palette* const palette = find(id))
+        for (const HWND window : {palette->content->NativeWindow(), palette->title.NativeWindow()})
+            bring_forward_among_palettes(window);
 }
 
 bool press_palette(HWND window, Point on_screen)

@@ -49,6 +49,9 @@ void hide_palettes(bool hide);
 // that a palette asks for.
 void arrange_palette_windows();
 
+// A palette's window, or a round one, comes before all others, but not before dialogs.
+void bring_forward_among_palettes(HWND window);
+
 // A palette's window asks before it takes a press itself: at some of its edges the press changes the palette's size,
 // and has done so until the release when the answer is true.
 bool press_palette(HWND window, Point on_screen);

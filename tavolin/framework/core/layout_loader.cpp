@@ -206,11 +206,8 @@ void ExternObject::LoadContent(bool relayout)
         parent->RemoveChild(element);
         siblings.insert(std::ranges::find(siblings, this), element);
     }
-    Object* top = parent;
-    while (top->GetParent())
-        top = top->GetParent();
-    if (relayout)
-        top->ArrangeChildren();
+    for (Object* around = relayout ? parent : nullptr; around; around = around->GetParent())
+        around->ArrangeChildren();
 }
 
 // The widget that asks for another layout may be in it.

@@ -451,6 +451,8 @@ void Object::HandleNotification(const std::string& name, NotificationMap& argume
         m_modal = name == "show-modal";
         ShowEnabled(IsEnabled());
     }
+    if (name == "close-modal")
+        TestProxyDispatcher(); // no command was possible meanwhile, also for who was loaded then
     if (!m_parent &&
         (name == "main-frame-resize-complete" || name == "main-frame-resize" || name == "application-loaded")) {
         if (feature_enabled("Chromeless-Mode"))

@@ -68,8 +68,8 @@ public:
     const std::string& GetId() const { return m_id; }
     virtual bool IsDialog() const { return false; }
 
-    // Its life, in this order; the children are made before the last step. Elements with a native window make it in
-    // BindDataSource.
+    // Its life, in this order; the children are made before the last step, which comes once more for each other layout
+    // that an "extern" brings inside. Elements with a native window make it in BindDataSource.
     virtual void LoadAttributes(AttributeMap& attributes);
     virtual void ApplyDefaults();
     virtual void BindDataSource();
@@ -125,6 +125,7 @@ public:
     virtual Utility::Size GetClientOrigin();
     Utility::Size GetPositionIn(Object* container);
     Utility::Bounds GetParentArea() const;
+    bool FollowsMainWindow() const; // by its lengths; its bounds are applied again when that has another size
     virtual void ApplyAnchor();
     virtual void ApplyDock();
     virtual void UpdateLayout();
@@ -217,7 +218,7 @@ private:
 
     // --- object_layout.cpp
     std::vector<Object*> FlowingChildren() const; // shown, and not anchored
-    void FollowParentEdges();                     // anchored and docked children
+    void FollowEdges();                           // anchored and docked children, and those that follow the main window
     void FindChildExtent(const Utility::Bounds& area);
     void ArrangeInRow();
     void ArrangeInColumn();

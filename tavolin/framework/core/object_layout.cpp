@@ -45,6 +45,12 @@ Utility::Size Object::GetPositionIn(Object* container)
     return {or_none(m_x.Get()) + origin.x, or_none(m_y.Get()) + origin.y};
 }
 
+bool Object::FollowsMainWindow() const
+{
+    return m_x.FollowsMainWindow() || m_y.FollowsMainWindow() || m_width.FollowsMainWindow() ||
+           m_height.FollowsMainWindow();
+}
+
 Bounds Object::GetParentArea() const
 {
     return m_parent ? m_parent->GetClientRect() : get_main_client_rect();
@@ -133,15 +139,16 @@ std::vector<Object*> Object::FlowingChildren() const
     return flowing;
 }
 
-void Object::FollowParentEdges()
+void Object::FollowEdges()
 {
     for (Object* child : m_children) {
-        if (!child->m_anchor && !child->m_dock)
+        const bool follows = child->FollowsMainWindow();
+        if (!child->m_anchor && !child->m_dock && !follows)
             continue;
         const Bounds before = child->GetBounds();
         child->ReapplyBounds();
         const Bounds after = child->GetBounds();
-        if (before.width != after.width || before.height != after.height)
+        if (follows || before.width != after.width || before.height != after.height)
             child->ArrangeChildren();
     }
 }
@@ -245,7 +252,7 @@ void Object::GrowToFit()
 
 void Object::ArrangeChildren()
 {
-    FollowParentEdges();
+    FollowEdges();
     switch (m_flow) {
     case Flow::None:
         break;

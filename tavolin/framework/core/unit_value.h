@@ -48,6 +48,7 @@ public:
         return value < minimum ? minimum : value;
     }
     bool IsSet() const { return Get() != T(kUnset); }
+    bool FollowsMainWindow() const { return !m_value.followed.empty() || !m_minimum.followed.empty(); }
     T GetOr(T otherwise) const { return IsSet() ? Get() : otherwise; }
     T GetMinimum() const { return m_minimum.Get(); } // kUnset: none
     void Set(T value) { m_value.number = value; }

@@ -206,15 +206,20 @@ bool Brush_MRU::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESU
     case WM_MOUSEMOVE:
         if (m_pressedAt && m_pressed.part == Part::Favourite &&
             (std::abs(place.x - m_pressedAt->x) > tolerance || std::abs(place.y - m_pressedAt->y) > tolerance)) {
-            m_pressedAt.reset();
+            const Cell dragged = m_pressed;
             ReleaseCapture();
-            DragOut(std::exchange(m_pressed, {}));
+            DragOut(dragged);
             return true;
         }
         if (std::exchange(m_hot, CellAt(place)) != CellAt(place))
             Invalidate();
         TrackMouseEvent(window, TME_LEAVE);
         return true;
+    case WM_CAPTURECHANGED:
+        m_pressed = {};
+        m_pressedAt.reset();
+        Invalidate();
+        return false;
     case WM_MOUSELEAVE:
         m_hot = {};
         Invalidate();

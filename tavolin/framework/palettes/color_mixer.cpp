@@ -171,22 +171,28 @@ bool ColorMixerControl::HandleMessage(HWND window, UINT message, WPARAM w, LPARA
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_RBUTTONDOWN:
-        m_mouseDown = true;
         RestDirtyBrush(false);
         SetCapture(window);
-        Pointer(0, Phase::Down, message_point(l));
+        m_mouse = message_point(l);
+        Pointer(0, Phase::Down, *m_mouse);
         return true;
     case WM_MOUSEMOVE:
-        if (m_mouseDown)
-            Pointer(0, Phase::Move, message_point(l));
+        if (m_mouse) {
+            m_mouse = message_point(l);
+            Pointer(0, Phase::Move, *m_mouse);
+        }
         return true;
     case WM_LBUTTONUP:
     case WM_RBUTTONUP:
-        if (std::exchange(m_mouseDown, false)) {
-            ReleaseCapture();
-            Pointer(0, Phase::Up, message_point(l));
+        if (m_mouse) {
+            m_mouse = message_point(l);
+            ReleaseCapture(); // ends the stroke
         }
         return true;
+    case WM_CAPTURECHANGED:
+        if (const std::optional<POINT> last = std::exchange(m_mouse, {}))
+            Pointer(0, Phase::Up, *last);
+        return false;
     case WM_TOUCH:
         TakeTouch(w, l);
         return true;

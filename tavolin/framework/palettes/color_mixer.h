@@ -46,7 +46,7 @@ private:
     std::array<std::optional<int>, most_fingers> m_fingers; // on the pad
     std::array<Stroke, most_fingers> m_strokes;
     std::optional<uint32_t> m_lastTouch;
-    bool m_mouseDown = false;
+    std::optional<POINT> m_mouse;   // while it paints
     bool m_dirtyBrushRests = false; // while several fingers paint
 };
 

@@ -68,6 +68,7 @@ void ColorSet::BindDataSource()
         if (!button)
             return;
         button->SetFlowable(false);
+        button->SetHasBackground(false); // it would hide the colour below the pointer
         button->ClickEvent().AddResponder(m_handler.get());
         m_swatches.push_back(button);
     }

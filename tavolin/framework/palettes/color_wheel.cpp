@@ -74,9 +74,8 @@ void ColorWheel::OnDataChanged(DataBinding::IDataSource* source)
 
 void ColorWheel::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
 {
-    const int32_t side = GetSide();
     WindowElement::SetBounds(x, y, width, height);
-    if (GetSide() != side)
+    if (GetSide() != m_shapedSide)
         ShapeWindow();
 }
 
@@ -98,6 +97,7 @@ void ColorWheel::ShapeWindow()
 {
     if (!GetWindow() || GetSide() < 1)
         return;
+    m_shapedSide = GetSide();
     const WheelGeometry geometry = GetGeometry();
     const auto circle = [&](double radius) {
         const auto corner = float(geometry.centre - radius), side = float(2 * radius);
@@ -197,6 +197,9 @@ bool ColorWheel::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRES
             return false;
         ReleaseCapture();
         return true;
+    case WM_CAPTURECHANGED:
+        m_drag.reset();
+        return false;
     default:
         return PaintOnDemand(window, message, result);
     }

@@ -44,7 +44,8 @@ private:
     uint32_t m_penColour = 0xFF000000;
     uint32_t m_hls = 0;
     std::optional<Drag> m_drag;
-    NativeBitmap m_wheel; // for one size, one hue, and either state
+    int32_t m_shapedSide = 0; // for which the window has its shape
+    NativeBitmap m_wheel;     // for one size, one hue, and either state
     uint8_t m_wheelHue = 0;
     bool m_wheelGrey = false;
 };

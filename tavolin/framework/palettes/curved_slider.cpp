@@ -8,7 +8,6 @@
 #include "platform/windows/messages.h"
 #include "tavolin/framework/core/attribute_numbers.h"
 #include "tavolin/framework/core/item_factory.h"
-#include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/drawing/drawing_traits.h"
 #include "tavolin/framework/widgets/button.h"
 #include "tavolin/framework/widgets/label.h"
@@ -52,8 +51,7 @@ void CurvedSlider::LoadAttributes(AttributeMap& attributes)
     m_turn = std::clamp(number_or(attributes["angular-pos"], 0.0), -180.0, 180.0);
     m_width = std::clamp(number_or(attributes["angular-width"], 60.0), 10.0, 180.0);
     m_shown = m_least;
-    if (const std::string& image = attributes["image"]; !image.empty())
-        m_imagePath = resolve_ui_image_path(image);
+    m_imagePath = mb_to_w(attributes["image"]);
     for (const char* name : {"format", "min", "max", "step", "precision"})
         m_labelAttributes[name] = attributes[name];
     if (m_labelAttributes["format"].empty())
@@ -203,15 +201,20 @@ bool CurvedSlider::IsOnArc(Place place) const
 }
 
 // By its place along the chord.
-void CurvedSlider::MoveTo(Place place, bool commit)
+void CurvedSlider::MoveTo(Place place)
 {
     const Arc arc = GetArc();
     const double half_chord = arc.radius * std::cos(arc.last);
     const double share = std::clamp((place.x - (arc.centre.x - half_chord)) / (2 * half_chord), 0.0, 1.0);
     m_shown = Mirrored(m_least + share * (m_greatest - m_least));
     ShowValue();
-    auto* const value = dynamic_cast<DataBinding::TypedDataSource<int32_t>*>(GetSource());
-    if (value && (commit || m_live))
+    if (m_live)
+        Store();
+}
+
+void CurvedSlider::Store()
+{
+    if (auto* const value = dynamic_cast<DataBinding::TypedDataSource<int32_t>*>(GetSource()))
         value->SetValue(m_labelValue.GetValue());
 }
 
@@ -227,18 +230,22 @@ bool CurvedSlider::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LR
             return true;
         SetCapture(window);
         m_dragging = true;
-        MoveTo(place, false);
+        MoveTo(place);
         return true;
     case WM_MOUSEMOVE:
         if (m_dragging)
-            MoveTo(place, false);
+            MoveTo(place);
         return true;
     case WM_LBUTTONUP:
-        if (std::exchange(m_dragging, false)) {
-            ReleaseCapture();
-            MoveTo(place, true);
+        if (m_dragging) {
+            MoveTo(place);
+            ReleaseCapture(); // ends the drag
         }
         return true;
+    case WM_CAPTURECHANGED:
+        if (std::exchange(m_dragging, false))
+            Store();
+        return false;
     default:
         return PaintOnDemand(window, message, result);
     }

@@ -44,7 +44,8 @@ private:
     double AngleOf(double value, const Arc& arc) const;
     static Place Turned(Place place, Place about, double degrees);
     bool IsOnArc(Place place) const; // before the turn
-    void MoveTo(Place place, bool commit);
+    void MoveTo(Place place);
+    void Store();
     void ShapeWindow();
     void MakeParts(AttributeMap& attributes);
     void PlaceParts();

@@ -82,8 +82,6 @@ protected:
     Utility::Size m_default{0, 0}, m_maximum{0, 0}, m_minimum{0, 0};
 
 private:
-    class Traits;
-
     bool Step(float alpha);
     void End(float alpha);
 

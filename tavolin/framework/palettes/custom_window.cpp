@@ -12,6 +12,7 @@
 #include "tavolin/base/windows/program_windows.h"
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/core/window_areas.h"
+#include "tavolin/upcalls/palettes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,12 +71,12 @@ uint8_t opacity_of(float alpha)
     return uint8_t(std::clamp(alpha, 0.0f, 1.0f) * 255);
 }
 
-bool is_across(uint16_t dock)
-{
-    return dock == kDockTop || dock == kDockBottom;
-}
-
 } // namespace
+
+bool is_custom_window(HWND window)
+{
+    return GetClassName(window) == window_class;
+}
 
 class CustomWindow::Frame : public Win::SubclassHelper
 {
@@ -174,7 +175,7 @@ void CustomWindow::FinishLoading()
 void CustomWindow::FindAspectRatio()
 {
     constexpr float usual_across = 10, usual_down = 0.1f;
-    const bool across = is_across(GetDock());
+    const bool across = IsDockedTopOrBottom();
     float together = 0, most = 0;
     for (const Object* child : GetChildren()) {
         const Bounds place = child->GetBounds();
@@ -219,6 +220,8 @@ void CustomWindow::UpdateLayout()
     m_type->RecomputeSizes();
     if (GetDock())
         DockToEdge();
+    else if (IsShown())
+        KeepWithin(get_main_window_rect());
     ArrangeChildren();
 }
 
@@ -237,9 +240,9 @@ void CustomWindow::SetSize(int32_t width, int32_t height)
     m_height.Set(std::max(height, 1));
     m_type->SizeChanged();
     const Bounds client = get_main_client_rect();
-    const int32_t edge = is_across(GetDock()) ? client.width : client.height;
+    const int32_t edge = IsDockedTopOrBottom() ? client.width : client.height;
     if (edge > 0)
-        m_dockRatio = double(is_across(GetDock()) ? width : height) / edge;
+        m_dockRatio = double(IsDockedTopOrBottom() ? width : height) / edge;
     PlaceWindows();
     SetWindowRgn(GetWindow(), new NativeRegion(m_type->GetContentRegion()), true);
     Redraw();
@@ -267,12 +270,28 @@ void CustomWindow::PlaceWindows()
 
 void CustomWindow::CentreOn(POINT point)
 {
-    const Bounds place = GetBounds(), screen = get_main_screen_rect();
-    const auto kept = [](int32_t at, int32_t length, int32_t from, int32_t room) {
-        return std::max(std::min(at - length / 2, from + room - length), from);
-    };
-    SetPosition(kept(point.x, place.width, screen.x, screen.width),
-                kept(point.y, place.height, screen.y, screen.height));
+    const Bounds place = GetBounds();
+    m_kept.reset();
+    m_x.Set(point.x - place.width / 2);
+    m_y.Set(point.y - place.height / 2);
+    KeepWithin(get_main_screen_rect());
+}
+
+// Smaller where there is no room for all of it. It goes back when there is, unless the painter has moved it since.
+void CustomWindow::KeepWithin(const Bounds& room)
+{
+    if (room.width < 1 || room.height < 1)
+        return;
+    const Bounds before = GetBounds();
+    const Bounds wanted = m_kept && m_kept->place == before ? m_kept->wanted : before;
+    const double share = std::min({1.0, double(room.width) / wanted.width, double(room.height) / wanted.height});
+    Bounds place = {0, 0, int32_t(wanted.width * share), int32_t(wanted.height * share)};
+    place.x = std::clamp(wanted.x, room.x, room.x + room.width - place.width);
+    place.y = std::clamp(wanted.y, room.y, room.y + room.height - place.height);
+    m_kept = {wanted, place};
+    SetRect(place);
+    if (place.width != before.width)
+        ArrangeChildren();
 }
 
 // In its middle, with the same share of it as before. The documents' scroll bars stay free.
@@ -286,8 +305,8 @@ void CustomWindow::DockToEdge()
     const Utility::Size usual = m_type->GetDefaultSize();
     const double ratio = usual.y > 0 ? double(usual.x) / usual.y : 1;
     const Utility::Size limited = LimitedSize(client.width * m_dockRatio, client.height * m_dockRatio);
-    const Utility::Size size = is_across(GetDock()) ? Utility::Size{limited.x, int32_t(limited.x / ratio)}
-                                                    : Utility::Size{int32_t(limited.y * ratio), limited.y};
+    const Utility::Size size = IsDockedTopOrBottom() ? Utility::Size{limited.x, int32_t(limited.x / ratio)}
+                                                     : Utility::Size{int32_t(limited.y * ratio), limited.y};
     POINT corner = {(client.width - size.x) / 2, (client.height - size.y) / 2};
     if (GetDock() == kDockTop)
         corner.y = 0;
@@ -390,7 +409,10 @@ void CustomWindow::Show()
     if (!m_loaded || !m_frame)
         return;
     Object::Show();
+    if (!GetDock())
+        KeepWithin(get_main_window_rect());
     SetAlpha(0, true);
+    bring_forward_among_palettes(m_frame->GetWindow());
     ShowWindow(m_frame->GetWindow(), SW_SHOWNOACTIVATE);
     ShowWindow(GetWindow(), SW_SHOWNOACTIVATE);
     m_type->ShowAnimated();
@@ -482,7 +504,8 @@ bool CustomWindow::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LR
     POINT point = message_point(l), on_screen = point;
     result = 0;
     switch (message) {
-    case WM_MOUSEACTIVATE:
+    case WM_MOUSEACTIVATE: // of every press, also on an element
+        bring_forward_among_palettes(m_frame->GetWindow());
         result = MA_NOACTIVATE;
         return true;
     case WM_SETCURSOR:
@@ -508,6 +531,9 @@ bool CustomWindow::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LR
             ReleaseCapture();
         ReleaseAt(point);
         return true;
+    case WM_CAPTURECHANGED:
+        m_drag.reset();
+        return false;
     case WM_ERASEBKGND:
         result = 1;
         return true;
@@ -559,7 +585,7 @@ void CustomWindow::ResizeTo(POINT point)
     } else if (m_aspect != Aspect::Free && GetDock()) {
         const Utility::Size usual = m_type->GetDefaultSize();
         const double ratio = usual.y > 0 ? double(usual.x) / usual.y : 1;
-        if (is_across(GetDock())) {
+        if (IsDockedTopOrBottom()) {
             width += 2 * std::abs(point.x - middle_x) - frame.width;
             height = width / ratio;
         } else {
@@ -580,7 +606,6 @@ void CustomWindow::ResizeTo(POINT point)
 
 void CustomWindow::ReleaseAt(POINT point)
 {
-    m_drag.reset();
     const HitArea area = m_type->HitTest(point);
     if (area == HitArea::Close) {
         if (IsVisibilityBound())

@@ -66,6 +66,7 @@ private:
 
     void SetSize(int32_t width, int32_t height);
     void DockToEdge();
+    void KeepWithin(const Utility::Bounds& room); // on the screen
     void FindAspectRatio();
     void LoadMetrics();
     void SaveMetrics() const;
@@ -84,12 +85,18 @@ private:
     double m_dockRatio = 0; // of the main window's edge
     float m_alpha = 1;
     bool m_loaded = false; // the program is ready to show it
+    struct Kept {
+        Utility::Bounds wanted, place;
+    };
+    std::optional<Kept> m_kept; // within the main window
     struct Drag {
         HitArea area;
         POINT last; // on the screen
     };
     std::optional<Drag> m_drag;
 };
+
+bool is_custom_window(HWND window); // of any of them
 
 namespace Win
 {

@@ -24,11 +24,6 @@ float border_width()
     return std::max(std::floor(unit() / 2), 1.0f);
 }
 
-bool is_across(uint16_t dock)
-{
-    return dock == kDockTop || dock == kDockBottom;
-}
-
 } // namespace
 
 StandardPalette::StandardPalette(CustomWindow& window) : CustomType(window)
@@ -38,7 +33,7 @@ StandardPalette::StandardPalette(CustomWindow& window) : CustomType(window)
 
 void StandardPalette::RecomputeSizes()
 {
-    const bool across = is_across(GetWindow().GetDock());
+    const bool across = GetWindow().IsDockedTopOrBottom();
     const double ratio = std::max(double(GetWindow().GetAspectRatio()), 0.01);
     const auto sized = [&](float scale, const Utility::Bounds& within) -> Utility::Size {
         const int32_t length = Limited(int32_t(double(scale) * (across ? within.width : within.height)));
@@ -105,7 +100,7 @@ Utility::Bounds StandardPalette::GetContentRect()
 {
     const FRect inner = InnerRect();
     const float border = border_width(), grip = 2 * unit();
-    const bool across = is_across(GetWindow().GetDock());
+    const bool across = GetWindow().IsDockedTopOrBottom();
     const float dx = across ? grip : border, dy = across ? border : grip;
     return {int32_t(inner.x + dx), int32_t(inner.y + dy), std::max(int32_t(inner.width - 2 * dx), 0),
             std::max(int32_t(inner.height - 2 * dy), 0)};
@@ -122,7 +117,7 @@ HitArea StandardPalette::HitTest(POINT point)
     const Utility::Bounds content = GetContentRect();
     if (!Shape(InnerRect()).Contains(float(point.x), float(point.y)))
         return HitArea::Outside;
-    const bool across = is_across(GetWindow().GetDock());
+    const bool across = GetWindow().IsDockedTopOrBottom();
     const int32_t at = across ? point.x - content.x : point.y - content.y;
     const bool grip = at < 0 || at >= (across ? content.width : content.height);
     return !grip ? HitArea::Body : across ? HitArea::Left : HitArea::Top;

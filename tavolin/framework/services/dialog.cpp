@@ -261,11 +261,12 @@ Button* Dialog::Run()
     m_running = true;
     m_result = nullptr;
     {
+        const HWND keys = GetFocus(); // a field may have taken them
         const ModalMenuBar menus;
         const ModalScope modal(GetWindow());
         set_cursor(cursor_arrow);
         Show();
-        SetFocus(GetWindow());
+        SetFocus(keys && IsChild(GetWindow(), keys) ? keys : GetWindow());
         RunModal();
         Hide();
     }

@@ -37,7 +37,8 @@ MouseOverTracker::Entry* MouseOverTracker::Find(const IMouseTrackedObject* objec
 
 void MouseOverTracker::Register(IMouseTrackedObject* object)
 {
-    m_entries.push_back({object, {}});
+    if (!Find(object)) // windows finish loading once more for each layout inside
+        m_entries.push_back({object, {}});
 }
 
 void MouseOverTracker::Unregister(IMouseTrackedObject* object)

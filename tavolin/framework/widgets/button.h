@@ -111,6 +111,7 @@ public:
     // --- Its window (button_window.cpp)
     void SetBounds(int32_t x, int32_t y, int32_t width, int32_t height) override;
     void Hide() override;
+    void Invalidate() override;
     bool HasCaption() const override { return m_manner.type != ButtonType::Tactiva && HostedControl::HasCaption(); }
     Utility::Size GetCaptionExtent() override;
     int32_t GetNormalWidth() override;
@@ -247,7 +248,6 @@ public:
     using Framework::Button::Button;
 
     void BindDataSource() override;
-    void Invalidate() override;
     int32_t GetNormalHeight() override;
 
 protected:

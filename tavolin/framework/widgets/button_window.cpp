@@ -80,7 +80,10 @@ uint32_t Button::GetControlStyle() const
 {
     const bool native = !GetCaption().empty() && m_imagePath.empty() && m_manner.type != ButtonType::Tactiva &&
                         m_manner.type != ButtonType::Iconic;
-    const uint32_t kind = !native ? BS_OWNERDRAW : m_manner.default_pushed ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON;
+    const uint32_t kind = !native                   ? BS_OWNERDRAW
+                          : m_manner.toggle         ? BS_PUSHLIKE | BS_CHECKBOX
+                          : m_manner.default_pushed ? BS_DEFPUSHBUTTON
+                                                    : BS_PUSHBUTTON;
     return kind | WS_CLIPSIBLINGS | WS_TABSTOP;
 }
 
@@ -88,7 +91,7 @@ uint32_t Win::W2K::Button::GetControlStyle() const
 {
     constexpr uint32_t common = WS_CLIPSIBLINGS | WS_TABSTOP;
     if (!GetCaption().empty() && m_imagePath.empty())
-        return common | BS_PUSHBUTTON;
+        return common | (m_manner.toggle ? BS_PUSHLIKE | BS_CHECKBOX : BS_PUSHBUTTON);
     if (m_manner.type == ButtonType::Iconic || m_manner.type == ButtonType::Tactiva)
         return common | BS_OWNERDRAW;
     if (!m_manner.toggle)
@@ -107,11 +110,11 @@ void Win::W2K::Button::BindDataSource()
     }
 }
 
-void Win::W2K::Button::Invalidate()
+void Button::Invalidate()
 {
-    if (m_manner.toggle && m_manner.type != ButtonType::Iconic)
+    if (m_manner.toggle) // controls that draw themselves show it
         SendMessage(GetInnerWindow(), BM_SETCHECK, m_manner.pushed, 0);
-    Framework::Button::Invalidate();
+    HostedControl::Invalidate();
 }
 
 void Button::Hide()

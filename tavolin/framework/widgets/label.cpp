@@ -139,6 +139,13 @@ void Label::FitFontToSize(int width, int height)
     SetFontSize(std::floor(std::min({float(height) * 0.8F, float(width) * 1.75F / characters, m_wantedSize.GetOr(0)})));
 }
 
+void Label::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
+{
+    HostedControl::SetBounds(x, y, width, height);
+    if (m_wantedSize.FollowsMainWindow())
+        SetFontSize(m_wantedSize.Get());
+}
+
 bool Label::FitToContent(Bounds& place)
 {
     if (!GetTextStyle().Has(TextAlignment::Scale) || GetCaption().empty())

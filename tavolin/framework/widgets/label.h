@@ -28,6 +28,7 @@ public:
     void OnDataChanged(DataBinding::IDataSource* source) override;
     void SetCaption(const std::wstring& text) override;
     void HandleNotification(const std::string& name, NotificationMap& arguments) override;
+    void SetBounds(int32_t x, int32_t y, int32_t width, int32_t height) override;
     bool FitToContent(Utility::Bounds& place) override;
     Utility::IDrawingTraits* GetDrawingTraits() override { return &m_traits; }
     int32_t GetNormalWidth() override;

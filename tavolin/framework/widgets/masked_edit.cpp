@@ -182,8 +182,9 @@ void MaskedEdit::Commit()
 
 void MaskedEdit::Store()
 {
-    const std::wstring text = WithoutRefused(GetText());
-    if (text == m_shown || (text.empty() && GetNumberFormatter()))
+    const std::wstring written = GetText();
+    const std::wstring text = WithoutRefused(written);
+    if (written == m_shown || text == m_shown || (text.empty() && GetNumberFormatter()))
         return;
     m_shown = text;
     m_storing = true;
@@ -259,6 +260,8 @@ Utility::Size MaskedEdit::GetCaptionExtent()
 
 void MaskedEdit::SetBounds(int32_t x, int32_t y, int32_t width, int32_t height)
 {
+    if (m_fontSize.FollowsMainWindow())
+        set_window_font_height(GetInnerWindow(), int(m_fontSize.Get()));
     HostedControl::SetBounds(x, y, width, height == Utility::kUnset ? height : std::min(height, GetCaptionExtent().y));
     if (GetFocus() != GetInnerWindow())
         ShowValue(); // a path is cut to the new width

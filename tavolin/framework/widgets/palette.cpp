@@ -127,7 +127,8 @@ void Palette::FinishLoading()
 {
     if (m_arranged) {
         ArrangeChildren();
-        join_palettes(*this);
+        if (!std::exchange(m_joined, true)) // layouts inside finish it again
+            join_palettes(*this);
         SetVisibleByDefault(false); // the painter's choice is kept
     }
     WindowElement::FinishLoading();
@@ -252,8 +253,10 @@ void Palette::UpdateLayout()
 {
     if (m_arranged)
         return ArrangeChildren();
-    if (!GetDock() && HasStyle(ForceChild))
+    if (!GetDock() && (HasStyle(ForceChild) || FollowsMainWindow())) {
         ReapplyBounds();
+        Invalidate();
+    }
     Object::UpdateLayout();
 }
 

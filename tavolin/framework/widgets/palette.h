@@ -93,6 +93,7 @@ private:
     uint32_t m_windowStyle = 0;
     bool m_screenBound = false;
     bool m_arranged = false;
+    bool m_joined = false;
     std::optional<int32_t> m_focusCount;
     std::unique_ptr<TouchInertiaHandler> m_inertia;
 };

@@ -31,6 +31,7 @@ public:
     }
 
     int HeightFor(int /*width*/) const override { return std::max(m_designed.height, 1); }
+    int UsualWidth() const override { return std::max(m_designed.width, 0); }
     int LeastHeight() const override
     {
         return m_palette.GetWindowStyle() & Palette::Resize ? std::min(m_palette.GetNormalHeight(), HeightFor(0)) : 0;

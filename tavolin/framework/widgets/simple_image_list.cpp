@@ -60,6 +60,7 @@ void SimpleImageListControl::PrepareButton(Button& button)
     button.SetImageAlign(ImageAlign::SizeToFit);
     button.SetColorize(m_colorize);
     button.SetRetainFocus(true);
+    button.SetFramed();
 }
 
 void SimpleImageListControl::FinishButton(Button&) {}

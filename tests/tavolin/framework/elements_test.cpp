@@ -263,6 +263,16 @@ TEST_F(Elements, AFieldThatIsLeftAsItWasKeepsTheExactValue)
     EXPECT_EQ(size.GetValue(), fixed(12.3456));
 }
 
+// Not all characters of a name can be typed into such a field.
+TEST_F(Elements, AFieldThatIsLeftAsItWasKeepsEveryCharacter)
+{
+    DataSource<std::wstring> name("test-name", L"it's red.png");
+    Show(R"(<masked-edit tool-tip="name" width="200" data-source="test-name" format="path"/>)");
+    Click(Find<Object>(L"name"));
+    SetFocus(program_windows().main);
+    EXPECT_EQ(name.GetValue(), L"it's red.png");
+}
+
 TEST_F(Elements, AListThatDropsDownStoresTheEntryThatWasChosen)
 {
     DataSource<int16_t> place("test-place", 3);

@@ -4,6 +4,7 @@
 #include "tavolin/framework/core/layout_loader.h"
 #include "tavolin/framework/widgets/container.h"
 #include "tavolin/framework/widgets/group.h"
+#include "tavolin/upcalls/interface_state.h"
 #include "tests/tavolin/app/scratch_folder.h"
 
 #include <filesystem>
@@ -199,6 +200,16 @@ TEST_F(Layouts, AreFoundWhateverTheProgramsFolderIsCalled)
     load_all_layouts();
     ASSERT_EQ(ItemFactory::Instance().TopLevelElements().size(), 1u);
     EXPECT_FALSE(framework_resource_path(L"Top.xml").empty());
+}
+
+TEST_F(Layouts, AskAgainForCommandsWhenADialogHasClosed)
+{
+    set_menu_bar_modal(true);
+    const auto top = Load(R"(<container enabled="proxy-dispatcher: MenuFile|Open;"/>)");
+    EXPECT_FALSE(top->IsEnabled());
+    set_menu_bar_modal(false);
+    top->Notify("close-modal");
+    EXPECT_TRUE(top->IsEnabled());
 }
 
 TEST_F(Layouts, LeaveSharedValuesAloneWhileADialogIsOpen)

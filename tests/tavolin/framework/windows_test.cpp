@@ -69,6 +69,22 @@ TEST_F(ADialog, EndsWithTheButtonThatIsClicked)
     EXPECT_GT(ok.top, (window.top + window.bottom) / 2);
 }
 
+TEST_F(LayoutWindows, ADialogLeavesTheKeysToTheFieldThatWantsThem)
+{
+    DataBinding::DataSource<std::wstring> name("test-name", L"");
+    const auto dialog = Load<Dialog>(R"(<dialog width="300" height="120" ok-button="true default">
+        <masked-edit data-source="test-name" width="100" keyboard-focus="true"/> </dialog>)");
+    screen.WhenWaiting([&, typed = false]() mutable {
+        if (std::exchange(typed, true))
+            return false;
+        screen.TypeText(L"Dry");
+        screen.TypeKey(VK_RETURN);
+        return true;
+    });
+    EXPECT_EQ(dialog->Run(), dialog->GetOkButton());
+    EXPECT_EQ(name.GetValue(), L"Dry");
+}
+
 TEST_F(LayoutWindows, SetValuesAlongAnArc)
 {
     DataBinding::DataSource<int32_t> value{"arc-value", 0};

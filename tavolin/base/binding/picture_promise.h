@@ -1,3 +1,0 @@
-#pragma once
-
-#include "tavolin/base/pictures/picture_promise.h" // where it is now
