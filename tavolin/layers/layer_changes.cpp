@@ -16,6 +16,7 @@
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/shapes/point_selection.h"
+#include "tavolin/shapes/shape_marks.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_block.h"
 #include "tavolin/text/text_layers.h"
@@ -74,8 +75,10 @@ void take_masking(canvas& document, const cruiser& from)
 void note_layer_changed(canvas* document, cruiser* changed)
 {
     update_plugin_layers_rect(document, changed == document ? nullptr : changed, nullptr, true, true);
-    if (changed)
-        invalidate_text_marks(*document, *changed);
+    if (!changed || changed == document)
+        return;
+    invalidate_text_marks(*document, *changed);
+    invalidate_point_marks(*document, *changed);
 }
 
 void offset_layer(cruiser* moved, int dh, int dv)

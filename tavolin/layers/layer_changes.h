@@ -16,7 +16,7 @@ struct ChosenLayers;
 
 // What every layer command needs: mark a layer as changed, move it, make it current, leave it.
 
-// Queues the redraw of a layer, or of all when it is the document itself.
+// Queues the redraw of a layer with its marks, or of all when it is the document itself.
 void note_layer_changed(canvas* document, cruiser* changed);
 
 // `extend` toggles the layer and keeps the others selected.

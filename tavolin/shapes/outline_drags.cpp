@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/string_commands.h"
@@ -448,7 +449,7 @@ void OutlineDrag::Begin()
 {
     for (const OutlineState& before : m_before) {
         m_pressed.emplace_back(before.Layer());
-        redraw_shape(m_document, before.Layer());
+        note_layer_changed(&m_document, &before.Layer());
     }
 }
 
@@ -457,13 +458,13 @@ void OutlineDrag::Move(TNxPoint to)
     m_last = to;
     m_changed = true;
     for (const OutlineState& pressed : m_pressed) {
-        redraw_shape(m_document, pressed.Layer());
+        note_layer_changed(&m_document, &pressed.Layer());
         pressed.Restore();
     }
     Change(to);
     for (const OutlineState& pressed : m_pressed) {
         refresh_shape(pressed.Layer());
-        redraw_shape(m_document, pressed.Layer());
+        note_layer_changed(&m_document, &pressed.Layer());
     }
     update_layer_position_readout(true);
 }
@@ -486,9 +487,9 @@ void OutlineDrag::End()
 void OutlineDrag::Cancel()
 {
     for (const OutlineState& before : m_before) {
-        redraw_shape(m_document, before.Layer());
+        note_layer_changed(&m_document, &before.Layer());
         before.Restore();
-        redraw_shape(m_document, before.Layer());
+        note_layer_changed(&m_document, &before.Layer());
     }
 }
 

@@ -1,8 +1,8 @@
 #include "tavolin/shapes/point_marquee.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/shapes/point_selection.h"
-#include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
 
@@ -72,7 +72,7 @@ void pick_touched(canvas& document, const TNxRect& area, const Pick& pick)
         if (!can_be_hit(layer) || !shape_touches_rect(layer, area))
             return;
         pick(layer);
-        redraw_shape(document, layer);
+        note_layer_changed(&document, &layer);
     });
 }
 

@@ -5,6 +5,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_storage.h"
@@ -39,7 +40,7 @@ void set_selection(canvas& document, cruiser& object, uint32_t selection)
     if (object.type == CruiserType::Shape) {
         auto& layer = static_cast<shape&>(object);
         if (selection || shape_has_selection(layer))
-            redraw_shape(document, layer);
+            note_layer_changed(&document, &layer);
         for_each_outline(layer, [&](shape& outline) {
             for (shape_point& point : outline.points)
                 point.flags = (point.flags & ~point_flag::any_selection) | selection;
@@ -359,7 +360,7 @@ void step_selected_point(canvas& document, PointStep step)
                                                     : last;
     only.outline->points[size_t(only.index)].flags &= ~point_flag::selected;
     only.outline->points[size_t(place)].flags |= point_flag::selected;
-    redraw_shape(document, *only.layer);
+    note_layer_changed(&document, only.layer);
     record_point_selection(document);
 }
 

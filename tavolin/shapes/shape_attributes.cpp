@@ -6,6 +6,7 @@
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
 #include "tavolin/interface/value_commands.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/shapes/attribute_scripts.h"
 #include "tavolin/shapes/point_selection.h"
@@ -289,10 +290,10 @@ void change_look(canvas& document, const ShapeLook& look, const ShapeAttributeSe
 {
     DocumentChange change(document);
     for (shape* const object : unlocked_selected_shapes(document)) {
-        redraw_shape(document, *object);
+        note_layer_changed(&document, object);
         give_look(*object, look, which);
         refresh_shape(*object);
-        redraw_shape(document, *object);
+        note_layer_changed(&document, object);
     }
     change.IsDrawn();
     change.Finish();

@@ -2,7 +2,6 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/memory_shortage.h"
@@ -11,22 +10,6 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
-
-void redraw_shape(canvas& document, shape& layer)
-{
-    constexpr int mark_size = 5; // in the window
-    note_layer_changed(&document, &layer);
-    if (!document.view || layer.points.empty())
-        return;
-    TNxRect bounds = shape_control_bounds(layer);
-    bounds.Union(layer.extent);
-    Rect shown = {INT16_MAX, INT16_MAX, INT16_MIN, INT16_MIN};
-    for (const TNxPoint corner : {bounds.TopLeft(), bounds.TopRight(), bounds.BottomLeft(), bounds.BottomRight()}) {
-        const Point place = document.PictureFixedToWindowPoint(corner);
-        shown = united_rects(shown, {place.v, place.h, place.v, place.h});
-    }
-    document.view->InvalidateWindowRect(widened_rect(shown, mark_size));
-}
 
 ShapeEdit::ShapeEdit(canvas& document, uint16_t undo_name, Keeps keeps) : m_document(document), m_change(document)
 {
@@ -44,7 +27,7 @@ ShapeEdit::~ShapeEdit()
     show_within_memory([this] {
         for (shape* const layer : m_touched) {
             refresh_shape(*layer);
-            redraw_shape(m_document, *layer);
+            note_layer_changed(&m_document, layer);
             if (cruiser* const row = find_top_level_ancestor(m_document, layer); row && row->type == CruiserType::Group)
                 update_group_bounds(static_cast<cruiser_group&>(*row));
         }
@@ -59,7 +42,7 @@ void ShapeEdit::Touch(shape& layer)
 {
     if (std::ranges::find(m_touched, &layer) != m_touched.end())
         return;
-    redraw_shape(m_document, layer);
+    note_layer_changed(&m_document, &layer);
     m_touched.push_back(&layer);
 }
 
@@ -94,10 +77,7 @@ void ShapeEdit::Add(cruiser& made, ListLink& below)
 void ShapeEdit::Remove(cruiser& object)
 {
     note_layer_changed(&m_document, &object);
-    if (object.type == CruiserType::Shape) {
-        redraw_shape(m_document, static_cast<shape&>(object));
-        std::erase(m_touched, &object);
-    }
+    std::erase(m_touched, &object);
     if (m_document.current_layer == &object)
         m_document.current_layer = nullptr;
     undo_entry_add_removed_layer(&object);

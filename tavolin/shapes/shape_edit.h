@@ -9,9 +9,6 @@
 
 struct canvas;
 
-// Asks the view for what a shape covers, and for the marks of its points.
-void redraw_shape(canvas& document, shape& layer);
-
 // One change of shapes as one undo step, named by the opcode of its script command. At the end it brings bounds, view
 // and palettes in line.
 class ShapeEdit

@@ -4,10 +4,12 @@
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/toolbox/port_colours.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/shapes/shape_preferences.h"
+#include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -118,4 +120,28 @@ void draw_edit_marks_of_picture(canvas& document)
     });
     rgb_fore_color(0);
     PenNormal();
+}
+
+static void invalidate_marks_of(canvas& document, const shape& layer)
+{
+    constexpr int mark_size = 5; // in the window
+    if (!document.view || layer.points.empty())
+        return;
+    TNxRect bounds = shape_control_bounds(layer);
+    bounds.Union(layer.extent);
+    Rect shown = {INT16_MAX, INT16_MAX, INT16_MIN, INT16_MIN};
+    for (const TNxPoint corner : {bounds.TopLeft(), bounds.TopRight(), bounds.BottomLeft(), bounds.BottomRight()}) {
+        const Point place = document.PictureFixedToWindowPoint(corner);
+        shown = united_rects(shown, {place.v, place.h, place.v, place.h});
+    }
+    document.view->InvalidateWindowRect(widened_rect(shown, mark_size));
+}
+
+void invalidate_point_marks(canvas& document, cruiser& changed)
+{
+    if (changed.type == CruiserType::Shape)
+        invalidate_marks_of(document, static_cast<shape&>(changed));
+    else if (is_container(changed) && is_shape_tool(current_tool_kind()))
+        for_each_shape_in(static_cast<cruiser_group&>(changed),
+                          [&](const shape& member) { invalidate_marks_of(document, member); });
 }

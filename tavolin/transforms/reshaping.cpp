@@ -24,6 +24,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
 #include "tavolin/layers/hidden_layers.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_locks.h"
@@ -33,7 +34,6 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/outline_state.h"
-#include "tavolin/shapes/shape_edit.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/quad_mapping.h"
 #include "tavolin/transforms/reshaped_guides.h"
@@ -231,9 +231,9 @@ void reshape_outline(canvas& document, cruiser& item, const transform_quad& quad
         return TNxPoint{nearest_fixed(moved.x), nearest_fixed(moved.y)};
     };
     undo_entry_save_shape_outline(drawn);
-    redraw_shape(document, drawn);
+    note_layer_changed(&document, &drawn);
     change_shape_points(drawn, place);
-    redraw_shape(document, drawn);
+    note_layer_changed(&document, &drawn);
 }
 
 class RemovedSelectionChange : public UndoChange

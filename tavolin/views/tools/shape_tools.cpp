@@ -201,14 +201,14 @@ std::unique_ptr<OutlineDrag> CShapeTool::SelectAt(const DocMouseEvent& event, bo
         if (!toggle && !(point.flags & point_flag::selected))
             deselect_all_points(document);
         pick_point(*anchor->outline, anchor->index, toggle);
-        redraw_shape(document, *anchor->layer);
+        note_layer_changed(&document, anchor->layer);
         drags = point.flags & point_flag::selected;
     } else {
         if (!toggle && !(target && shape_all_points_selected(*target)))
             deselect_all_points(document);
         if (target) {
             shape_toggle_all_points(*target, toggle);
-            redraw_shape(document, *target);
+            note_layer_changed(&document, target);
             drags = shape_all_points_selected(*target);
         }
     }

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "platform/screen/memory_screen.h"
 #include "tavolin/base/files/dialog_locations.h"
+#include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colour_set_file.h"
+#include "tavolin/colour/colour_set_palette.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include <algorithm>
@@ -130,4 +133,31 @@ TEST(ColourSet, ShowsHowABrushVariesItsColours)
         EXPECT_NEAR(int(same >> shift & 0xFF), int(plain.rgb >> shift & 0xFF), 3);
     EXPECT_GT(darker, 30);
     EXPECT_GT(lighter, 30);
+}
+
+TEST(ColourSetList, ScrollsToWhatIsRevealed)
+{
+    MemoryScreen screen;
+    constexpr uint32_t last = 0x123456;
+    ColorSet set;
+    set.squares.resize(500);
+    set.squares.back().rgb = last;
+    use_color_set(set);
+    ColourSetPalette palette;
+    palette.SetBounds({0, 0, 200, 200});
+    palette.Show(true);
+    const auto shows_last = [&] {
+        screen.RunUntilIdle();
+        int pixels = 0;
+        for (int y = 0; y < 200; ++y)
+            for (int x = 0; x < 200; ++x)
+                pixels += screen.Pixel(x, y) == last;
+        return pixels > 0;
+    };
+    EXPECT_FALSE(shows_last());
+    reveal_square(499);
+    EXPECT_TRUE(shows_last());
+    show_squares_from_the_top();
+    EXPECT_FALSE(shows_last());
+    use_color_set({});
 }

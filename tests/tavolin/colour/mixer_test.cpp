@@ -65,6 +65,32 @@ TEST_F(Mixer, OilLaysTheCurrentColourWithoutGaps)
     EXPECT_EQ(pad.PixelAt(300, 300), 0u);
 }
 
+// Rows of light pixels with paint on both sides: a few stand between the bristles at both ends of a stroke.
+TEST_F(Mixer, OilHasNoCracksWhereTheBrushTurns)
+{
+    oil.SetBrushSize(48);
+    for (int stroke = 0; stroke < 80; ++stroke) {
+        pad.Clear();
+        const float radius = 30 + float(stroke % 5) * 25, step = 4 + float(stroke % 7) * 2;
+        const auto on_arc = [&](float way) {
+            const float angle = float(stroke) * 0.7f + way / radius;
+            return PadPoint{std::round(300 + radius * std::cos(angle)), std::round(300 + radius * std::sin(angle))};
+        };
+        constexpr float length = 90;
+        oil.StrokeDown(pad.Pixels(), {on_arc(0)});
+        for (float way = step; way < length; way += step)
+            oil.StrokeMove(pad.Pixels(), {on_arc(way)});
+        oil.StrokeUp(pad.Pixels(), {on_arc(length)});
+        const auto covered = [&](int x, int y) { return alpha_of(pad.PixelAt(x, y)) > 240; };
+        int cracked = 0;
+        for (int y = 100; y < 500; ++y)
+            for (int x = 100; x < 500; ++x)
+                cracked += alpha_of(pad.PixelAt(x, y)) < 160 &&
+                           ((covered(x - 2, y) && covered(x + 2, y)) || (covered(x, y - 2) && covered(x, y + 2)));
+        EXPECT_LT(cracked, 20) << "stroke " << stroke;
+    }
+}
+
 TEST_F(Mixer, KnifeOnlyMovesWhatLiesOnThePad)
 {
     Stroke(knife, {200, 200}, {400, 200});

@@ -1,5 +1,10 @@
 #include "tavolin/colour/wheel_geometry.h"
 
+#include "platform/drawing/bitmap.h"
+#include "platform/toolbox/events.h"
+#include "tavolin/colour/colour_wheel.h"
+#include "tavolin/colour/current_colours.h"
+
 namespace
 {
 
@@ -65,4 +70,24 @@ TEST(ColourWheel, MixesColoursWithoutSteps)
     EXPECT_EQ(smooth_hls_to_rgb(0x00FF8000) & 0xFF, 255u);
     EXPECT_EQ(smooth_hls_to_rgb(0x80FF8000) >> 8, 0xFFFFu) << "yellow lies opposite of blue";
     EXPECT_EQ(smooth_hls_to_rgb(0x33007F00), 0x7F7F7Fu);
+}
+
+TEST(ColourWheel, MarksTheSameColourInEverySize)
+{
+    current_colors().selected = &current_colors().main;
+    set_selected_color_rgb(0xC04030);
+    const auto draw = [](CColorWheelBuddy& panel, int32_t side) {
+        NativeBitmap shown(side, side);
+        {
+            Graphics graphics(shown);
+            panel.Draw(graphics, {0, 0, side, side});
+        }
+        return std::vector<uint32_t>(shown.Row(0), shown.Row(side));
+    };
+    CColorWheelBuddy panel, fresh;
+    draw(panel, 300);
+    EventRecord left = {};
+    left.message = kLeftArrowCharacter;
+    panel.Key(left, {0, 0, 300, 300});
+    EXPECT_EQ(draw(panel, 200), draw(fresh, 200));
 }

@@ -201,22 +201,23 @@ TEST(FrisketCurves, FitRoundOutlinesClosely)
 
 TEST(FrisketCurves, FollowOutlinesWithPointedEnds)
 {
-    for (const double lower : {30.0, 0.0, -15.0}) { // a leaf, half of one, a crescent
-        std::vector<TNxPoint> outline;
-        const auto arch = [](int x, double height) { return 100 + height * std::sin(x * std::numbers::pi / 200); };
-        for (int x = 0; x <= 200; ++x)
-            outline.push_back(at(x, std::round(arch(x, -30))));
-        for (int x = 199; x >= 0; --x)
-            outline.push_back(at(x, std::round(arch(x, lower))));
-        const owned_frisket path = polygon(outline);
-        fit_frisket_curves(*path, false);
-        points_from_control_points(*path);
-        for (const TNxPoint& drawn : path->points) {
-            double nearest = 100;
-            for (const TNxPoint& point : outline)
-                nearest = std::min(nearest, distance(point, drawn));
-            EXPECT_LT(nearest, 2.2) << drawn.x / one << ", " << drawn.y / one << " of " << lower;
-        }
+    constexpr int width = 400;
+    const auto arch = [](int x, double height) { // in quarters of pixels, as soft edges are traced
+        return std::round(4 * (100 + height * std::sin(x * std::numbers::pi / width))) / 4;
+    };
+    std::vector<TNxPoint> leaf;
+    for (int x = 0; x <= width; ++x)
+        leaf.push_back(at(x, arch(x, -80)));
+    for (int x = width - 1; x >= 0; --x)
+        leaf.push_back(at(x, arch(x, 200)));
+    const owned_frisket path = polygon(leaf);
+    fit_frisket_curves(*path, false);
+    points_from_control_points(*path);
+    for (const TNxPoint& drawn : path->points) {
+        double nearest = width;
+        for (const TNxPoint& point : leaf)
+            nearest = std::min(nearest, distance(point, drawn));
+        EXPECT_LT(nearest, 2.2) << "at " << drawn.x / one << ", " << drawn.y / one;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_moves.h"
@@ -386,4 +387,28 @@ TEST_F(TextsOnScreen, CommandReachesShapesBesideThem)
     EXPECT_NEAR(bounds.top, 60, 2);
     EXPECT_NEAR(bounds.left, 80, 2);
     EXPECT_EQ(bounds.right, 300);
+}
+
+TEST_F(TextsOnScreen, PointsOfShapesGoAlongToo)
+{
+    new_tool(ToolKind::ShapeSelection);
+    shape& drawn = new_shape_from_rect(*document, {100, 200, 150, 260}, ShapeKind::Oval);
+    for (shape_point& point : drawn.points)
+        point.flags |= point_flag::any_selection;
+    drawn.points[0].c1 = {320 << 16, 60 << 16};
+    refresh_shape(drawn);
+    Area().Invalidate();
+    const auto seen = [&] {
+        screen.RunUntilIdle();
+        std::vector<uint32_t> pixels;
+        for (int16_t v = 20; v < 250; ++v)
+            for (int16_t h = 150; h < 500; ++h)
+                pixels.push_back(Shown(h, v));
+        return pixels;
+    };
+    seen();
+    move_selected_layers(0, 40);
+    const std::vector<uint32_t> moved = seen();
+    Area().Invalidate();
+    EXPECT_EQ(moved, seen());
 }
