@@ -24,7 +24,8 @@ public:
     ColourLoan(const ColourLoan&) = delete;
     ColourLoan& operator=(const ColourLoan&) = delete;
 
-    static bool IsOn();
+    static int Count(); // of those that last
+    static bool IsOn() { return Count() > 0; }
 
 private:
     const ColourReturn m_returns;

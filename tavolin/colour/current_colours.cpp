@@ -182,9 +182,9 @@ ColourLoan::~ColourLoan()
     --loans;
 }
 
-bool ColourLoan::IsOn()
+int ColourLoan::Count()
 {
-    return loans > 0;
+    return loans;
 }
 
 uint32_t main_color_choices()

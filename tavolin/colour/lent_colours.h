@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/base/toolbox/random_numbers.h"
+#include "tavolin/colour/colour_choices.h"
 #include "tavolin/colour/colour_return.h"
 #include "tavolin/colour/current_colours.h"
 
@@ -10,7 +11,7 @@ class LentColours
 {
 public:
     using Chosen = std::function<void(bool is_main, uint32_t rgb)>;
-    LentColours(uint32_t main, uint32_t additional, Chosen chosen);
+    LentColours(uint32_t main, uint32_t additional, const Chosen& chosen);
     ~LentColours();
     LentColours(const LentColours&) = delete;
     LentColours& operator=(const LentColours&) = delete;
@@ -18,14 +19,9 @@ public:
     void Show(uint32_t main, uint32_t additional); // as if the painter had not chosen them
 
 private:
-    void Tell();
-
     const RepeatableRandomNumbers m_numbers; // brushes vary each colour by chance, but scripts hear of none
     const ColourLoan m_loan;
     const PaintColour m_painters_main, m_painters_additional;
     const bool m_main_was_selected;
-    const Chosen m_chosen;
-    uint32_t m_main = 0, m_additional = 0; // that were shown last
-    bool m_shows = false;
-    int m_listener = 0;
+    ColourChoices m_main, m_additional;
 };

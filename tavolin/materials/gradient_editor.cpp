@@ -109,6 +109,8 @@ public:
 
     void TakeChosenColour()
     {
+        if (ColourLoan::IsOn()) // a sample is painted
+            return;
         const PaintColour* const selected = current_colors().selected;
         const bool other_one = std::exchange(m_selected_colour, selected) != selected;
         if (!selected || other_one || !m_edit.SelectedPoint() || selected->rgb == SelectedColour())

@@ -7,7 +7,6 @@
 #include "platform/toolbox/port_graphics.h"
 #include "platform/toolbox/port_scopes.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
-#include "tavolin/colour/current_colours.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,12 +25,6 @@ LightControls::LightControls(EffectDialog& dialog, CEmap& map, const Items& item
 {
     m_shown.exposure = nearest_fixed(map.exposure);
     m_shown.ball_exposure = Fixed(std::min(LightBall::BestExposure(map), 1.0f) * 65536);
-}
-
-LightControls::~LightControls()
-{
-    if (m_listener)
-        stop_listening_to_colors(*m_listener);
 }
 
 void LightControls::AddToDialog()
@@ -57,16 +50,12 @@ void LightControls::AddToDialog()
 
 void LightControls::FollowCurrentColour()
 {
-    m_current_colour = current_colors().main.rgb;
-    m_listener = listen_to_colors([this] { TakeCurrentColour(); });
+    m_choices.emplace(FollowedColour::Main, [this](uint32_t rgb) { TakeColour(rgb); });
 }
 
-void LightControls::TakeCurrentColour()
+void LightControls::TakeColour(uint32_t rgb)
 {
-    if (current_colors().main.rgb == m_current_colour)
-        return;
-    m_current_colour = current_colors().main.rgb;
-    m_shown.colour = m_current_colour & 0xFFFFFF;
+    m_shown.colour = rgb;
     if (!Take())
         return;
     const CurrentPort port(m_dialog.Dialog());

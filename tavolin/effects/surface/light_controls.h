@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/colour/colour_choices.h"
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/surface/light_ball.h"
 
@@ -20,7 +21,6 @@ public:
 
     // `lights_changed` comes while a light is dragged, after the map was computed anew.
     LightControls(EffectDialog& dialog, CEmap& map, const Items& items, std::function<void()> lights_changed);
-    ~LightControls();
     LightControls(const LightControls&) = delete;
     LightControls& operator=(const LightControls&) = delete;
 
@@ -46,7 +46,7 @@ private:
     LightBall Ball() const;
     MapLight& Chosen();
     void ShowChosen();
-    void TakeCurrentColour();
+    void TakeColour(uint32_t rgb);
     void Press(Point press);
     bool Add();
     MapLight TakeOutChosen();
@@ -59,7 +59,6 @@ private:
     const std::function<void()> m_lights_changed;
     int m_chosen = 0;
     int16_t m_with_marks = 1;
-    Values m_shown, m_taken;       // by the controls; into the map
-    uint32_t m_current_colour = 0; // of the painter
-    std::optional<int> m_listener;
+    Values m_shown, m_taken; // by the controls; into the map
+    std::optional<ColourChoices> m_choices;
 };

@@ -6,6 +6,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
+#include "tavolin/colour/colour_choices.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
@@ -242,12 +243,7 @@ public:
         m_dialog.AddPicturePlaces(picking_cursor, [this](Point place) { PickColour(place); });
         m_dialog.changed = [this] { TakeSettings(); };
         m_dialog.accepting = [this] { return !m_has_changed || AskToApply(); };
-        m_listener = listen_to_colors([this] { TakeCurrentColour(); });
-    }
-    ~SpotColourDialog()
-    {
-        if (m_listener)
-            stop_listening_to_colors(*m_listener);
+        m_choices.emplace(FollowedColour::Main, [this](uint32_t rgb) { TakeInk(rgb); });
     }
     SpotColourDialog(const SpotColourDialog&) = delete;
     SpotColourDialog& operator=(const SpotColourDialog&) = delete;
@@ -316,12 +312,9 @@ private:
     }
 
     // The ink follows the painter's colour.
-    void TakeCurrentColour()
+    void TakeInk(uint32_t rgb)
     {
-        const uint32_t colour = current_colors().main.rgb & 0xFFFFFF;
-        if (colour == m_current_colour)
-            return;
-        m_settings.ink = m_current_colour = colour;
+        m_settings.ink = rgb;
         m_has_changed = true;
         const CurrentPort port(m_dialog.Dialog());
         m_dialog.RefreshItem(kInk);
@@ -343,8 +336,7 @@ private:
     Settings m_settings;
     EffectDialog m_dialog;
     std::array<Fixed, std::size(sliders)> m_values = {};
-    uint32_t m_current_colour = current_colors().main.rgb & 0xFFFFFF;
-    std::optional<int> m_listener;
+    std::optional<ColourChoices> m_choices;
     std::vector<Settings> m_applied;                       // a layer of ink each
     bool m_has_changed = true, m_has_just_applied = false; // since the last layer of ink
     std::optional<DocumentChange> m_change;                // from the first one on

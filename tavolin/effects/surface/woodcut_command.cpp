@@ -5,6 +5,7 @@
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/record_fields.h"
+#include "tavolin/colour/colour_choices.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_dialog.h"
@@ -288,12 +289,7 @@ public:
         m_dialog.AddButton(kSave, [this] { m_presets->Save(preset_of(m_woodcut)); });
         ShowSettings();
         m_dialog.changed = [this] { TakeChange(); };
-        m_listener = listen_to_colors([this] { TakeCurrentColour(); });
-    }
-    ~WoodcutDialog()
-    {
-        if (m_listener)
-            stop_listening_to_colors(*m_listener);
+        m_choices.emplace(FollowedColour::Selected, [this](uint32_t rgb) { TakeColour(rgb); });
     }
     WoodcutDialog(const WoodcutDialog&) = delete;
     WoodcutDialog& operator=(const WoodcutDialog&) = delete;
@@ -413,11 +409,11 @@ private:
         m_dialog.DrawOwnItem(kSwatches);
     }
 
-    void TakeCurrentColour()
+    void TakeColour(uint32_t rgb)
     {
-        if (m_selected == none || !current_colors().selected)
+        if (m_selected == none)
             return;
-        m_woodcut.printed[m_selected] = current_colors().selected->rgb & 0xFFFFFF;
+        m_woodcut.printed[m_selected] = rgb;
         m_dialog.DrawOwnItem(kSwatches);
     }
 
@@ -431,7 +427,7 @@ private:
     std::array<DialogSlider*, 4> m_black_sliders = {};
     DialogSlider *m_count_slider = nullptr, *m_edge_slider = nullptr;
     std::optional<PresetPopup> m_presets;
-    std::optional<int> m_listener;
+    std::optional<ColourChoices> m_choices;
 };
 
 } // namespace

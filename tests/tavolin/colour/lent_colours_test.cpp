@@ -1,4 +1,6 @@
 #include "tavolin/colour/lent_colours.h"
+
+#include "tavolin/painting/sample_painting.h"
 #include "tests/tavolin/painting/painter.h"
 #include "tests/tavolin/scripts/script_texts.h"
 
@@ -54,4 +56,20 @@ TEST_F(LentToADialog, LeaveTheNumbersOfBrushesWhoseColourVaries)
     }
     EXPECT_EQ(random_state(), before);
     Use(PlainBrush());
+}
+
+// Lists of papers and brushes paint one for each row that they show.
+TEST_F(LentToADialog, AreNotChosenByTheSamplesOfBrushes)
+{
+    std::vector<uint32_t> chosen;
+    const ColourChoices choices(FollowedColour::Main, [&](uint32_t rgb) { chosen.push_back(rgb); });
+    {
+        LentColours colours(0xFF0000, 0x00FF00, [&](bool, uint32_t rgb) { chosen.push_back(rgb); });
+        const SamplePainting sample(PlainBrush(), 20, 10, 0xFFFFFF, 0xFFFFFF, 0x0000FF);
+        EXPECT_EQ(current_colors().main.rgb, 0x0000FFu);
+    }
+    EXPECT_TRUE(chosen.empty());
+    select_main_color(true);
+    set_selected_color_rgb(0xABCDEF);
+    EXPECT_EQ(chosen, std::vector<uint32_t>{0xABCDEF});
 }
