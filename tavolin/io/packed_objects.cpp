@@ -11,6 +11,7 @@
 #include "tavolin/io/document_writers.h"
 #include "tavolin/layers/layer_databases.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/undo/undo_changes.h"
 
 #include <algorithm>
 #include <span>
@@ -93,6 +94,7 @@ void give_extents(const std::string& packed, cruiser& object)
 {
     const std::vector<layer*> layers = layers_of(object);
     const std::vector<Extent> extents = read_extents(packed);
+    const UndoRecordingPause pause;
     for (size_t i = 0; i < std::min(layers.size(), extents.size()); ++i)
         extents[i].GiveTo(*layers[i]);
 }

@@ -169,11 +169,12 @@ int resize_own_layer(picture_record* object, int top, int left, int bottom, int 
     const canvas_margins margins = {top, left, bottom, right};
     std::optional<ScriptRecordingPause> pause(std::in_place);
     const uint32_t flags = std::exchange(resized.plugin_flags, resized.plugin_flags & ~plugin_layer_flag::fixed_size);
-    const bool done =
-        document
-            ? resize_layer_by_margins(*document, resized, margins)
-            : set_layer_area(
-                  resized, area_with_margins(moved_rect(resized.Whole(), resized.origin_h, resized.origin_v), margins));
+    const auto resize_without_picture = [&] {
+        const UndoRecordingPause no_steps;
+        const Rect area = moved_rect(resized.Whole(), resized.origin_h, resized.origin_v);
+        return set_layer_area(resized, area_with_margins(area, margins));
+    };
+    const bool done = document ? resize_layer_by_margins(*document, resized, margins) : resize_without_picture();
     resized.plugin_flags = flags;
     pause.reset();
     if (done && document && document == current_document() && document->current_layer == &resized)

@@ -16,11 +16,22 @@ public:
 
     // Adds what has to be redrawn, in document coordinates.
     virtual void Swap(bool undo, Rect& changed) = 0;
-    virtual bool ChangesStack() const { return false; } // of layers: the step tells whoever shows it, once
+    virtual bool ChangesStack() const { return false; }  // of layers: the step tells whoever shows it, once
+    virtual bool ChangesPixels() const { return false; } // beside those that the step itself keeps
     virtual int32_t ReleaseSnapshots() { return 0; }
 };
 
 void undo_entry_add_change(std::unique_ptr<UndoChange> change);
+
+// While it lives, no step hears of changes: what is changed belongs to no picture yet, and may be gone before the step.
+class UndoRecordingPause
+{
+public:
+    UndoRecordingPause();
+    ~UndoRecordingPause();
+    UndoRecordingPause(const UndoRecordingPause&) = delete;
+    UndoRecordingPause& operator=(const UndoRecordingPause&) = delete;
+};
 
 // The value that a variable had.
 template <class Value>

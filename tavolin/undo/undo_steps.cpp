@@ -26,6 +26,8 @@ int32_t unsaved_tiles = 0;
 // After a preparation that made no step, the newest one belongs to an earlier action.
 bool step_is_open = false;
 
+int pauses = 0; // that last
+
 undo_stack_entry* newest_entry(const canvas* document)
 {
     return document ? dynamic_cast<undo_stack_entry*>(const_cast<canvas*>(document)->history.Newest()) : nullptr;
@@ -127,7 +129,17 @@ bool give_up_oldest_step(canvas* document)
 
 undo_stack_entry* open_undo_step()
 {
-    return step_is_open ? newest_entry(current_document()) : nullptr;
+    return step_is_open && !pauses ? newest_entry(current_document()) : nullptr;
+}
+
+UndoRecordingPause::UndoRecordingPause()
+{
+    ++pauses;
+}
+
+UndoRecordingPause::~UndoRecordingPause()
+{
+    --pauses;
 }
 
 undo_stack_entry* newest_undo_entry(canvas* document)

@@ -2,7 +2,10 @@
 
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/text/text_layers.h"
+#include "tavolin/undo/undo_commands.h"
+#include "tavolin/undo/undo_steps.h"
 #include "tests/tavolin/document/every_layer.h"
 
 #include <random>
@@ -51,6 +54,22 @@ TEST_F(PackedObjects, LookAsBeforeWhateverTheyAre)
         EXPECT_TRUE(Look() == before);
         release_cruiser(object);
     }
+}
+
+// The step before may be that of another picture, and outlives what a script has brought.
+TEST_F(PackedObjects, AreNotChangedByUndo)
+{
+    auto& moved = dynamic_cast<layer&>(*static_cast<cruiser*>(document->members.next));
+    offset_layer(&moved, 30, 40);
+    const std::string packed = pack_object(moved);
+    ASSERT_TRUE(prepare_undo_layers(0, document));
+    const UnpackedObject found = unpack_object(packed);
+    const Rect bounds = found.object->bounds;
+    const int16_t origin = found.object->origin_h;
+    undo_last(false);
+    EXPECT_EQ(found.object->bounds, bounds);
+    EXPECT_EQ(found.object->origin_h, origin);
+    EXPECT_EQ(origin, moved.origin_h);
 }
 
 TEST_F(PackedObjects, AreLeftOutWhereTheyAreDamaged)
