@@ -166,10 +166,10 @@ void toggle_show_annotations()
     show_change(*document);
 }
 
-void add_annotation(canvas& document, picture& target, Point source, Point destination)
+annotation* add_annotation(canvas& document, picture& target, Point source, Point destination)
 {
     if (target.type != CruiserType::Image)
-        return;
+        return nullptr;
     auto* const note = new annotation;
     note->text = name_of_colour(seen_colour(document, source));
     note->area = {source.v, source.h, destination.v, destination.h};
@@ -177,7 +177,8 @@ void add_annotation(canvas& document, picture& target, Point source, Point desti
     list_append(&target.annotations, note);
     record_script_numbers(script_command, {source.h, source.v, destination.h, destination.v});
     tell_document_changed(document);
-    select_annotation(document, note);
+    show_change(document);
+    return note;
 }
 
 void remove_annotation(canvas& document, annotation& note)

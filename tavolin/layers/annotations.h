@@ -16,8 +16,8 @@ struct picture;
 bool annotations_shown();
 void toggle_show_annotations();
 
-// Points of the document. The label is named after what is seen at the source.
-void add_annotation(canvas& document, picture& target, Point source, Point destination);
+// Points of the document. The label is named after what is seen at the source. Null: that picture takes none.
+annotation* add_annotation(canvas& document, picture& target, Point source, Point destination);
 void remove_annotation(canvas& document, annotation& note);
 void relabel_annotation(canvas& document, annotation& note, uint32_t colour); // 0x00RRGGBB
 

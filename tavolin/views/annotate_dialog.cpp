@@ -18,6 +18,7 @@ public:
     explicit AnnotateDialog(canvas& document)
         : CDialogHandler({.dialog = dialog_id, .secondary = document.window}), m_document(document)
     {
+        select_annotation(document, nullptr);
         if (IsOpen())
             move_dialog_aside(Dialog(), document);
     }
@@ -54,8 +55,8 @@ private:
         const Point release = DragLine(press);
         if (release != press) {
             const Point source = m_document.WindowToPicturePoint(press);
-            add_annotation(m_document, annotated_picture_at(m_document, source), source,
-                           m_document.WindowToPicturePoint(release));
+            select_annotation(m_document, add_annotation(m_document, annotated_picture_at(m_document, source), source,
+                                                         m_document.WindowToPicturePoint(release)));
         }
         return Request::GoOn;
     }

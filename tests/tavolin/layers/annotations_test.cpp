@@ -104,4 +104,5 @@ TEST_F(Annotations, AreMadeByScripts)
     play_text(line);
     ASSERT_EQ(list_count(&document->annotations), 1);
     EXPECT_EQ(Last(*document).area, (Rect{40, 100, 45, 300}));
+    EXPECT_EQ(selected_annotation(), nullptr) << "which the dialog alone does";
 }
