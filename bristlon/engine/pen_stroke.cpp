@@ -386,6 +386,11 @@ void Bristlon_brush_draw_end()
     if (variant().stroke_type == StrokeType::Rake)
         rake_draw_end();
     stroke_wash.End();
+    dry_marker_paint();
+}
+
+void dry_marker_paint()
+{
     picture_record* layer = context.stroke_layer();
     if (is_marker_method(variant().pen_type) && layer && layer->digital_wet)
         layer->digital_wet->DryMarker(layer);

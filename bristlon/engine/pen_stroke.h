@@ -22,6 +22,9 @@ struct SingleDab {
 // Lays one dab at `position` (x, y; 16.16). `rect` becomes what was painted, empty when nothing was.
 void dab_of_paint(const Fixed* position, Rect* rect, const SingleDab& dab, const StructuredCloneParams& hose);
 
+// A marker's paint is wet until its stroke ends. So it is after dabs outside a stroke, until this is called.
+void dry_marker_paint();
+
 // The reach of the largest dab around its centre; for the image hose, a rectangle of the given size.
 void dab_max_rect(Rect* rect, int16_t width, int16_t height);
 

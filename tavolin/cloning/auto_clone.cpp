@@ -183,6 +183,7 @@ void auto_clone(std::optional<int32_t> count)
         begin_stroke_display();
         stroke_state().flush_enabled = true;
         laid = auto_clone_generate(area, count);
+        dry_marker_paint();
         stroke_flush_display();
     }
     change.Finish();

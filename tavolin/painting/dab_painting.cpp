@@ -59,6 +59,7 @@ void DabPainting::Finish()
 void DabPainting::EndStep()
 {
     m_ready = false;
+    dry_marker_paint();
     progress_end();
     StrokeState& stroke = stroke_state();
     const Rect shown = moved_rect(m_painted, paint_target_origin_h(stroke.paint_picture),

@@ -3,6 +3,8 @@
 #include "tests/tavolin/dialogs/dialog_fixture.h"
 #include "tests/tavolin/painting/painter.h"
 
+#include "tavolin/undo/undo_commands.h"
+
 namespace
 {
 
@@ -20,6 +22,22 @@ TEST_F(PlaceElements, IsStoppedByEscapeWhileItShowsItsSteps)
         EXPECT_EQ(document->history.undo.empty(), is_stopped);
         screen.RunUntilIdle();
     }
+}
+
+// Nothing but the end of a stroke dries a marker.
+TEST_F(PlaceElements, ArePartOfThePictureWhenAMarkerPaintsThem)
+{
+    BrushVariant marker = PlainBrush();
+    marker.pen_type = PaintMethod::GrainMarkerOpacity;
+    Use(marker);
+    document->op_rect = document->Whole();
+    const std::vector<uint32_t> before = Pixels(*document);
+    screen.TypeKey(VK_RETURN);
+    place_elements_command();
+    EXPECT_NE(Pixels(*document), before);
+    undo_last(false);
+    EXPECT_EQ(Pixels(*document), before);
+    Use(PlainBrush());
 }
 
 } // namespace
