@@ -32,10 +32,22 @@ bool work_on(TargetSurface& surface, const EffectName& name, const EffectWork& w
     }
 }
 
-enum class Unchanged { IsTold, Counts };
+// What is told in place of making a step.
+enum class Refusal { OfUnchanged, OfClear, None };
 
-bool run_on(const EffectTarget& target, const EffectName& name, const EffectWork& work, Unchanged unchanged)
+// The key of a text, or null. What the effect took away was there before.
+const char* reason_to_refuse(Refusal refusal, bool was_clear, const EffectTarget& target, const TargetSurface& surface)
 {
+    if (refusal == Refusal::None || is_script_playing())
+        return nullptr;
+    if (was_clear && !target.HoldsPaint())
+        return "Nothing Painted";
+    return refusal == Refusal::OfUnchanged && surface.IsAsItWas() ? "Nothing Changed" : nullptr;
+}
+
+bool run_on(const EffectTarget& target, const EffectName& name, const EffectWork& work, Refusal refusal)
+{
+    const bool was_clear = !is_script_playing() && !target.HoldsPaint();
     DocumentChange change(target.Document());
     if (!target.PrepareUndo(int16_t(name.opcode))) {
         show_alert_message(cannot_be_undone);
@@ -44,12 +56,9 @@ bool run_on(const EffectTarget& target, const EffectName& name, const EffectWork
     TargetSurface surface(target);
     if (!work_on(surface, name, work))
         return false;
-    if (!is_script_playing()) {
-        const bool holds_paint = target.HoldsPaint();
-        if (!holds_paint || (unchanged == Unchanged::IsTold && surface.IsAsItWas())) {
-            message_box_by_key(holds_paint ? "Nothing Changed" : "Nothing Painted");
-            return false;
-        }
+    if (const char* const reason = reason_to_refuse(refusal, was_clear, target, surface)) {
+        message_box_by_key(reason);
+        return false;
     }
     change.Redraw(target.TakeChange());
     change.Finish();
@@ -75,14 +84,14 @@ bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpre
         return false;
     if (spread)
         target->MakeRoom(spread(*target));
-    if (!run_on(*target, name, work, Unchanged::IsTold))
+    if (!run_on(*target, name, work, Refusal::OfUnchanged))
         return false;
     if (target->HasColours())
         remind_of_hidden_layer(target->Pixels());
     return true;
 }
 
-bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target)
+bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target, EffectReach reach)
 {
-    return run_on(target, name, work, Unchanged::Counts);
+    return run_on(target, name, work, reach == EffectReach::Target ? Refusal::OfClear : Refusal::None);
 }

@@ -23,5 +23,7 @@ using EffectSpread = std::function<Rect(const EffectTarget& target)>;
 bool run_effect(const EffectName& name, const EffectWork& work, const EffectSpread& spread);
 EffectSpread spread_by(int pixels); // on all sides
 
-// The same on a target that the effect has chosen.
-bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target);
+// The same on a target that the effect has chosen. If it changes other pictures, too, it may leave this one clear.
+enum class EffectReach { Target, OthersToo };
+bool run_effect(const EffectName& name, const EffectWork& work, const EffectTarget& target,
+                EffectReach reach = EffectReach::Target);

@@ -50,13 +50,13 @@ Rect changed_rect(const undo_stack_entry& step)
     return common_rect(united_areas(undone_rect(before.pixels), undone_rect(before.wet)), step.target->Whole());
 }
 
-// The last change, when it only painted, and on a picture that still has its size and is not locked.
+// The last change, when it only painted, on a single picture that still has its size and is not locked.
 undo_stack_entry* faded_step()
 {
     canvas* const document = current_document();
     undo_stack_entry* const step = document ? newest_undo_entry(document) : nullptr;
     const bool fits = step && step->kind == UndoKind::Pixels && step->pixels && !step->pixels->IsMask() &&
-                      step->pixels->HasSizeOfPicture();
+                      step->pixels->HasSizeOfPicture() && !step->ChangesOtherPictures();
     if (!fits || (step->target != document && layer_is_locked(*document, *step->target)))
         return nullptr;
     return is_empty_rect(changed_rect(*step)) ? nullptr : step; // a stroke beside the picture

@@ -157,6 +157,7 @@ class PixelChange : public UndoChange
 public:
     explicit PixelChange(std::unique_ptr<PixelSnapshot> kept) : snapshot(std::move(kept)) {}
     void Swap(bool, Rect& changed) override { snapshot->Swap(changed); }
+    bool ChangesPixels() const override { return true; }
     int32_t ReleaseSnapshots() override { return snapshot->Release(); }
 
 private:

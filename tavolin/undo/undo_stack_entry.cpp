@@ -97,6 +97,11 @@ void undo_stack_entry::SwapChanges()
     });
 }
 
+bool undo_stack_entry::ChangesOtherPictures() const
+{
+    return std::ranges::any_of(changes, [](const auto& change) { return change->ChangesPixels(); });
+}
+
 void undo_stack_entry::Undo()
 {
     Swap();

@@ -25,6 +25,7 @@ struct undo_stack_entry : base_undo_stack_entry {
     void Swap() override;
 
     void Add(std::unique_ptr<UndoChange> change) { changes.push_back(std::move(change)); }
+    bool ChangesOtherPictures() const; // than its target
 
     const UndoKind kind;
     canvas* const document;

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/undo/undo_recorders.h"
@@ -100,9 +101,11 @@ bool run_vintrel(const VintrelProgram& program, const VintrelTargets& targets, u
     return run_effect(
         name,
         [&](EffectSurface& surface) {
-            if (runner.Use().writes_second && is_one_document(targets))
+            if (runner.Use().writes_second && is_one_document(targets)) {
                 keep_second_for_undo(*targets.second);
+                forget_thumbnails(&targets.second->Pixels());
+            }
             return vintrel_apply(runner, targets, surface);
         },
-        first);
+        first, runner.Use().writes_second ? EffectReach::OthersToo : EffectReach::Target);
 }

@@ -313,7 +313,8 @@ private:
     {
         VintrelCompilation compiled = vintrel_compile(m_bar->Tokens());
         const int16_t obstacle = vintrel_obstacle(compiled.program, m_targets.second.has_value());
-        if (compiled.messages.empty() && obstacle)
+        const bool is_empty = m_bar->Tokens().empty(); // shows the picture as it is
+        if (compiled.messages.empty() && obstacle && !is_empty)
             compiled.messages.push_back({obstacle, 0});
         ShowNotes(compiled.messages);
         if (!compiled.messages.empty())

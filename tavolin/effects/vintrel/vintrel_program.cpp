@@ -26,6 +26,7 @@ enum Message : int16_t {
     kHintFirstOpen = 30,
     kHintFirstComma = 32,
     kNotClosed = 33,
+    kChangesNothing = 34,
 };
 
 struct Function {
@@ -385,7 +386,8 @@ VintrelUse vintrel_use(const VintrelProgram& program)
 
 int16_t vintrel_obstacle(const VintrelProgram& program, bool has_second)
 {
-    if (vintrel_use(program).reads_second && !has_second)
+    const VintrelUse use = vintrel_use(program);
+    if (use.reads_second && !has_second)
         return kNoSecondPicture;
     std::array<bool, 256> assigned = {};
     for (const VintrelInstruction& instruction : program) {
@@ -395,5 +397,5 @@ int16_t vintrel_obstacle(const VintrelProgram& program, bool has_second)
         if (instruction.destination.code == VintrelCode::Variable)
             assigned[instruction.destination.row] = true;
     }
-    return 0;
+    return use.writes_first || use.writes_second ? 0 : kChangesNothing;
 }

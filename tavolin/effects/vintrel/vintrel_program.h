@@ -120,5 +120,5 @@ struct VintrelUse {
 };
 VintrelUse vintrel_use(const VintrelProgram& program);
 
-// The text that tells why a program cannot run, without a second picture or at all; 0: it can.
+// The text that tells why a program cannot run, without a second picture or at all, or would change nothing; 0: it can.
 int16_t vintrel_obstacle(const VintrelProgram& program, bool has_second);

@@ -6,6 +6,7 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/effects/fade.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 
@@ -154,6 +155,8 @@ TEST(VintrelPrograms, TellWhatIsWrongWithThem)
     }
     EXPECT_EQ(vintrel_obstacle(vintrel_compile(tokens_of("Ared = Bred")).program, false), 13);
     EXPECT_EQ(vintrel_obstacle(vintrel_compile(tokens_of("Ared = x ; x = 1")).program, true), 14);
+    EXPECT_EQ(vintrel_obstacle(vintrel_compile(tokens_of("Ared + 0.1")).program, true), 34);
+    EXPECT_EQ(vintrel_obstacle(vintrel_compile(tokens_of("Bred = 0")).program, true), 0);
 }
 
 TEST(VintrelPrograms, ComputeWithFixedPointValues)
@@ -265,4 +268,16 @@ TEST_F(Vintrel, ReachesTheCanvasUnderALayer)
     undo_last(false);
     EXPECT_TRUE(Run("Aclear = 0"));
     EXPECT_EQ(layer_pixel(75, 85), 0x00FFFFFFu) << "clear pixels had no colour";
+}
+
+TEST_F(Vintrel, TakesAllPaintAwayAndChangesWhatLiesUnderAClearLayer)
+{
+    layer* const above = add_layer({50, 60, 150, 160}, 0x00405060);
+    set_current_layer(document.get(), above);
+    EXPECT_TRUE(Run("Aclear = 1"));
+    EXPECT_EQ(above->pixels->GetPixel(100 - above->origin_v, 100 - above->origin_h) >> 24, 255u);
+    EXPECT_FALSE(Run("Ared = 0")) << "a clear layer has no red";
+    EXPECT_TRUE(Run("Bred = 0"));
+    EXPECT_EQ(ColourAt(100, 100), 0x00FFFFu);
+    EXPECT_FALSE(can_fade()) << "which knows the layer only";
 }
