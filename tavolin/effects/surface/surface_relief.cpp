@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <vector>
 
 namespace
@@ -17,36 +18,14 @@ ReliefHeights heights_of(const EffectSurface& surface, const Rect& area, const S
     return {surface, area, texture.source, texture.inverted != 0, texture.soften};
 }
 
-double slope_sum(const EffectSurface& surface, const Rect& part, const SurfaceTexture& texture)
+double slope_sum(std::span<const int32_t> here, std::span<const int32_t> above)
 {
-    const ReliefHeights heights = heights_of(surface, part, texture);
     double sum = 0;
-    for (int v = part.top; v < part.bottom; ++v) {
-        const std::span<const int32_t> here = heights.Row(v), above = heights.Row(v - 1);
-        for (size_t i = 0; i + 1 < here.size(); ++i) {
-            const auto right = float(here[i + 1] - here[i]), up = float(above[i] - here[i]);
-            sum += double(std::sqrt(right * right + up * up));
-        }
+    for (size_t i = 0; i + 1 < here.size(); ++i) {
+        const auto right = float(here[i + 1] - here[i]), up = float(above[i] - here[i]);
+        sum += double(std::sqrt(right * right + up * up));
     }
     return sum;
-}
-
-struct Stretch {
-    int first, last;
-};
-
-// A few short stretches, evenly spread, where the whole would be long.
-std::vector<Stretch> some_of(int first, int last)
-{
-    constexpr int count = 5, length = 160;
-    if (last - first <= count * length)
-        return {{first, last}};
-    std::vector<Stretch> stretches;
-    for (int i = 0; i < count; ++i) {
-        const int start = first + i * (last - first - length) / (count - 1);
-        stretches.push_back({start, start + length});
-    }
-    return stretches;
 }
 
 } // namespace
@@ -58,15 +37,18 @@ bool have_other_heights(const SurfaceTexture& a, const SurfaceTexture& b)
 
 float mean_slope(const EffectSurface& surface, const SurfaceTexture& texture)
 {
+    constexpr int strip_rows = 512; // heights take as much memory as pixels
     const Rect& area = surface.Area();
-    double sum = 0, count = 0;
-    for (const Stretch& rows : some_of(area.top, area.bottom))
-        for (const Stretch& columns : some_of(area.left, area.right)) {
-            const Rect part = {int16_t(rows.first), int16_t(columns.first), int16_t(rows.last), int16_t(columns.last)};
-            sum += slope_sum(surface, part, texture);
-            count += double(rect_width(part)) * rect_height(part);
-        }
-    return sum > 0 ? std::max(float(sum / count), flat) : flat;
+    std::vector<double> sums(size_t(rect_height(area)));
+    for (int top = area.top; top < area.bottom; top += strip_rows) {
+        const Rect strip = {int16_t(top), area.left, int16_t(std::min<int>(top + strip_rows, area.bottom)), area.right};
+        const ReliefHeights heights = heights_of(surface, strip, texture);
+#pragma omp parallel for schedule(static)
+        for (int v = strip.top; v < strip.bottom; ++v)
+            sums[size_t(v - area.top)] = slope_sum(heights.Row(v), heights.Row(v - 1));
+    }
+    const double sum = std::accumulate(sums.begin(), sums.end(), 0.0);
+    return std::max(float(sum / (double(rect_width(area)) * rect_height(area))), flat);
 }
 
 EffectWork shade_with(const SurfaceTexture& texture, CEmap& lights)

@@ -11,9 +11,11 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/surface/light_ball.h"
 #include "tavolin/effects/surface/lighting_presets.h"
 #include "tavolin/effects/surface/spot_lights.h"
+#include "tavolin/effects/surface/surface_relief.h"
 #include "tavolin/materials/paper_grain.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/undo/undo_commands.h"
@@ -152,6 +154,22 @@ TEST_F(LightEffects, RaiseReliefFromBrightness)
     draw();
     play_text(texture_text("3", inverted));
     EXPECT_NE(ColourAt(200, 199) > flat, left_edge > flat);
+}
+
+// Its slopes count, wherever they lie.
+TEST_F(LightEffects, RaiseReliefWhereLittleIsPainted)
+{
+    const Owned<canvas> large(new_document(3000, 3000, "", 0x808080, false));
+    const EffectTarget target(*large, *large, large->Whole());
+    std::vector<float> slopes;
+    for (const int16_t top : {int16_t(180), int16_t(700)}) {
+        fill(*large, large->Whole(), 0x808080);
+        for (int16_t left = 0; left < 3000; left += 20)
+            fill(*large, {top, left, int16_t(top + 400), int16_t(left + 10)}, 0xA0A0A0);
+        slopes.push_back(mean_slope(TargetSurface(target), {.source = int16_t(HeightSource::Luminance)}));
+    }
+    EXPECT_NEAR(slopes[0], 32 * 0.1 * 400 / 3000, 0.02);
+    EXPECT_FLOAT_EQ(slopes[0], slopes[1]);
 }
 
 TEST_F(LightEffects, ReflectTheCloneSource)
