@@ -55,7 +55,10 @@ ReliefHeights::ReliefHeights(const EffectSurface& surface, int16_t source, bool 
 
 ReliefHeights::ReliefHeights(const EffectSurface& surface, const Rect& area, int16_t source, bool inverted,
                              Fixed softness)
-    : m_left(area.left), m_right(area.right), m_unit((softness > 0 ? softened_unit : 1) * steps_of(source, inverted))
+    : m_left(area.left),
+      m_right(area.right),
+      m_steps(steps_of(source, inverted)),
+      m_unit((softness > 0 ? softened_unit : 1) * m_steps)
 {
     const SofteningPasses passes(softness);
     m_bounds = common_rect(with_margin(area, passes.count * passes.reach + 1), surface.Whole());

@@ -32,6 +32,10 @@ public:
     // the picture its outermost pixels go on, or a pattern repeats itself.
     std::span<const int32_t> Row(int v) const;
     int Unit() const { return m_unit; }
+    int Steps() const
+    {
+        return m_steps;
+    } // of differences, for each one between whole colours; they are part of the unit
 
 private:
     int Width() const { return m_bounds.right - m_bounds.left; }
@@ -49,6 +53,7 @@ private:
 
     const int m_left, m_right; // of the area
     Rect m_bounds;
+    const int m_steps;
     int m_unit = 1;
     bool m_repeats = false;
     std::unique_ptr<int32_t[]> m_heights; // rows with one more place

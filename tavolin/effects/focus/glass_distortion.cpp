@@ -43,13 +43,19 @@ std::vector<ScriptSetting> settings_of(Glass& glass)
 // --- How far pixels are moved
 
 struct Slope {
-    int32_t here, right, above;
+    double here, right, above;
 };
+
+// Recordings keep the mean of what glass is bent by: differences of whole colours, and not of three channels.
+int unit_of(const ReliefHeights& relief)
+{
+    return relief.Unit() / relief.Steps();
+}
 
 double strength_of(const Slope& slope, int16_t way, int unit)
 {
     return way == Glass::Refraction      ? std::hypot(slope.here - slope.right, slope.above - slope.here)
-           : way == Glass::AllDirections ? slope.here / unit
+           : way == Glass::AllDirections ? std::floor(slope.here / unit)
                                          : slope.here;
 }
 
@@ -58,7 +64,7 @@ class GlassBending
 public:
     GlassBending(const Glass& glass, const ReliefHeights& relief, double mean)
         : m_way(glass.way),
-          m_unit(relief.Unit()),
+          m_unit(unit_of(relief)),
           m_factor(double(glass.scale) * double(glass.scale) / (mean > 0 ? mean : 1))
     {
         const double direction = glass.direction / 65536.0;
@@ -78,7 +84,7 @@ public:
         case Glass::AllDirections:
             return Limited(m_turned[size_t(slope.here / m_unit) & 255]);
         default:
-            return Limited({double(slope.here - slope.right), double(slope.above - slope.here)});
+            return Limited({slope.here - slope.right, slope.above - slope.here});
         }
     }
 
@@ -107,9 +113,10 @@ template <class Use>
 void for_each_slope(const ReliefHeights& relief, int v, int width, const Use& use)
 {
     const std::span<const int32_t> here = relief.Row(v), above = relief.Row(v - 1);
+    const double steps = relief.Steps();
     for (int i = 0; i < width; ++i) {
         const size_t at = size_t(i);
-        use(at, Slope{here[at], here[at + 1], above[at]});
+        use(at, Slope{here[at] / steps, here[at + 1] / steps, above[at] / steps});
     }
 }
 
@@ -122,7 +129,7 @@ double mean_strength(const ReliefHeights& relief, const Rect& area, int16_t way)
     for (int v = area.top; v < area.bottom; ++v)
         errors.Try([&] {
             for_each_slope(relief, v, width, [&](size_t, const Slope& slope) {
-                sums[size_t(v - area.top)] += strength_of(slope, way, relief.Unit());
+                sums[size_t(v - area.top)] += strength_of(slope, way, unit_of(relief));
             });
         });
     errors.Rethrow();

@@ -2,6 +2,7 @@
 #include "tests/tavolin/scripts/script_texts.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/cloning/clone_source.h"
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/selection.h"
@@ -216,6 +217,15 @@ TEST_F(Distortions, ShowThePictureThroughAGlass)
         "glass_distortion scale 1 using 3 normalize 7.6 nsamples 1 inv 0 direc 0 quality 1 soften 0 map 2 behind 0\n");
     EXPECT_EQ(ColourAt(150, 289), red);
     EXPECT_EQ(ColourAt(150, 291), blue);
+    undo_last(false);
+    // Red and black differ by a third of 255.
+    const Owned<canvas> black(new_document(400, 600, "", 0, false));
+    clone_points().clone_source = black.get();
+    play_text(
+        "glass_distortion scale 1 using 2 normalize 8.5 nsamples 1 inv 0 direc 0 quality 1 soften 0 map 2 behind 0\n");
+    EXPECT_EQ(ColourAt(150, 289), red);
+    EXPECT_EQ(ColourAt(150, 291), blue);
+    clone_points().clone_source = nullptr;
     undo_last(false);
     play_text("glass_distortion scale 1 using 5 normalize 0 nsamples 20\n"); // no such source
 }
