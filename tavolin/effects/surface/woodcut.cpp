@@ -3,6 +3,8 @@
 #include "bristlon/shared/pixels.h"
 #include "tavolin/colour/colour_histogram.h"
 #include "tavolin/colour/colour_set.h"
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/documents.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/effects/effect_target.h"
 #include "tavolin/effects/float_field.h"
@@ -111,10 +113,52 @@ bool print_black(EffectSurface& surface, const FloatField& shapes)
     });
 }
 
+// A layer as if it went on beyond the edges of the picture as it is there: else these would get a pale frame.
+class EndlessLayer : public EffectSurface
+{
+public:
+    EndlessLayer(const EffectSurface& layer, const Rect& picture)
+        : EffectSurface(layer.Area(), with_margin(picture, farthest), layer.Origin()),
+          m_layer(layer),
+          m_picture(picture)
+    {
+    }
+
+    void Read(int v, int h, std::span<uint32_t> pixels) const override
+    {
+        const int row = std::clamp<int>(v, m_picture.top, m_picture.bottom - 1), end = h + int(pixels.size());
+        const int left = std::clamp<int>(h, m_picture.left, m_picture.right - 1);
+        const int right = std::clamp<int>(end, left + 1, m_picture.right);
+        std::vector<uint32_t> inside(size_t(right - left));
+        m_layer.Read(row, left, inside);
+        for (size_t i = 0; i < pixels.size(); ++i)
+            pixels[i] = inside[size_t(std::clamp(h + int(i), left, right - 1) - left)];
+    }
+    void Write(int, int, std::span<uint32_t>) override {}
+    bool Progress(float) override { return true; }
+    bool IsPreview() const override { return m_layer.IsPreview(); }
+    bool HasTransparency() const override { return true; }
+
+private:
+    static constexpr int farthest = 127; // that the widest edges of colours reach
+
+    const EffectSurface& m_layer;
+    const Rect m_picture;
+};
+
+CMultiScaleFilter smooth_colours(const EffectSurface& surface, float edge)
+{
+    const canvas* const document = current_document();
+    if (!surface.HasTransparency() || surface.IsPattern() || !document)
+        return {surface, edge};
+    const Rect picture = moved_rect(document->Whole(), -surface.Origin().h, -surface.Origin().v);
+    return {EndlessLayer(surface, common_rect(picture, surface.Whole())), edge};
+}
+
 // `shapes` may be missing: then there are colours alone, and a layer stays as transparent as it is.
 bool print_colours(EffectSurface& surface, const Woodcut& woodcut, const std::optional<FloatField>& shapes)
 {
-    CMultiScaleFilter smooth(surface, woodcut.colour_edge);
+    CMultiScaleFilter smooth = smooth_colours(surface, woodcut.colour_edge);
     if (!smooth.Blur(surface))
         return false;
     return make_rows(surface, [&](const EffectRow& row) {

@@ -83,3 +83,12 @@ TEST_F(WoodcutPrint, TakesClearPartsOfLayersForPaper)
     EXPECT_EQ(at(200, 300), 0u);
     EXPECT_EQ(at(20, 30), 0xFFFFFFu);
 }
+
+TEST_F(WoodcutPrint, GoesToTheEdgesOfLayersThatFillThePicture)
+{
+    layer* const above = add_layer({0, 0, 400, 600}, 0x0000F8);
+    set_current_layer(document.get(), above);
+    play_text(woodcut_line(0, 1, 2) + two_colours);
+    for (const Point place : {Point{0, 0}, Point{200, 0}, Point{399, 599}})
+        EXPECT_EQ(above->pixels->GetPixel(place.v - above->origin_v, place.h - above->origin_h), 0x008000u);
+}
