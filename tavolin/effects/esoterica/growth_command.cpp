@@ -20,6 +20,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/undo/document_change.h"
 
+#include <chrono>
 #include <cmath>
 #include <new>
 #include <optional>
@@ -34,19 +35,24 @@ TaperedStroke::Edge edge_of(const GrowthSettings& settings)
     return settings.hard_edge ? TaperedStroke::Edge::Hard : TaperedStroke::Edge::Soft;
 }
 
-// False: it was stopped.
+// False: it was stopped. A branch may take as long as a thousand others.
 template <class Progress>
 bool draw_branches(CoverageMap& map, const std::vector<Branch>& branches, TaperedStroke::Edge edge, DabProfile tip,
                    const Progress& progress)
 {
-    constexpr size_t between_reports = 256;
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds between_reports(30);
+    Clock::time_point last = Clock::now();
     TaperedStroke stroke(map, edge, tip);
-    for (size_t i = 0; i < branches.size(); ++i) {
+    for (size_t i = 0; i < branches.size() && !stroke.HasFilledMap(); ++i) {
         const Branch& branch = branches[i];
         stroke.LineTo(branch.from, branch.to, branch.from_radius, branch.to_radius);
         stroke.End();
-        if (i % between_reports == 0 && !progress(float(i) / float(branches.size())))
+        if (Clock::now() - last < between_reports)
+            continue;
+        if (!progress(float(i) / float(branches.size())))
             return false;
+        last = Clock::now();
     }
     return true;
 }

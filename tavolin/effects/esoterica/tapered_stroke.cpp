@@ -6,6 +6,7 @@ namespace
 {
 
 constexpr double to_nearest = 0.5, down = -0.5; // of coverages, before the fraction is cut off
+constexpr uint8_t covered = 254;                // all over: soft lines fade from their very middle on
 
 // Lines are never thinner than a pixel.
 double drawn_radius(double radius, TaperedStroke::Edge edge)
@@ -38,7 +39,22 @@ Rect box_around(plane_vector middle, double radius)
     return pixels_between(middle.x - radius, middle.y - radius, middle.x + radius, middle.y + radius);
 }
 
+int blocks_along(int length, int side)
+{
+    return (std::max(length, 0) + side - 1) / side;
+}
+
 } // namespace
+
+TaperedStroke::TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip)
+    : m_map(map),
+      m_edge(edge),
+      m_tip(tip),
+      m_block_columns(blocks_along(rect_width(map.Area()), block_side)),
+      m_least(size_t(m_block_columns) * size_t(blocks_along(rect_height(map.Area()), block_side)), 0),
+      m_open_blocks(m_least.size())
+{
+}
 
 Rect TaperedStroke::Bounds(plane_vector from, plane_vector to, double from_radius, double to_radius, Edge edge)
 {
@@ -77,50 +93,99 @@ void TaperedStroke::DrawBody(const Line& line, plane_vector end_cut)
     if (line.length + line.to_radius < line.from_radius) // the circle at its end lies within the one at its start
         DrawCap(line.from, line.from_radius, line.direction);
     const double from_radius = drawn_radius(line.from_radius, m_edge), to_radius = drawn_radius(line.to_radius, m_edge);
-    Draw(Bounds(line.from, line.to, line.from_radius, line.to_radius, m_edge), down, [&](double x, double y) {
-        const plane_vector place = {x, y}, from_start = place - line.from;
-        const double along = dot(from_start, line.direction);
-        const bool is_between = along >= 0 && along <= line.length && dot(from_start, line.start_cut) >= 0 &&
-                                dot(place - line.to, end_cut) <= 0;
-        const double radius = from_radius + along / line.length * (to_radius - from_radius);
-        const double distance = std::abs(cross(from_start, line.direction));
-        return std::pair(is_between ? distance / radius : 1, radius);
-    });
+    const auto distance_from_line = [&](plane_vector from_start) {
+        return std::abs(cross(from_start, line.direction));
+    };
+    const Area area = {Bounds(line.from, line.to, line.from_radius, line.to_radius, m_edge),
+                       std::max(from_radius, to_radius)};
+    Draw(
+        area, down,
+        [&](plane_vector place) {
+            const plane_vector from_start = place - line.from;
+            const double along = dot(from_start, line.direction);
+            const bool is_between = along >= 0 && along <= line.length && dot(from_start, line.start_cut) >= 0 &&
+                                    dot(place - line.to, end_cut) <= 0;
+            const double radius = from_radius + along / line.length * (to_radius - from_radius);
+            return std::pair(is_between ? distance_from_line(from_start) / radius : 1, radius);
+        },
+        [&](plane_vector place) { return distance_from_line(place - line.from); });
 }
 
 void TaperedStroke::DrawCap(plane_vector middle, double radius, plane_vector direction)
 {
     radius = drawn_radius(radius, m_edge);
-    Draw(box_around(middle, radius), to_nearest, [&](double x, double y) {
-        const plane_vector away = plane_vector{x, y} - middle;
-        return std::pair(dot(away, direction) >= 0 ? away.Length() / radius : 1, radius);
-    });
+    Draw(
+        {box_around(middle, radius), radius}, to_nearest,
+        [&](plane_vector place) {
+            const plane_vector away = place - middle;
+            return std::pair(dot(away, direction) >= 0 ? away.Length() / radius : 1, radius);
+        },
+        [&](plane_vector place) { return (place - middle).Length(); });
 }
 
 void TaperedStroke::DrawJoint(plane_vector middle, double radius, plane_vector next, plane_vector previous)
 {
     radius = drawn_radius(radius, m_edge);
-    Draw(box_around(middle, radius), to_nearest, [&](double x, double y) {
-        const plane_vector away = plane_vector{x, y} - middle;
-        const bool is_between = dot(away, next) <= 0 && dot(away, previous) >= 0;
-        return std::pair(is_between ? away.Length() / radius : 1, radius);
-    });
+    Draw(
+        {box_around(middle, radius), radius}, to_nearest,
+        [&](plane_vector place) {
+            const plane_vector away = place - middle;
+            const bool is_between = dot(away, next) <= 0 && dot(away, previous) >= 0;
+            return std::pair(is_between ? away.Length() / radius : 1, radius);
+        },
+        [&](plane_vector place) { return (place - middle).Length(); });
+}
+
+template <class Distance, class DistanceFromMiddle>
+void TaperedStroke::Draw(const Area& drawn, double rounding, const Distance& distance_at,
+                         const DistanceFromMiddle& from_middle)
+{
+    constexpr double half_block = block_side * 0.7072; // from its middle to a corner
+    const Rect& map = m_map.Area();
+    const Rect area = common_rect(drawn.bounds, map);
+    if (is_empty_rect(area))
+        return;
+    for (int row = (area.top - map.top) / block_side; map.top + row * block_side < area.bottom; ++row)
+        for (int column = (area.left - map.left) / block_side; map.left + column * block_side < area.right; ++column) {
+            uint8_t& least = m_least[size_t(row) * size_t(m_block_columns) + size_t(column)];
+            if (least >= covered)
+                continue;
+            const int top = map.top + row * block_side, left = map.left + column * block_side;
+            const plane_vector middle = {left + block_side / 2.0, top + block_side / 2.0};
+            const double nearest = std::max(from_middle(middle) - half_block, 0.0) / drawn.radius;
+            if (nearest >= 1 || Coverage(1 - nearest, drawn.radius, rounding) <= least)
+                continue;
+            const Rect block = common_rect(
+                {to_short(top), to_short(left), to_short(top + block_side), to_short(left + block_side)}, map);
+            DrawPart(common_rect(block, area), rounding, distance_at);
+            least = LeastIn(block);
+            m_open_blocks -= least >= covered;
+        }
 }
 
 template <class Distance>
-void TaperedStroke::Draw(const Rect& bounds, double rounding, const Distance& distance_at)
+void TaperedStroke::DrawPart(const Rect& part, double rounding, const Distance& distance_at)
 {
-    const Rect area = common_rect(bounds, m_map.Area());
-    for (int v = area.top; v < area.bottom; ++v) {
+    for (int v = part.top; v < part.bottom; ++v) {
         const std::span<uint8_t> row = m_map.Row(v);
-        for (int h = area.left; h < area.right; ++h) {
-            const auto [distance, radius] = distance_at(h, v);
-            if (distance >= 1)
-                continue;
+        for (int h = part.left; h < part.right; ++h) {
             uint8_t& value = row[size_t(h - m_map.Area().left)];
-            value = std::max(value, Coverage(1 - distance, radius, rounding));
+            if (value >= covered)
+                continue;
+            const auto [distance, radius] = distance_at({double(h), double(v)});
+            if (distance < 1)
+                value = std::max(value, Coverage(1 - distance, radius, rounding));
         }
     }
+}
+
+uint8_t TaperedStroke::LeastIn(const Rect& block) const
+{
+    uint8_t least = 255;
+    for (int v = block.top; v < block.bottom; ++v)
+        least = std::min(least, std::ranges::min(std::as_const(m_map).Row(v).subspan(
+                                    size_t(block.left - m_map.Area().left), size_t(rect_width(block)))));
+    return least;
 }
 
 uint8_t TaperedStroke::Coverage(double fraction, double radius, double rounding) const

@@ -5,6 +5,7 @@
 #include "tavolin/shapes/plane_vector.h"
 
 #include <optional>
+#include <vector>
 
 // Lines whose width changes evenly from one point to the next, with round joints and ends. Where they cross, the
 // greater coverage counts, so that no figure covers twice.
@@ -23,14 +24,13 @@ public:
     };
 
     // The classic tips bend the fading; all others fade evenly.
-    TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip = DabProfile::Linear)
-        : m_map(map), m_edge(edge), m_tip(tip)
-    {
-    }
+    TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip = DabProfile::Linear);
 
     // From where the last line ended, or a new beginning. A line without length does nothing.
     void LineTo(plane_vector from, plane_vector to, double from_radius, double to_radius);
     void End();
+
+    bool HasFilledMap() const { return m_open_blocks == 0; } // no other line can change it
 
     // All pixels that a line may touch.
     static Rect Bounds(plane_vector from, plane_vector to, double from_radius, double to_radius, Edge edge);
@@ -48,13 +48,27 @@ private:
     void DrawCap(plane_vector middle, double radius, plane_vector direction);
     void DrawJoint(plane_vector middle, double radius, plane_vector next, plane_vector previous);
 
-    // `distance_at(x, y)` tells the distance as a part of the radius, from 1 on outside, and the radius there.
+    struct Area {
+        Rect bounds;
+        double radius; // the greatest one
+    };
+
+    // Figures cover most places many times: blocks that this cannot cover more than they are covered are passed over.
+    // `distance_at(place)` tells the distance as a part of the radius, from 1 on outside, and the radius there;
+    // `from_middle(place)` that from the middle of the line or circle, in pixels.
+    template <class Distance, class DistanceFromMiddle>
+    void Draw(const Area& drawn, double rounding, const Distance& distance_at, const DistanceFromMiddle& from_middle);
     template <class Distance>
-    void Draw(const Rect& bounds, double rounding, const Distance& distance_at);
+    void DrawPart(const Rect& part, double rounding, const Distance& distance_at);
+    uint8_t LeastIn(const Rect& block) const;
     uint8_t Coverage(double fraction, double radius, double rounding) const;
 
     CoverageMap& m_map;
     const Edge m_edge;
     const DabProfile m_tip;
+    static constexpr int block_side = 16;
+    const int m_block_columns;
+    std::vector<uint8_t> m_least;  // coverage in each block
+    size_t m_open_blocks;          // that are not covered all over
     std::optional<Line> m_pending; // the next line decides how it ends
 };
