@@ -40,9 +40,13 @@ template <class Work>
 void share_work(size_t count, int64_t pixels, Work&& work)
 {
     constexpr int64_t pixels_worth_a_team = 100000;
-    [[maybe_unused]] const bool on_threads = pixels >= pixels_worth_a_team;
+    if (pixels < pixels_worth_a_team) { // without a team of one, whose end would call the kernel
+        for (size_t i = 0; i < count; ++i)
+            work(i);
+        return;
+    }
     ThreadErrors errors;
-#pragma omp parallel for schedule(dynamic) if (on_threads)
+#pragma omp parallel for schedule(dynamic)
     for (size_t i = 0; i < count; ++i)
         errors.Try([&] { work(i); });
     errors.Rethrow();
