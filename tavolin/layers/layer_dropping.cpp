@@ -12,6 +12,7 @@
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/layer_locks.h"
@@ -221,6 +222,7 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
     }
     selection.Finish();
     layer_content_bounds(&target, false);
+    forget_thumbnails(&target); // also where the floater stays, and is the current one
     change.Finish();
     return true;
 }

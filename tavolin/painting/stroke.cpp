@@ -10,6 +10,8 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/modified.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/painting/clone_selection.h"
 #include "tavolin/painting/engine_state.h"
@@ -239,5 +241,7 @@ void stroke_finish()
             record_stroke_without_change();
     }
     finish_painting();
+    forget_thumbnails(stroke.paint_picture); // lists may have drawn it before its last dabs, or its ink, had pixels
+    pending_refresh_flag() = true;
     stroke.active = false;
 }

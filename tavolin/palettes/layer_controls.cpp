@@ -17,6 +17,7 @@
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/painting/paint_target.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/shapes/shape_attributes.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/text/text_settings.h"
@@ -119,7 +120,7 @@ void refresh_layers_panel_row(cruiser& object)
 {
     Layers::Instance().SetLayerVisible(object);
     Layers::Instance().MarkDirty();
-    if (is_document_busy())
+    if (is_document_busy() || is_script_playing())
         pending_refresh_flag() = true; // each dab comes here
     else
         RedrawObjects(objects::layer_list, false);

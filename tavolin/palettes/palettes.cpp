@@ -28,6 +28,7 @@
 #include "tavolin/palettes/palette_places.h"
 #include "tavolin/palettes/palette_title.h"
 #include "tavolin/palettes/shipped_palettes.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/interface_state.h"
 #include "tavolin/views/document_input.h"
@@ -561,7 +562,8 @@ void refresh_palettes_when_idle()
         refresh_info_palette();
     constexpr uint32_t while_painting = 30; // ticks; drawing palettes takes longer than a sample of the pen
     static uint32_t last = 0;
-    if ((is_document_busy() && TickCount() - last < while_painting) || !std::exchange(pending_refresh_flag(), false))
+    const bool is_painted_on = is_document_busy() || is_script_playing();
+    if ((is_painted_on && TickCount() - last < while_painting) || !std::exchange(pending_refresh_flag(), false))
         return;
     last = TickCount();
     for (const int16_t object : {objects::layer_list, objects::mask_list, objects::info_preview,

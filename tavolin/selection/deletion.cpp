@@ -8,6 +8,7 @@
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/hidden_layers.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -294,6 +295,7 @@ bool clear_document()
     if (!erase_selected_area(*document, *document, whole, document->paper_color, ErasedPart::WholeRectangle) &&
         !had_selection)
         return false;
+    forget_thumbnails(document); // also while a layer is chosen
     change.Redraw(whole);
     change.Finish();
     return true;
