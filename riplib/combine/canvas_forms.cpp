@@ -158,7 +158,7 @@ struct Difference {
 struct LightenLuminance {
     static uint32_t combine(uint32_t below, uint32_t above, uint32_t weight)
     {
-        return mix_colours(below, above, luminance_of(below) < luminance_of(above) ? weight : 0);
+        return mix_colours(below, above, hundredfold_luminance(below) < hundredfold_luminance(above) ? weight : 0);
     }
 };
 

@@ -48,7 +48,8 @@ constexpr uint32_t mix_colours(uint32_t from, uint32_t to, uint32_t weight)
                        mix_channel(blue_of(from), blue_of(to), weight));
 }
 
-constexpr int luminance_of(uint32_t pixel)
+// From 0 to 25500: what only compares needs no division.
+constexpr int hundredfold_luminance(uint32_t pixel)
 {
     return 30 * red_of(pixel) + 59 * green_of(pixel) + 11 * blue_of(pixel);
 }

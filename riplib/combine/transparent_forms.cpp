@@ -52,9 +52,7 @@ uint32_t pack(const Premultiplied& p)
 {
     const float scale = 255 / (p.alpha > 0 ? p.alpha : 1);
     const uint32_t visible = p.alpha > 0 ? 0xFFFFFFFF : 0xFF000000;
-    const auto channel = [&](float value) {
-        return std::min(int(double(within_unit(value)) * double(scale)), 255);
-    };
+    const auto channel = [&](float value) { return std::min(int(double(within_unit(value)) * double(scale)), 255); };
     return (pack_alpha(p.alpha) | colour_from(channel(p.red), channel(p.green), channel(p.blue))) & visible;
 }
 
@@ -187,7 +185,7 @@ void lighten_luminance(uint32_t* destination, const uint32_t* source, int16_t co
 {
     const float opacity = published_opacity();
     for (int i = 0; i < count; i++) {
-        const bool source_is_lighter = luminance_of(destination[i]) < luminance_of(source[i]);
+        const bool source_is_lighter = hundredfold_luminance(destination[i]) < hundredfold_luminance(source[i]);
         const uint32_t upper = source_is_lighter ? source[i] : destination[i];
         const uint32_t lower = source_is_lighter ? destination[i] : source[i];
         destination[i] = pack(lay_over(unpack(upper) * opacity, unpack(lower)));

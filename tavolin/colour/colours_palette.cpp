@@ -14,6 +14,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/printable_colours.h"
 #include "tavolin/colour/wheel_drawing.h"
+#include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -40,7 +41,7 @@ uint32_t displayed(uint32_t rgb)
     if (target_is_mask())
         return (rgb & 0xFF) * 0x010101;
     cmyk_preview_color(&rgb);
-    return brush_clones_colour() ? as_grey(rgb) : rgb;
+    return brush_clones_colour() ? luminance_gray(rgb) : rgb;
 }
 
 bool colour_varies()

@@ -1,5 +1,7 @@
 #include "tavolin/colour/wheel_drawing.h"
 
+#include "tavolin/document/pixels/colour_blending.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -50,11 +52,6 @@ Path hue_marker(const WheelGeometry& geometry, uint8_t hue, double width)
 
 } // namespace
 
-uint32_t as_grey(uint32_t rgb)
-{
-    return uint32_t(0.299 * (rgb >> 16 & 0xFF) + 0.587 * (rgb >> 8 & 0xFF) + 0.114 * (rgb & 0xFF)) * 0x010101;
-}
-
 NativeBitmap paint_colour_wheel(const WheelGeometry& geometry, int size, uint8_t hue, bool grey)
 {
     constexpr uint32_t pure = 0x00FF8000;
@@ -74,7 +71,7 @@ NativeBitmap paint_colour_wheel(const WheelGeometry& geometry, int size, uint8_t
             }
             const uint32_t rgb = smooth_hls_to_rgb(hls);
             wheel.Row(y)[x] =
-                grey ? premultiplied(as_grey(rgb), coverage * grey_opacity) : premultiplied(rgb, coverage);
+                grey ? premultiplied(luminance_gray(rgb), coverage * grey_opacity) : premultiplied(rgb, coverage);
         }
     return wheel;
 }

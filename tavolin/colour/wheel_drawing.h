@@ -17,8 +17,6 @@ struct WheelMarkers {
 void draw_wheel_markers(Graphics& graphics, const WheelGeometry& geometry, uint32_t hls, WheelPoint at,
                         const WheelMarkers& markers);
 
-uint32_t as_grey(uint32_t rgb);
-
 constexpr uint8_t hue_of(uint32_t hls)
 {
     return uint8_t(hls >> 24);

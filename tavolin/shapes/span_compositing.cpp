@@ -71,7 +71,9 @@ constexpr Blend blends[] = {
         return with_top_byte_of(below, exact_rgb({colour.hue, colour.saturation, exact_hls(below).level}));
     },
     [](uint32_t below, uint32_t) { return ~below; },
-    [](uint32_t below, uint32_t above) { return luminance_of(below) < luminance_of(above) ? above : below; },
+    [](uint32_t below, uint32_t above) {
+        return hundredfold_luminance(below) < hundredfold_luminance(above) ? above : below;
+    },
     [](uint32_t below, uint32_t above) {
         const HueColour old = exact_hls(below);
         return with_top_byte_of(below, exact_rgb({exact_hls(above).level, old.saturation, old.level}));
