@@ -78,6 +78,13 @@ public:
     // The root is black, the interface grey, only a canvas is white. The pointer waits in the middle.
     bool ShowsCanvas() const { return Sum(width / 3, height / 3, 1, 1) == 0xFFFFFF; }
 
+    // Also where a book greets a new painter: Escape closes it.
+    void WaitForCanvas() const
+    {
+        while (!ShowsCanvas())
+            waitpid(start({"xdotool", "key", "Escape"}), nullptr, 0);
+    }
+
     Display* display = nullptr;
 
 private:

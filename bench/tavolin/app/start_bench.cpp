@@ -16,8 +16,7 @@ void StartToCanvas(benchmark::State& state)
     const VirtualDisplay screen;
     for (auto _ : state) {
         const pid_t child = start({program_path()});
-        while (!screen.ShowsCanvas())
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        screen.WaitForCanvas();
         state.PauseTiming();
         end(child);
         while (screen.ShowsCanvas())

@@ -26,8 +26,7 @@ void PointerToDisplay(benchmark::State& state)
     const EmptyHome home;
     const VirtualDisplay screen;
     const pid_t program = start({program_path()});
-    while (!screen.ShowsCanvas())
-        rest(20);
+    screen.WaitForCanvas();
     rest(1500); // until everything is there
     const Window root = DefaultRootWindow(screen.display);
     const auto move = [&](int x, int y) {
