@@ -101,7 +101,7 @@ struct DauberyGlobalFunctions {
     void (*progress_end)();
 
     void (*load_captured_dab)();
-    void (*layer_float_combine_setup)(picture_record* layer, int flags);
+    void (*layer_float_combine_setup)(picture_record* layer, int flags); // until this thread composites anything else
     void (*prepare_stroke_undo)();
     void (*show_alert_message)(int16_t number);
 

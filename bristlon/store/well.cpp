@@ -66,14 +66,13 @@ void read_canvas(const Rect& area, uint32_t* pixels, int stride)
         return;
     if (state.pick_up_on_layer) {
         uint32_t* const own = buffers.layer_row.data();
-        host.layer_float_combine_setup(layer, 0);
-        const CombineProc combine = engine_irip->GetFloatCombineProc();
         read_painted_block(area, pixels, stride, [&](int v, int h, int count, uint32_t* row) {
             host.get_image_row_extended(context.stroke_document(), layer, int16_t(v + layer->origin_v),
                                         int16_t(h + layer->origin_h), int16_t(count), row);
             layer->pixels->pb_get(v, h, count, own);
+            host.layer_float_combine_setup(layer, 0); // reading what lies below has chosen for other layers
             engine_irip->SetCombineCoordinates(h, v);
-            combine(row, own, int16_t(count));
+            engine_irip->GetFloatCombineProc()(row, own, int16_t(count));
         });
         return;
     }

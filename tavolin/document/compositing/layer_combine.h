@@ -8,8 +8,9 @@
 struct picture;
 struct shape;
 
-// Chooses the combine procedure that lays a layer's pixels onto those below it. The choice holds for the thread until
-// the next one.
+// Chooses the combine procedure that lays a layer's pixels onto those below it. The choice, with the layer's opacity,
+// is state of the thread and holds until the next one: reading a composited row or pixel chooses, too. So choose after
+// all that is read, right before the run is laid.
 
 // `transparent_destination`: what lies below may be clear, and the result keeps that. `show_transparency` gives grey
 // levels instead of the layer's colours; only views of a mask want that.
