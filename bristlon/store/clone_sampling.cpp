@@ -19,38 +19,43 @@ constexpr uint32_t clear_white = 0xFFFFFFFF;
 
 // --- Mappings of several points: every pixel is sampled between its neighbours.
 
-void sample_source(picture_record* source, int64_t h, int64_t v, uint32_t* pixel)
+// False: there is no source at that place.
+bool sample_source(picture_record* source, int64_t h, int64_t v, uint32_t* pixel)
 {
     const bool inside = h >= 0 && v >= 0 && h >> 16 < source->width && v >> 16 < source->height;
     if (!source->wrap_on && !inside) {
         *pixel |= no_pixel;
-        return;
+        return false;
     }
     if (sample_clone_view(h, v, pixel))
-        return;
+        return true;
     uint32_t top[2], bottom[2];
     int16_t across, down;
     host.get_bilinear_neighbours(source, kPixelDatabase, Fixed(h), Fixed(v), top, bottom, &across, &down);
     *pixel = host.blend_bilinear_pixels(top, bottom, across, down);
+    return true;
 }
 
-void clone_row_affine(picture_record* source, int h, int v, int count, uint32_t* pixels)
+// `mask`: null, or gets 0 for each place without a source.
+void clone_row_affine(picture_record* source, int h, int v, int count, uint32_t* pixels, uint8_t* mask = nullptr)
 {
     const AffineMap& map = clone_mapping.affine;
     const MapPoint first = map({h + 0.5, v + 0.5});
     int64_t x = to_fixed(first.x), y = to_fixed(first.y);
     for (int i = 0; source && i < count; ++i) {
-        sample_source(source, x, y, pixels + i);
+        if (!sample_source(source, x, y, pixels + i) && mask)
+            mask[i] = 0;
         x += to_fixed(map.m[0]);
         y += to_fixed(map.m[1]);
     }
 }
 
-void clone_row_quads(picture_record* source, int h, int v, int count, uint32_t* pixels)
+void clone_row_quads(picture_record* source, int h, int v, int count, uint32_t* pixels, uint8_t* mask = nullptr)
 {
     for (int i = 0; source && i < count; ++i) {
         const MapPoint there = clone_mapping.ThroughQuads({h + i + 0.5, v + 0.5});
-        sample_source(source, to_fixed(there.x), to_fixed(there.y), pixels + i);
+        if (!sample_source(source, to_fixed(there.x), to_fixed(there.y), pixels + i) && mask)
+            mask[i] = 0;
     }
 }
 
@@ -109,11 +114,11 @@ bool has_source()
 }
 
 template <class Sample>
-void fill_row(const StoreRowRec& run, const Sample& sample)
+void fill_row(const StoreRowRec& run, uint8_t* mask, const Sample& sample)
 {
     std::copy_n(run.dest, run.count, run.source);
     const Point origin = painted_origin();
-    sample(context.clone_source(), run.x + origin.h, run.y + origin.v, run.count, run.source);
+    sample(context.clone_source(), run.x + origin.h, run.y + origin.v, run.count, run.source, mask);
 }
 
 } // namespace
@@ -155,19 +160,19 @@ void clone_get_composited(int16_t v, int16_t h, int16_t count, uint32_t* pixels)
 namespace bristlon
 {
 
-void clone_row_fill_affine(const StoreRowRec& run, const BrushStateRec&)
+void clone_row_fill_affine(const StoreRowRec& run, uint8_t* mask)
 {
-    fill_row(run, clone_row_affine);
+    fill_row(run, mask, clone_row_affine);
 }
 
-void clone_row_fill_bilinear(const StoreRowRec& run, const BrushStateRec&)
+void clone_row_fill_bilinear(const StoreRowRec& run, uint8_t* mask)
 {
-    fill_row(run, clone_row_quads);
+    fill_row(run, mask, clone_row_quads);
 }
 
-void clone_row_fill_perspective(const StoreRowRec& run, const BrushStateRec&)
+void clone_row_fill_perspective(const StoreRowRec& run, uint8_t* mask)
 {
-    fill_row(run, clone_row_quads);
+    fill_row(run, mask, clone_row_quads);
 }
 
 } // namespace bristlon

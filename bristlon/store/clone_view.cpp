@@ -1,11 +1,13 @@
 #include "bristlon/store/clone_view.h"
 
 #include "bristlon/engine/state.h"
+#include "bristlon/host/canvas_reach.h"
 #include "bristlon/store/clone_mapping.h"
 #include "bristlon/store/store_row.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 namespace bristlon
@@ -15,17 +17,25 @@ namespace
 {
 
 struct View {
-    Rect area = {}; // of the source; empty: no view
-    int source_width = 0, source_height = 0;
+    Rect area = {};   // of the source; empty: no view
+    Rect limits = {}; // beyond them the last pixels within go on
     std::vector<uint32_t> pixels;
 
     const uint32_t& At(int h, int v) const
     {
-        const int row = std::clamp(v, 0, source_height - 1), column = std::clamp(h, 0, source_width - 1);
+        const int row = std::clamp<int>(v, limits.top, limits.bottom - 1);
+        const int column = std::clamp<int>(h, limits.left, limits.right - 1);
         return pixels[size_t(row - area.top) * size_t(area.right - area.left) + size_t(column - area.left)];
     }
 };
 View view;
+
+// A pattern has none.
+Rect limits_of(const picture_record& source)
+{
+    constexpr int16_t first = std::numeric_limits<int16_t>::min(), last = std::numeric_limits<int16_t>::max();
+    return source.wrap_on ? Rect{first, first, last, last} : source.Whole();
+}
 
 MapPoint mapped(double h, double v)
 {
@@ -34,10 +44,10 @@ MapPoint mapped(double h, double v)
 }
 
 // The part of the source that the mapping takes the dab to, by the places of some of its pixels.
-Rect mapped_area(const Rect& dab, const picture_record& source)
+Rect mapped_area(const Rect& dab, const Rect& limits)
 {
     constexpr int probe = 4;
-    double left = source.width, top = source.height, right = 0, bottom = 0;
+    double left = limits.right, top = limits.bottom, right = limits.left, bottom = limits.top;
     for (int v = dab.top; v < dab.bottom + probe; v += probe)
         for (int h = dab.left; h < dab.right + probe; h += probe) {
             const MapPoint there = mapped(h, v);
@@ -50,9 +60,11 @@ Rect mapped_area(const Rect& dab, const picture_record& source)
         }
     const double margin = 2 + probe * std::max((right - left) / std::max(dab.right - dab.left, 1),
                                                (bottom - top) / std::max(dab.bottom - dab.top, 1));
-    const auto limited = [](double place, int size) { return int16_t(std::clamp(place, 0.0, double(size))); };
-    return {limited(top - margin, source.height), limited(left - margin, source.width),
-            limited(bottom + margin, source.height), limited(right + margin, source.width)};
+    const auto limited = [](double place, int first, int end) {
+        return int16_t(std::floor(std::clamp(place, double(first), double(end))));
+    };
+    return {limited(top - margin, limits.top, limits.bottom), limited(left - margin, limits.left, limits.right),
+            limited(bottom + margin, limits.top, limits.bottom), limited(right + margin, limits.left, limits.right)};
 }
 
 } // namespace
@@ -60,22 +72,29 @@ Rect mapped_area(const Rect& dab, const picture_record& source)
 CloneView::CloneView(const Rect& dab)
 {
     picture_record* source = context.clone_source();
-    if (!store_chain.clone_row_fill || !source || !source->is_canvas || source->wrap_on)
+    if (!store_chain.clone_row_fill || !source || !source->is_canvas)
         return;
     Rect in_document = dab;
     const Point origin = painted_origin();
     MacOffsetRect(&in_document, origin.h, origin.v);
-    const Rect area = mapped_area(in_document, *source);
+    const Rect limits = limits_of(*source), area = mapped_area(in_document, limits);
     constexpr int64_t most_pixels = 1 << 24; // a mapping may reach for the horizon
     const int64_t width = area.right - area.left, height = area.bottom - area.top;
     if (width <= 0 || height <= 0 || width * height > most_pixels)
         return;
     view.pixels.resize(std::max(view.pixels.size(), size_t(width * height)));
-    for (int v = area.top; v < area.bottom; ++v)
-        host.composite_row(source, area.left, int16_t(v), int16_t(width), &view.pixels[size_t((v - area.top) * width)]);
+    const auto read = [source](int v, int h, int count, uint32_t* pixels) {
+        host.composite_row(source, int16_t(h), int16_t(v), int16_t(count), pixels);
+    };
+    for (int v = area.top; v < area.bottom; ++v) {
+        uint32_t* const row = &view.pixels[size_t((v - area.top) * width)];
+        if (source->wrap_on)
+            read_pattern(*source, v, area.left, int(width), row, read);
+        else
+            read(v, area.left, int(width), row);
+    }
     view.area = area;
-    view.source_width = source->width;
-    view.source_height = source->height;
+    view.limits = limits;
 }
 
 CloneView::~CloneView()
@@ -85,20 +104,21 @@ CloneView::~CloneView()
 
 bool sample_clone_view(int64_t h, int64_t v, uint32_t* pixel)
 {
-    if (view.area.right == 0) // there is none
+    const Rect &area = view.area, &limits = view.limits;
+    if (area.right == area.left) // there is none
         return false;
     constexpr int middle = 0x8000; // of a pixel
     const int64_t x = h - middle, y = v - middle;
-    const int column = int(x >> 16), row = int(y >> 16);
-    const Rect& area = view.area;
-    const auto holds = [](int place, int first, int end, int size) {
-        return std::max(place, 0) >= first && std::min(place + 1, size - 1) < end;
+    const int64_t column = x >> 16, row = y >> 16;
+    const auto holds = [](int64_t place, int first, int end, int least, int most) {
+        return std::max<int64_t>(place, least) >= first && std::min<int64_t>(place + 1, most - 1) < end;
     };
-    if (!holds(column, area.left, area.right, view.source_width) ||
-        !holds(row, area.top, area.bottom, view.source_height))
+    if (!holds(column, area.left, area.right, limits.left, limits.right) ||
+        !holds(row, area.top, area.bottom, limits.top, limits.bottom))
         return false;
-    const uint32_t above[2] = {view.At(column, row), view.At(column + 1, row)};
-    const uint32_t below[2] = {view.At(column, row + 1), view.At(column + 1, row + 1)};
+    const int left = int(column), top = int(row);
+    const uint32_t above[2] = {view.At(left, top), view.At(left + 1, top)};
+    const uint32_t below[2] = {view.At(left, top + 1), view.At(left + 1, top + 1)};
     *pixel = host.blend_bilinear_pixels(above, below, int16_t(x >> 1 & 0x7FFF), int16_t(y >> 1 & 0x7FFF));
     return true;
 }

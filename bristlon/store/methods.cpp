@@ -218,7 +218,7 @@ bool is_drop(PaintMethod method)
            method == PaintMethod::HardGrainDrop;
 }
 
-RowStoreProc clone_row_fill(CloneType type)
+CloneRowProc clone_row_fill(CloneType type)
 {
     switch (type) {
     case CloneType::NoOffsetClone0:

@@ -25,6 +25,10 @@ struct StoreRowRec {
 };
 
 using RowStoreProc = void (*)(const StoreRowRec& run, const BrushStateRec& state);
+
+// Reads the clone source for a run. `mask` is the run's own, and gets 0 where there is no source.
+using CloneRowProc = void (*)(const StoreRowRec& run, uint8_t* mask);
+
 using TileStoreProc = void (*)(const DabMask& mask, Point offset, const tileinfo& info, picture_record* target,
                                BrushStateRec* state); // `offset`: of the dab's corner from the tile's
 
@@ -35,7 +39,7 @@ namespace bristlon
 struct StoreChain {
     TileStoreProc tile;
     RowStoreProc row;
-    RowStoreProc clone_row_fill = nullptr; // gets the source pixels of a run first
+    CloneRowProc clone_row_fill = nullptr; // gets the source pixels of a run first
 
     StoreDabProc level = nullptr; // of the depth
     TileStoreProc level_tile = nullptr;

@@ -120,8 +120,12 @@ private:
             host.get_picture_row(context.stroke_layer(), kDocumentPixels, run.x, run.y, run.count, selection);
             run.under = selection;
         }
-        if (fill_source_)
-            fill_source_(run, state_);
+        uint8_t sourced[tile_mask_width];
+        if (fill_source_) {
+            std::copy_n(run.mask, run.count, sourced);
+            fill_source_(run, sourced);
+            run.mask = sourced;
+        }
         store_(run, state_);
     }
 
@@ -156,7 +160,7 @@ private:
     const BrushStateRec& state_;
     const Window window_;
     const RowStoreProc store_;
-    const RowStoreProc fill_source_;
+    const CloneRowProc fill_source_;
     const bool keeps_clear_;
     const bool selection_row_; // the selection lies in the document
 };
