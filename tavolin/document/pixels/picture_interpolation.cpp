@@ -109,8 +109,12 @@ const layer* masked_layer(const picture_record* source)
     return object && object->extendable ? object : nullptr;
 }
 
+// In the top byte. That of a document's pixels is the selection: none of them is clear.
 uint32_t clear_value(const picture_record* source)
 {
+    constexpr uint32_t no_value = 256;
+    if (source->is_canvas)
+        return no_value;
     const layer* object = masked_layer(source);
     return object && object->masking_inverted ? 0 : 255;
 }

@@ -107,6 +107,14 @@ TEST_F(PictureSampling, ClearPixelsGiveNoColour)
     EXPECT_NE(sample_picture_bilinear(picture.get(), 1 << 16, centre) & 0xFFFFFF, red);
 }
 
+TEST_F(PictureSampling, ProtectedPixelsOfADocumentKeepTheirColour)
+{
+    const uint32_t outside_selection = 0xFF204060;
+    const Owned<canvas> document(new_document(2, 2, L"", outside_selection, false));
+    document->pixels->pb_put(0, 0, 1, &outside_selection);
+    EXPECT_EQ(sample_picture_bilinear_clear(document.get(), centre, centre), outside_selection);
+}
+
 TEST_F(PictureSampling, PaintKeepsItsHueWhereverItIsRead)
 {
     const Owned<layer> picture(new_layer(1, 2, 0));
