@@ -11,21 +11,20 @@ namespace bristlon
 namespace
 {
 
-// Mixes toward the source. The variant may let transparent source pixels paint less (flat paint: not at all), and may
-// keep the clearer of two pixels clear.
+// Mixes toward the source. The variant may let source pixels paint less that are transparent or not selected (flat
+// paint: not at all), and may copy the selection: on a layer, what is not selected stays clear.
 void mix_toward_source(const StoreRowRec& run, const BrushStateRec& state, uint16_t* weights, bool flat = false)
 {
     const uint8_t flags = variant().clone_flags;
-    if (flags & CloneFlags::CloneObeySourceSelection)
+    const bool copies = flags & CloneFlags::CloneCopySourceSelection, on_layer = !paints_document();
+    if (flags & CloneFlags::CloneObeySourceSelection || (copies && on_layer))
         for (int i = 0; i < run.count; ++i) {
             const uint32_t transparency = run.source[i] >> 24;
             weights[i] =
                 uint16_t(flat ? (transparency < 128 ? weights[i] : 0) : (255 - transparency) * weights[i] / 255);
         }
-    if (!(flags & CloneFlags::CloneCopySourceSelection))
+    if (!copies || on_layer)
         return mix_run(run, state, run.source, weights);
-    if (state.transparency_mode && run.selection != SelectionKind::None)
-        return mix_layer_pixels(run.dest, run.source, weights, to_nearest, run.count);
 
     mix_pixels(run.dest, run.source, weights, to_nearest, run.count);
     for (int i = 0; i < run.count; ++i)

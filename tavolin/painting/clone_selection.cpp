@@ -1,56 +1,78 @@
 #include "tavolin/painting/clone_selection.h"
 
+#include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/brushes/methods.h"
-#include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/stroke_state.h"
+#include "tavolin/undo/undo_recorders.h"
+#include "tavolin/undo/undo_steps.h"
+
+#include <utility>
 
 namespace
 {
 
-// White without clone colour removes from the selection, and leaves its bounds.
-bool adds_to_selection()
+// What an unselected document held before the stroke.
+std::unique_ptr<saved_selection> mask_before;
+
+bool copies_selection()
 {
-    return current_variant().clone_sample || current_colors().main.rgb != 0xFFFFFF;
+    const BrushVariant& variant = current_variant();
+    return is_cloning_method(variant) && variant.clone_flags & CloneFlags::CloneCopySourceSelection;
 }
 
-void select_on_document(canvas* document, const DirtyRect& painted)
+bool paints_canvas()
 {
-    if (!list_is_empty(&document->friskets))
-        clear_picture_friskets(document);
-    if (adds_to_selection() && !painted.empty)
-        recompute_selection_marquee(&painted.rect);
+    const StrokeState& stroke = stroke_state();
+    return stroke.paint_picture == stroke.stroke_document && !stroke.PaintsChannel();
 }
 
-void select_on_layer(picture* target, const DirtyRect& painted)
+void select_what_came(canvas& document, const saved_selection& before)
 {
-    const Rect whole = target->Whole();
-    const bool had_paths = !list_is_empty(&target->friskets);
-    target->selection_is_mask = true;
-    if (had_paths)
-        clear_picture_friskets(target);
-    if (painted.empty)
+    recompute_selection_marquee(nullptr);
+    if (!document.selection_is_mask) {
+        restore_selection(before);
         return;
-    if (had_paths)
-        target->mask_bounds = painted.rect;
-    else if (adds_to_selection())
-        MacUnionRect(&target->mask_bounds, &painted.rect, &target->mask_bounds);
-    SectRect(&target->mask_bounds, &whole, &target->mask_bounds);
+    }
+    document.selection_active = true;
+    if (document.view)
+        set_marquee_visible(document.view, true);
 }
 
 } // namespace
 
-void copy_clone_source_selection()
+void begin_copied_selection(canvas& document)
 {
-    const BrushVariant& variant = current_variant();
-    if (!is_cloning_method(variant) || !(variant.clone_flags & CloneFlags::CloneCopySourceSelection))
+    mask_before.reset();
+    if (!copies_selection())
         return;
-    const StrokeState& stroke = stroke_state();
-    if (stroke.paint_picture == stroke.stroke_document)
-        select_on_document(stroke.stroke_document, stroke.flushed_rect);
-    else
-        select_on_layer(stroke.paint_picture, stroke.flushed_rect);
+    undo_entry_save_selection(&document);
+    if (!stroke_state().active || !paints_canvas() || picture_has_selection(&document))
+        return;
+    mask_before = capture_selection(&document, true);
+    Rect whole = document.Whole();
+    undo_entry_alias_rect(whole);
+    set_cursor_hold(true); // it shows the brush
+    clear_selection_mask_rect(&document, whole, false);
+    set_cursor_hold(false);
+}
+
+void end_copied_selection()
+{
+    const std::unique_ptr<saved_selection> before = std::exchange(mask_before, nullptr);
+    const DirtyRect& painted = stroke_state().flushed_rect;
+    if (!copies_selection() || !paints_canvas())
+        return;
+    canvas& document = *stroke_state().stroke_document;
+    if (!list_is_empty(&document.friskets))
+        clear_picture_friskets(&document);
+    document.selection_is_rect = false;
+    if (before)
+        select_what_came(document, *before);
+    else if (!painted.empty)
+        recompute_selection_marquee(&painted.rect);
 }

@@ -1,4 +1,8 @@
 #pragma once
 
-// After a stroke of a cloning brush that copies the selection of its source: the painted area is the selection now.
-void copy_clone_source_selection();
+struct canvas;
+
+// Cloning brushes that copy the selection of their source select on the canvas what they paint there. A stroke where
+// nothing is selected begins with an empty selection, which belongs to its open undo step.
+void begin_copied_selection(canvas& document);
+void end_copied_selection();

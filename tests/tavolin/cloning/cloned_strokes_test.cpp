@@ -7,8 +7,11 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/painting/engine_state.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/undo_commands.h"
 
 namespace
 {
@@ -80,6 +83,18 @@ TEST_P(ClonedStroke, BringsTheColoursOfTheMatchingPlaces)
     expect_place(MiddleOfStroke(brush), 150, 100);
 }
 
+TEST_P(ClonedStroke, LeavesALayerClearWhereTheSourceEnds)
+{
+    const layer* const target = AddLayer();
+    BrushVariant brush = PlainBrush();
+    brush.pen_type = PaintMethod::CloneOpacity;
+    MiddleOfStroke(brush);
+    EXPECT_EQ(target->pixels->GetPixel(150, 20) >> 24, 0xFFu);
+    Stroke({At(20, 150), At(120, 150)}); // the source begins at 80
+    EXPECT_EQ(target->pixels->GetPixel(150, 20) >> 24, 0xFFu);
+    EXPECT_EQ(target->pixels->GetPixel(150, 110) >> 24, 0u);
+}
+
 TEST_P(ClonedStroke, TakesPixelsOfAPattern)
 {
     source->wrap_on = true;
@@ -147,6 +162,70 @@ TEST_F(ClonedPaint, IsClonedOnByTheSameStroke)
     Stroke(points);
     EXPECT_EQ(target->pixels->GetPixel(100, 380) & 0xFFFFFF, 0x2060A0u);
     clone_points() = {};
+}
+
+// The left half of the source is selected.
+struct ClonedSelection : Painter {
+    ClonedSelection()
+    {
+        const std::vector<uint32_t> unselected(300, 0xFF000000);
+        for (int v = 0; v < 300; ++v)
+            source->pixels->pb_put_alpha(v, 300, 300, unselected.data());
+        clone_points().clone_source = source;
+        BrushVariant brush = PlainBrush();
+        brush.pen_type = PaintMethod::CloneOpacity;
+        brush.clone_type = CloneType::NoOffsetClone0;
+        brush.clone_flags = CloneFlags::CloneCopySourceSelection;
+        current_variant() = brush;
+        apply_chosen_variant(false);
+    }
+    ~ClonedSelection() override
+    {
+        clone_points() = {};
+        release_cruiser(source);
+    }
+
+    canvas* const source = picture_of_places();
+};
+
+TEST_F(ClonedSelection, ComesToACanvasWithoutOne)
+{
+    Stroke({At(200, 150), At(400, 150)});
+    EXPECT_TRUE(picture_has_selection(document));
+    EXPECT_EQ(document->mask_bounds.right, 300);
+    EXPECT_TRUE(point_in_selection(document, {150, 250}));
+    EXPECT_FALSE(point_in_selection(document, {150, 350}));
+    EXPECT_FALSE(point_in_selection(document, {50, 250})) << "not painted";
+    expect_place(Pixel(350, 150), 350, 150);
+    undo_last(false);
+    EXPECT_FALSE(picture_has_selection(document));
+    EXPECT_EQ(document->pixels->GetPixel(50, 50), 0xFFFFFFu);
+    redo_last();
+    EXPECT_TRUE(point_in_selection(document, {150, 250}));
+    EXPECT_FALSE(point_in_selection(document, {50, 250}));
+}
+
+TEST_F(ClonedSelection, AddsToARectangleWhichIsNoneAnyMore)
+{
+    make_rectangle_selection(document, {20, 20, 60, 60}, SelectionMode::Replace);
+    set_frisket_draw_mode(0);
+    Stroke({At(200, 150), At(250, 150)});
+    EXPECT_FALSE(document->selection_is_rect);
+    EXPECT_TRUE(point_in_selection(document, {30, 30}));
+    EXPECT_TRUE(point_in_selection(document, {150, 220}));
+}
+
+TEST_F(ClonedSelection, LeavesALayerClearWhereTheSourceIsNotSelected)
+{
+    const layer* const target = AddLayer();
+    Stroke({At(200, 150), At(400, 150)});
+    EXPECT_EQ(target->pixels->GetPixel(150, 350) >> 24, 0xFFu);
+    for (int v = 130; v < 170; ++v) { // also at the soft edge no black of the clear pixels
+        const uint32_t pixel = target->pixels->GetPixel(v, 240);
+        if (pixel >> 24 < 0x80)
+            expect_place(pixel, 240, v);
+    }
+    EXPECT_EQ(target->pixels->GetPixel(150, 240) >> 24, 0u);
 }
 
 INSTANTIATE_TEST_SUITE_P(
