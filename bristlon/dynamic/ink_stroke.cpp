@@ -176,18 +176,18 @@ class BlurredArea
 {
 public:
     BlurredArea(const picture_database& plane, const TNxRect& area, float radius)
-        : area_(area), cells_(size_t(area.GetArea())), scratch_(cells_.size())
+        : area_(area), cells_(size_t(area.GetArea()))
     {
         for (int v = area.top; v < area.bottom; ++v)
             plane->pb_get(v, area.left, area.GetWidth(), reinterpret_cast<uint32_t*>(&At(area.left, v)));
-        Image{area.GetHeight(), area.GetWidth(), cells_.data(), scratch_.data()}.Blur(radius);
+        Image{area.GetHeight(), area.GetWidth(), cells_.data()}.Blur(radius);
     }
 
     Cell& At(int h, int v) { return cells_[size_t((v - area_.top) * area_.GetWidth() + h - area_.left)]; }
 
 private:
     const TNxRect area_;
-    std::vector<Cell> cells_, scratch_;
+    std::vector<Cell> cells_;
 };
 
 // Calls `visit(h, v)` for the cells that a stamp may reach; `place` is where in a cell the distance is measured.
@@ -345,7 +345,10 @@ void soften(const CBrush& brush, const InkPlan& plan, const InkStamp& stamp, con
     if (const TNxRect area = under(color_margin); steps.soften_color && !area.Empty()) {
         BlurredArea<BlurImage, uint32_t> blurred(layer.wet_plane, area, stamp.color_blur);
         on_tiles(area, [&](const PaintedTile& tile, const TNxRect& window) {
-            change_color(tile, window, stamp, [&](int h, int v) { return blurred.At(h, v); });
+            change_color(tile, window, stamp, [&](int h, int v) {
+                const uint32_t color = blurred.At(h, v);
+                return color >> 24 == 255 ? tile.Cell(h, v) : color; // no colour is near
+            });
         });
     }
     on_tiles(under(color_margin),

@@ -84,6 +84,13 @@ float covered_part(float a, float b, float c, float d, float level)
     return 0;
 }
 
+// Ink that comes from a neighbour's corner may lie where nothing has a colour yet: then it has that of the neighbour.
+uint32_t known_colour(std::initializer_list<uint32_t> corners)
+{
+    const auto* const known = std::ranges::find_if(corners, [](uint32_t colour) { return colour >> 24 != 255; });
+    return (known == corners.end() ? *corners.begin() : *known) & 0xFFFFFF;
+}
+
 // Steepens the landscape next to the level.
 float steepened(float height, float level)
 {
@@ -125,6 +132,14 @@ void liquid_ink_layer::ReadHeights(int v, int left, int count, float* heights) c
                    [this](float height) { return steepened(height, surface.threshold); });
 }
 
+void liquid_ink_layer::ReadColours(int v, int left, int count, uint32_t* colours) const
+{
+    const int inside = std::min(count + 1, width - left);
+    InkColour()->pb_get(v, left, inside, colours);
+    if (inside == count)
+        colours[count] = colours[count - 1];
+}
+
 void liquid_ink_layer::RenderRect(const Rect* rendered)
 {
     const Rect area =
@@ -137,24 +152,28 @@ void liquid_ink_layer::RenderRect(const Rect* rendered)
     keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, area);
     const int count = rect_width(area);
     std::vector<float> here(count + 1), below(count + 1);
-    std::vector<uint32_t> row(count);
+    std::vector<uint32_t> row(count), colours(count + 1), colours_below(count + 1);
     ReadHeights(area.top, area.left, count, here.data());
+    ReadColours(area.top, area.left, count, colours.data());
     for (int v = area.top; v < area.bottom; ++v) {
-        if (v + 1 < height)
+        if (v + 1 < height) {
             ReadHeights(v + 1, area.left, count, below.data());
-        else
+            ReadColours(v + 1, area.left, count, colours_below.data());
+        } else {
             below = here;
-        InkColour()->pb_get(v, area.left, count, row.data());
+            colours_below = colours;
+        }
         for (int i = 0; i < count; ++i) {
             const float part = covered_part(here[i], here[i + 1], below[i], below[i + 1], surface.threshold);
             const uint32_t transparency = uint32_t(std::lround((1 - part) * 255));
-            uint32_t colour = row[i] & 0xFFFFFF;
+            uint32_t colour = known_colour({colours[i], colours[i + 1], colours_below[i], colours_below[i + 1]});
             if (part > 0 && surface.relief > 0)
                 colour = ShadeColor(here[i], here[i + 1], below[i], colour);
             row[i] = transparency << 24 | colour;
         }
         pixels->pb_put(v, area.left, count, row.data());
         std::swap(here, below);
+        std::swap(colours, colours_below);
     }
 }
 

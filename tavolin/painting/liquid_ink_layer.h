@@ -44,6 +44,7 @@ struct liquid_ink_layer : layer {
 
 private:
     void ReadHeights(int v, int left, int count, float* heights) const;
+    void ReadColours(int v, int left, int count, uint32_t* colours) const;
     uint32_t ShadeColor(float here, float right, float below, uint32_t colour) const;
 };
 

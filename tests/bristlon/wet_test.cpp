@@ -194,15 +194,27 @@ TEST(DigitalWet, DoesNotCreepOutOfTheSelection)
 TEST(Blur, LeavesAUniformImageAndSpreadsASpot)
 {
     constexpr int side = 16;
-    std::vector<uint32_t> pixels(side * side, 0x40302010), scratch(pixels.size());
-    BlurImage{side, side, pixels.data(), scratch.data()}.Blur(5);
+    std::vector<uint32_t> pixels(side * side, 0x40302010);
+    BlurImage{side, side, pixels.data()}.Blur(5);
     EXPECT_THAT(pixels, testing::Each(0x40302010u));
 
-    std::vector<float> cells(side * side), work(cells.size());
+    std::vector<float> cells(side * side);
     cells[8 * side + 8] = 1;
-    FloatImage{side, side, cells.data(), work.data()}.Blur(2);
+    FloatImage{side, side, cells.data()}.Blur(2);
     EXPECT_FLOAT_EQ(cells[8 * side + 8], 0.25f);
     EXPECT_FLOAT_EQ(cells[8 * side + 7], 0.125f);
-    FloatImage{1, side, cells.data(), work.data()}.Blur(100); // too small to blur
+    FloatImage{1, side, cells.data()}.Blur(100); // too small to blur
     EXPECT_EQ(cells[0], 0);
+}
+
+TEST(Blur, TakesNoColourFromClearPixels)
+{
+    constexpr int side = 16;
+    std::vector<uint32_t> pixels(side * side, 0xFF000000);
+    for (size_t i = 0; i < pixels.size(); i += 2)
+        pixels[i] = 0x0020C040;
+    for (int times = 0; times < 300; ++times)
+        BlurImage{side, side, pixels.data()}.Blur(5);
+    for (const uint32_t pixel : pixels)
+        ASSERT_EQ(pixel & 0xFFFFFF, 0x20C040u);
 }
