@@ -36,14 +36,16 @@ void brush_tracking_apply(const BrushTrackingSettings& settings); // at once, an
 // The pen's curve: that of the variant when it has its own, else the painter's.
 void set_pen_pressure_curve(const BrushVariant& variant);
 
-// Finds the settings from a stroke as the painter usually draws: its average becomes a half, its greatest value full.
+// Finds the settings from strokes as the painter usually draws: their average becomes a half, the greatest value full.
 // The pen's curve has to be straight meanwhile.
 class StrokeMeasure
 {
 public:
     // The speed up to this sample; nothing when it does not count.
     std::optional<double> Add(const BrushSavePnt& sample);
+    void Lift() { m_before.reset(); } // the way to the next stroke does not count
 
+    bool IsEmpty() const { return m_count == 0; }
     void Adjust(BrushTrackingSettings& settings) const; // what cannot be told stays
 
 private:

@@ -109,17 +109,18 @@ private:
     void Measure(Point press)
     {
         constexpr Fixed straight = 0x10000;
-        StrokeMeasure measure;
-        DrawScribbleArea(false);
+        if (m_measure.IsEmpty())
+            DrawScribbleArea(false);
+        m_measure.Lift();
         set_pressure_curve(straight, straight);
         PenDrag drag(press);
         while (drag.Follow([&](const BrushSavePnt& sample) {
-            if (const auto speed = measure.Add(sample))
+            if (const auto speed = m_measure.Add(sample))
                 DrawDot(sample, *speed);
         })) {
         }
         set_pen_pressure_curve(current_variant());
-        measure.Adjust(m_settings);
+        m_measure.Adjust(m_settings);
         for (const auto& slider : m_sliders)
             slider->Draw();
     }
@@ -136,6 +137,7 @@ private:
     }
 
     BrushTrackingSettings& m_settings;
+    StrokeMeasure m_measure; // of all strokes on the page
     std::vector<std::unique_ptr<DialogSlider>> m_sliders;
 };
 

@@ -33,6 +33,20 @@ TEST(BrushTracking, MakesTheAverageOfAStrokeAHalf)
     EXPECT_NEAR(std::pow(0.4 / 0.6, settings.pressure_power / 65536.0), 0.5, 1e-4);
 }
 
+TEST(BrushTracking, CountsAllStrokesButNotTheWaysBetweenThem)
+{
+    StrokeMeasure measure;
+    for (int i = 0; i < 40; ++i)
+        measure.Add(sample(i * 4, i, i % 2 ? 0.8 : 0.4));
+    measure.Lift();
+    for (int i = 0; i < 3; ++i)
+        measure.Add(sample(9000 + i, 100 + i, 0.03)); // a light touch at the end
+    BrushTrackingSettings settings;
+    measure.Adjust(settings);
+    EXPECT_NEAR(settings.pressure_scale / 65536.0, 0.8, 1e-4);
+    EXPECT_EQ(settings.velocity_scale, 4 * one);
+}
+
 TEST(BrushTracking, KeepsWhatAnEvenStrokeCannotTell)
 {
     StrokeMeasure measure;
