@@ -91,7 +91,9 @@ void BristleTip::Begin(std::vector<BrushBristle>& bristles, const BrushTrackingS
             bristle.tip_factor = 1;
         return;
     }
-    ramp_steps_ = int(std::lerp(slowest, fastest, limited(variant().boost, 1)));
+    constexpr int usual_points = 4, most_points = 31; // for each sample of the pen, with those put between samples
+    const int points = std::clamp(1 + variant().ncubicintermediates, 1, most_points);
+    ramp_steps_ = std::max(int(std::lerp(slowest, fastest, limited(variant().boost, 1))) * points / usual_points, 1);
     BrushSavePnt upright = *first.point;
     upright.tilt = 0;
     Deform(bristles, {&upright, first.distance, first.step_x, first.step_y}, true);

@@ -94,7 +94,7 @@ std::array<CSpine::Angles, CSpine::joints> CSpine::AnglesFrom(std::span<const do
 double CSpine::BendFromRest(const std::array<Angles, joints>& angles, size_t joint) const
 {
     const double first = angles[joint].first - rest_[joint].first, second = angles[joint].second - rest_[joint].second;
-    return in_blade_ ? second : std::acos(std::clamp(std::cos(first) * std::cos(second), -1.0, 1.0));
+    return in_blade_ ? std::abs(second) : std::acos(std::clamp(std::cos(first) * std::cos(second), -1.0, 1.0));
 }
 
 // The work of bending and of dragging over the paper; no joint may lie below it.

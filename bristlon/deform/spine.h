@@ -30,7 +30,6 @@ public:
     // Follows the pen. Every so often the bending is worked out anew.
     void Place(const SpacePoint& pen, const Frame& base, bool bend);
 
-    const SpacePoint& root() const { return root_.origin; }
     const SpacePoint& tip() const { return places_[joints - 1]; }
     void Rest(); // straightens and forgets where it was
 

@@ -71,7 +71,8 @@ void warn_of_stroke_outside_selection()
 {
     const StrokeState& stroke = stroke_state();
     const canvas* const document = stroke.stroke_document; // its selection holds for layers, too
-    if (is_script_playing() || stroke.stroke_rect.empty || !document->selection_from_paths || !document->path_mode ||
+    const bool paints_inside = document->path_mode && document->path_mode_alt;
+    if (is_script_playing() || stroke.stroke_rect.empty || !document->selection_from_paths || !paints_inside ||
         document->selection_is_mask || paints_masks(current_variant().pen_type))
         return;
     const Rect painted = moved_rect(stroke.stroke_rect.rect, paint_target_origin_h(stroke.paint_picture),
