@@ -85,7 +85,6 @@ void toggle_clone_color()
     const uint16_t control = find_brush_control("use_clone_color");
     set_brush_control(control, !brush_control_value(control));
     commit_brush_control(control);
-    redraw_color_objects();
 }
 
 void choose_brush_opacity(int percent)

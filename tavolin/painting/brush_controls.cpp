@@ -317,6 +317,10 @@ void set_brush_control(uint16_t id, Fixed value)
     show_with_dependents(*control, variant);
     if (control->effects & kPreview)
         refresh_dab_preview(true);
+    if (control->effects & kColours) {
+        set_standard_store_level_procs();
+        redraw_color_objects();
+    }
 }
 
 void commit_brush_control(uint16_t id)

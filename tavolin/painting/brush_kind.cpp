@@ -5,6 +5,7 @@
 #include "bristlon/store/methods.h"
 #include "tavolin/brushes/applied_brush.h"
 #include "tavolin/brushes/brush_dab.h"
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/interface/object_ids.h"
@@ -51,6 +52,7 @@ void take_kind_over()
         record_control_short(kDrawTo, int16_t(current_variant().z_drawing_mask));
     apply_variant_to_controls();
     check_paint_target();
+    tell_brush_listeners(); // other controls may have a meaning now
 }
 
 void show_tip(const BrushVariant& variant)

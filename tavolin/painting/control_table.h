@@ -81,6 +81,7 @@ struct BrushControl {
         kFringe = 0x40,     // of wet paint
         kLength = 0x80,     // grows with a script that plays into a larger area
         kLogLength = 0x100, // likewise
+        kColours = 0x200,   // how the palettes show the current colours
     };
 
     BrushSection section; // where the palette shows it, in the order of the table
