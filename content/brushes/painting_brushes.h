@@ -153,6 +153,7 @@ inline const ShippedBrush acrylics[] = {
          bristles(b, 0.45f, 2.6f); // finer, and the gaps between them would be rows of dots
          thicken_hairs(b);
          b.stroke_type = StrokeType::Rake;
+         b.behavior_flags |= BehaviorFlags::FullEdge; // outer hairs touch lightly first: widths grow without steps
          b.njitter = 13;
          b.bristle_scale = 2.6f;
          b.contact_angle = 2.6f; // the firmer the hand, the more hairs touch

@@ -26,6 +26,10 @@ constexpr PaintMethod covering_methods[] = {
     Opacity,      GrainFlatOpacity,  GrainPenOpacity,           GrainThresholdOverwrite, GrainBandpassOpacity,
     CloneOpacity, GrainCloneOpacity, GrainCloneBandpassOpacity,
 };
+constexpr PaintMethod dry_methods[] = {
+    GrainFlatOpacity,     GrainPenOpacity,          GrainPenSubtractive,       GrainThresholdOverwrite,
+    GrainBandpassOpacity, GrainBandpassSubtractive, GrainThresholdSubtractive,
+};
 constexpr PaintMethod plain_methods[] = {
     FlatOverwrite,           Opacity,          Subtractive,  CloneOpacity,
     CloneFlatOverwrite,      Eraser,           MaskColorize, RemoveDensity,
@@ -72,4 +76,11 @@ bool variant_dab_method_test(const BrushVariant& variant)
     if (variant.dab_type == DabType::DigitalOilTool)
         return true;
     return lays_bitmap_dabs(variant) && !is_one_of(variant.pen_type, plain_methods);
+}
+
+bool paints_with_dry_stick(const BrushVariant& variant)
+{
+    if (!is_classic_dab(variant.dab_type) || variant.stroke_type != StrokeType::Single)
+        return false;
+    return variant.dab_type == DabType::Eraser || (variant.resat > 0 && is_one_of(variant.pen_type, dry_methods));
 }

@@ -22,6 +22,9 @@ PaintBuildup classify_method(const BrushVariant& variant);
 // Whether a classic dab lays its paint by a method that depends on what lies below.
 bool variant_dab_method_test(const BrushVariant& variant);
 
+// Pencils, chalks and the like, which catch the paper and build up along the way; and erasers.
+bool paints_with_dry_stick(const BrushVariant& variant);
+
 inline bool is_plugin_variant(const BrushVariant& variant)
 {
     return int16_t(variant.pen_type) >= first_plugin_method || int16_t(variant.stroke_type) >= first_plugin_stroke;

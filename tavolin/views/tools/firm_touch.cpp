@@ -1,0 +1,60 @@
+#include "tavolin/views/tools/firm_touch.h"
+
+#include "tavolin/brushes/variant_kinds.h"
+#include "tavolin/painting/engine_state.h"
+#include "tavolin/painting/stroke.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Tools
+{
+
+namespace
+{
+
+constexpr double one = 65536;
+
+// On a line this long each dab still covers the place of the first.
+double width_of_dab(const BrushVariant& brush, double pressure)
+{
+    const double smallest = brush.radius_animator == ExpressionSource::Pressure ? brush.min_radius_fraction : 1;
+    return 2 * brush.radius * (smallest + (1 - smallest) * pressure);
+}
+
+} // namespace
+
+void FirmTouch::Begin(const BrushSavePnt& point)
+{
+    m_last = m_firmest = point;
+    m_way = 0;
+}
+
+void FirmTouch::Add(const BrushSavePnt& point)
+{
+    if (!m_last)
+        return;
+    m_way += std::hypot(double(point.x) - m_last->x, double(point.y) - m_last->y) / one;
+    m_last = point;
+    if (point.pressure > m_firmest.pressure)
+        m_firmest = point;
+}
+
+void FirmTouch::Finish()
+{
+    const std::optional<BrushSavePnt> last = std::exchange(m_last, {});
+    const BrushVariant& brush = current_variant();
+    if (!last || !paints_with_dry_stick(brush))
+        return;
+    const double width = width_of_dab(brush, m_firmest.pressure / one), missing = width - m_way;
+    const double tremor = std::max(0.5, width / 20);
+    BrushSavePnt point = m_firmest;
+    point.time = last->time;
+    for (int i = 0; i < missing / tremor; ++i) {
+        ++point.time;
+        point.x = m_firmest.x + (i % 2 ? 0 : Fixed(tremor * one));
+        stroke_continue_to(point);
+    }
+}
+
+} // namespace Tools
