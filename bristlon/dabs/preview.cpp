@@ -3,6 +3,7 @@
 #include "bristlon/dabs/round_mask.h"
 #include "bristlon/dabs/static_bristles.h"
 #include "bristlon/engine/state.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "platform/toolbox/fixed.h"
 
@@ -72,28 +73,13 @@ struct StandInShape {
 
 std::optional<StandInShape> stand_in_shape(DabType type)
 {
-    switch (type) {
-    case DabType::Flat:
-    case DabType::LiquidInkFlat:
-    case DabType::WaterColorFlat:
-    case DabType::BlendFlat:
+    if (is_flat_dab(type))
         return StandInShape{pi / 2, 0.3};
-    case DabType::PaletteKnife:
-    case DabType::LiquidInkPaletteKnife:
-    case DabType::WaterColorPaletteKnife:
+    if (is_knife_dab(type))
         return StandInShape{pi, 0.05};
-    case DabType::BlendCamelHair:
-    case DabType::DigitalOilTool:
+    if (type == DabType::BlendCamelHair || type == DabType::DigitalOilTool)
         return StandInShape{pi / 2, 0.5};
-    default:
-        return std::nullopt;
-    }
-}
-
-bool is_spray(DabType type)
-{
-    return type == DabType::BristleSpray || type == DabType::LiquidInkBristleSpray ||
-           type == DabType::WaterColorBristleSpray;
+    return std::nullopt;
 }
 
 DabMask disc_mask(const CapturedDab& captured, Fixed radius, Fixed angle)
@@ -108,9 +94,9 @@ DabMask disc_mask(const CapturedDab& captured, Fixed radius, Fixed angle)
     shape.angle = angle;
     shape.thinness = to_fixed(brush.thinness);
     shape.inverse = dab_inverse_transform;
-    shape.profile = is_classic_dab(brush.dab_type)         ? painted_profile(brush)
-                    : stand_in || is_spray(brush.dab_type) ? DabProfile::Trapezoid
-                                                           : brush.profile;
+    shape.profile = is_classic_dab(brush.dab_type)                     ? painted_profile(brush)
+                    : stand_in || is_bristle_spray_dab(brush.dab_type) ? DabProfile::Trapezoid
+                                                                       : brush.profile;
     shape.edge = &edge;
     if (brush.dab_type == DabType::Captured)
         shape.captured = captured;

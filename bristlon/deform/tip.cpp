@@ -2,6 +2,7 @@
 
 #include "bristlon/dynamic/bristles/bristle_set.h"
 #include "bristlon/engine/state.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/profile_curve.h"
 
 #include <algorithm>
@@ -15,12 +16,6 @@ namespace
 
 using std::numbers::pi;
 using std::numbers::sqrt2;
-
-bool is_flat(DabType type)
-{
-    return type == DabType::Flat || type == DabType::LiquidInkFlat || type == DabType::WaterColorFlat ||
-           type == DabType::BlendFlat;
-}
 
 // Turns approach each other by the shorter way around.
 double approached(double turns, double wanted, double share)
@@ -44,12 +39,6 @@ double flattened(double x, double y, double radius, double roundness)
 }
 
 } // namespace
-
-bool TipShape::IsBlade() const
-{
-    return dab_type == DabType::PaletteKnife || dab_type == DabType::LiquidInkPaletteKnife ||
-           dab_type == DabType::WaterColorPaletteKnife;
-}
 
 DeformableTip::DeformableTip(const TipShape& shape, std::span<const BrushBristle> bristles) : shape_(shape)
 {
@@ -90,7 +79,7 @@ DeformableTip::Bristle DeformableTip::BristleFor(const BrushBristle& bristle) co
 {
     const double radius = std::max(shape_.radius, 1e-3);
     double x = bristle.offset_x, y = shape_.roundness * bristle.offset_y;
-    if (is_flat(shape_.dab_type))
+    if (is_flat_dab(shape_.dab_type))
         y = flattened(x, bristle.offset_y, radius, shape_.roundness);
     if (shape_.IsBlade())
         x += radius; // the edge starts at the pen; the tip is centred on it
@@ -123,13 +112,13 @@ void DeformableTip::Step(const Pose& pose, double spread, bool first)
     pose_ = {pose.pen, approached(pose_.bearing, pose.bearing, share), std::lerp(pose_.tilt, pose.tilt, share),
              approached(pose_.rotation, pose.rotation, share)};
     frame_ = pen_frame(pose_.bearing, pose_.tilt, pose_.rotation);
-    if (shape_.IsBlade()) { // its lowest end lies on the paper
-        double lowest = 1e9;
+    if (shape_.IsBlade()) { // however long it is, all of its edge lies on the paper
+        double highest = -1e9;
         for (CSpine& guide : guides_) {
             guide.Place(pose_.pen, frame_, false);
-            lowest = std::min(lowest, guide.root().z);
+            highest = std::max(highest, guide.tip().z);
         }
-        pose_.pen.z -= lowest;
+        pose_.pen.z -= highest;
     }
     movement_ = first ? SpacePoint{} : pose_.pen - before;
     for (CSpine& guide : guides_)

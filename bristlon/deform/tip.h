@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/deform/spine.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/host/variant_enumerations.h"
 
 #include <span>
@@ -19,7 +20,7 @@ struct TipShape {
     double fan = 0, roundness = 0, profile = 0;
     TipMaterial material;
 
-    bool IsBlade() const;
+    bool IsBlade() const { return is_knife_dab(dab_type); }
     friend bool operator==(const TipShape&, const TipShape&) = default;
 };
 

@@ -9,6 +9,7 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/engine/tilt_smoother.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/host/canvas_reach.h"
 #include "bristlon/host/channel.h"
 #include "bristlon/shared/fixed_math.h"
@@ -53,7 +54,7 @@ int tilt_step(const BrushTrackingState& state, int steps)
 // Whether the colour comes with the parameters, as for the copies of a multi stroke.
 bool takes_given_color(const StrokeParams& params)
 {
-    return params.sub_stroke && (!params.add_offset || variant().stroke_type == StrokeType::Multi);
+    return params.sub_stroke && (!params.add_offset || painted_stroke(variant()) == StrokeType::Multi);
 }
 
 bool colors_vary()
@@ -194,7 +195,7 @@ int step_of(Fixed fraction, int steps)
 // A hose has no prebuilt dabs: those are of the brush before.
 bool dab_sizes_change()
 {
-    return variant().stroke_type == StrokeType::DuridAzar || *context.dab_size_steps > 1;
+    return painted_stroke(variant()) == StrokeType::DuridAzar || *context.dab_size_steps > 1;
 }
 
 const DabRecord* dab_by_steps(int size, int angle, int squeeze)
@@ -208,7 +209,7 @@ const DabRecord* dab_by_steps(int size, int angle, int squeeze)
 const DabRecord* pick_dab(const BrushTrackingState& state)
 {
     const int sizes = *context.dab_size_steps, angles = *context.dab_angle_steps, squeezes = *context.dab_squeeze_steps;
-    if (variant().stroke_type == StrokeType::DuridAzar) {
+    if (painted_stroke(variant()) == StrokeType::DuridAzar) {
         *context.current_dab_size = hose_dab_size(eval_expression(size_expression(), state));
         stroke.dab_matrix = dab_forward_transform;
         return nullptr;
@@ -324,7 +325,7 @@ void lay_dab(const BrushTrackingState& pen, const StrokeParams& params, const St
     }
     const BrushTrackingState state = {&point, pen.distance, pen.step_x, pen.step_y};
     const DabColors colors;
-    const bool from_hose = variant().stroke_type == StrokeType::DuridAzar;
+    const bool from_hose = painted_stroke(variant()) == StrokeType::DuridAzar;
     const DabRecord* dab = pick_dab(state);
     if (!dab && !from_hose)
         return;

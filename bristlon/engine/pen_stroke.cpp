@@ -11,6 +11,7 @@
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
 #include "bristlon/engine/tilt_smoother.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
 #include "bristlon/store/mixing.h"
@@ -36,6 +37,7 @@ struct DynamicStep {
     BrushSavePnt point;
     BrushTrackingState state;
     BrushSavePnt stepped_at;
+    bool has_begun = false;
     bool has_stepped = false;
 
     void MoveTo(const BrushSavePnt& to, Fixed distance)
@@ -189,6 +191,7 @@ void start_dynamic_stroke(const BrushSavePnt& point, const StrokeParams& params,
     set_depth_amount(expressed(variant().depth, depth_expression(), dynamic_step.state));
     brush->BeginStroke(context.stroke_layer(), context.stroke_document(), *context.paint_target_node);
     dynamic_step.stepped_at = point;
+    dynamic_step.has_begun = true;
     dynamic_step.has_stepped = false;
     brush->StrokeTo(nullptr, &dynamic_step.state, true, false, option_key);
 }
@@ -236,7 +239,7 @@ float way_of_heading()
 {
     constexpr float part = 0.4f, enough_pixels = 8, shortest = 3, longest = 40;
     const BrushVariant& brush = variant();
-    const float reach = brush.stroke_type == StrokeType::Rake ? brush.radius * brush.bristle_scale : brush.radius;
+    const float reach = painted_stroke(brush) == StrokeType::Rake ? brush.radius * brush.bristle_scale : brush.radius;
     return std::clamp(std::min(reach, enough_pixels + part * reach), shortest, longest);
 }
 
@@ -245,8 +248,8 @@ bool waits_for_heading()
 {
     const bool is_oil = variant().dab_type == DabType::DigitalOilTool; // lies across, unless it has an angle
     const ExpressionSource across = is_oil ? ExpressionSource::None : ExpressionSource::Angle;
-    const bool turns =
-        variant().stroke_type == StrokeType::Rake || (!paints_prebuilt_dabs() && variant().angle_animator == across);
+    const bool turns = painted_stroke(variant()) == StrokeType::Rake ||
+                       (!paints_prebuilt_dabs() && variant().angle_animator == across);
     return turns && !stroke_hooks.next_point && !heading.IsCertain();
 }
 
@@ -264,7 +267,7 @@ void paint_held_point()
     const std::optional<HeldPoint> last = std::exchange(held, {});
     if (!last)
         return;
-    if (variant().stroke_type == StrokeType::Rake)
+    if (painted_stroke(variant()) == StrokeType::Rake)
         return rake_next_point(last->point, last->params);
     if (CBrush* brush = dynamic_brush()) {
         BrushSavePnt moved = moved_by_offset(last->point, last->params);
@@ -305,12 +308,12 @@ void Bristlon_brush_first_point(const BrushSavePnt* pen, const StrokeParams& par
     reset_velocity();
     heading.Begin(point, way_of_heading());
     held.reset();
-    if (variant().stroke_type == StrokeType::Rake) {
+    if (painted_stroke(variant()) == StrokeType::Rake) {
         rake_first_point(point, params);
         stroke.cursor = point;
         return;
     }
-    if (variant().stroke_type != StrokeType::Multi && !params.skip_undo)
+    if (painted_stroke(variant()) != StrokeType::Multi && !params.skip_undo)
         host.prepare_stroke_undo();
 
     stroke.resat = variant().resat;
@@ -347,7 +350,7 @@ void Bristlon_brush_next_point(const BrushSavePnt* pen, const StrokeParams& para
         stroke.cursor = point;
         return;
     }
-    if (variant().stroke_type == StrokeType::Rake) {
+    if (painted_stroke(variant()) == StrokeType::Rake) {
         stroke.cursor = point;
         return rake_next_point(point, params);
     }
@@ -374,7 +377,8 @@ void Bristlon_brush_draw_end()
         return stroke_hooks.draw_end();
     paint_held_point();
     if (!paints_prebuilt_dabs()) {
-        if (CBrush* brush = dynamic_brush()) {
+        CBrush* const brush = dynamic_brush();
+        if (brush && std::exchange(dynamic_step.has_begun, false)) {
             if (!std::exchange(dynamic_step.has_stepped, true))
                 brush->Touch(dynamic_step.state);
             TNxRect dirty = TNxRect::kInvalid;
@@ -383,7 +387,7 @@ void Bristlon_brush_draw_end()
         }
         return;
     }
-    if (variant().stroke_type == StrokeType::Rake)
+    if (painted_stroke(variant()) == StrokeType::Rake)
         rake_draw_end();
     stroke_wash.End();
     dry_marker_paint();

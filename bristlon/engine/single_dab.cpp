@@ -6,6 +6,7 @@
 #include "bristlon/engine/pattern_copies.h"
 #include "bristlon/engine/pen_stroke.h"
 #include "bristlon/engine/stroke_state.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/mixing.h"
 #include "bristlon/store/well.h"
@@ -115,7 +116,7 @@ void dab_of_paint(const Fixed* position, Rect* rect, const SingleDab& wanted, co
     point.y = place[1];
 
     const SingleDab dab = with_clone_values(wanted, point);
-    const bool from_hose = variant().stroke_type == StrokeType::DuridAzar;
+    const bool from_hose = painted_stroke(variant()) == StrokeType::DuridAzar;
     const DabRecord* record = from_hose ? nullptr
                                         : dab_by_steps(step_of(dab.size, *context.dab_size_steps),
                                                        step_of(dab.angle, *context.dab_angle_steps), 0);
@@ -139,7 +140,7 @@ void dab_of_paint(const Fixed* position, Rect* rect, const SingleDab& wanted, co
 
 void dab_max_rect(Rect* rect, int16_t width, int16_t height)
 {
-    if (variant().stroke_type == StrokeType::DuridAzar) {
+    if (painted_stroke(variant()) == StrokeType::DuridAzar) {
         *rect = {0, 0, height, width};
         return;
     }

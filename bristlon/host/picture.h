@@ -55,8 +55,8 @@ struct picture_record : virtual picture_place {
     picture_database digital_wet_plane;  // paint that is still wet
     picture_database digital_wet_plane2; // of markers, in whole tiles
 
-    // On a document: writing keeps within the selection, or outside of it. On a layer: compositing weighs the
-    // layer by the selection of the pixels below it.
+    // On a document: paint keeps within the selection where both are set, and outside of it where only the first is. On
+    // a layer, `path_mode` lets compositing weigh the layer by the selection of the pixels below it.
     bool path_mode = false;
     bool path_mode_alt = false;
 

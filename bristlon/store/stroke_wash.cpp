@@ -1,6 +1,7 @@
 #include "bristlon/store/stroke_wash.h"
 
 #include "bristlon/engine/state.h"
+#include "bristlon/host/brush_kinds.h"
 #include "riplib/rip.h"
 
 #include <algorithm>
@@ -14,13 +15,6 @@ StrokeWash stroke_wash;
 namespace
 {
 
-// A round dab has no hairs that could grow with the brush: there the same value tells washes that mix.
-bool mixes_with_wet_paint(const BrushVariant& brush)
-{
-    return brush.use_feature_map && brush.dab_type == DabType::Circular &&
-           brush.pen_type == PaintMethod::GrainDigitalWetSubtractive;
-}
-
 void dispose(IPictureDatabase*& database)
 {
     if (IPictureDatabase* const old = std::exchange(database, nullptr))
@@ -32,7 +26,7 @@ void dispose(IPictureDatabase*& database)
 void StrokeWash::Begin()
 {
     End();
-    mixes_ = mixes_with_wet_paint(variant());
+    mixes_ = has_mixing_washes(variant());
 }
 
 void StrokeWash::End()

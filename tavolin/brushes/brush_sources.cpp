@@ -1,5 +1,6 @@
 #include "tavolin/brushes/brush_sources.h"
 
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "nxcore/strings/wide_string.h"
 #include "platform/toolbox/paths.h"
@@ -59,7 +60,7 @@ void publish_current_variant()
     const BrushVariant& variant = current_variant();
     show_brush_size(variant.radius);
     SetObjectsValue(objects::brush_opacity, nearest_fixed(variant.opacity), false);
-    const bool hose = variant.stroke_type == StrokeType::DuridAzar;
+    const bool hose = painted_stroke(variant) == StrokeType::DuridAzar;
     const bool grain = !hose && variant_dab_method_test(variant);
     set_source_value("current-nozzle-brush", hose);
     set_source_value("current-grain-brush", grain);

@@ -112,10 +112,11 @@ private:
     bool pressed = false;
 };
 
-class ChoiceItem : public PaletteItem
+// One of several values, in a pop-up menu.
+class ChoiceMenuItem : public PaletteItem
 {
 public:
-    explicit ChoiceItem(ChoiceRow wanted)
+    explicit ChoiceMenuItem(ChoiceRow wanted)
         : PaletteItem(wanted.object), row(std::move(wanted)), title(control_text(row.title))
     {
     }
@@ -235,7 +236,7 @@ std::unique_ptr<PaletteItem> make_control_check_box(const BrushControl& control)
 
 std::unique_ptr<PaletteItem> make_choice(ChoiceRow row)
 {
-    return std::make_unique<ChoiceItem>(std::move(row));
+    return std::make_unique<ChoiceMenuItem>(std::move(row));
 }
 
 std::unique_ptr<PaletteItem> make_control_choice(const BrushControl& control, VariantNames names, int offset,

@@ -1,5 +1,6 @@
 #include "tavolin/brushes/variant_xml.h"
 
+#include "bristlon/host/brush_kinds.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/brushes/brush_file_messages.h"
 #include "tavolin/brushes/variant_fields.h"
@@ -162,9 +163,8 @@ bool BrushVariantXmlReader::Finish(BrushVariant& result)
         return false;
     }
     // Flat brushes used to follow the pen's bearing without saying so.
-    const bool flat = variant.dab_type == DabType::Flat || variant.dab_type == DabType::LiquidInkFlat ||
-                      variant.dab_type == DabType::WaterColorFlat || variant.dab_type == DabType::BlendFlat;
-    if (variant.version_number < first_version_with_bearing && flat && variant.angle_animator == ExpressionSource::None)
+    if (variant.version_number < first_version_with_bearing && is_flat_dab(variant.dab_type) &&
+        variant.angle_animator == ExpressionSource::None)
         variant.angle_animator = ExpressionSource::Bearing;
     result = variant;
     return true;

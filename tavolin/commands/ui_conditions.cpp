@@ -1,4 +1,5 @@
 #include "tavolin/upcalls/ui_conditions.h"
+#include "bristlon/host/brush_kinds.h"
 
 #include "bristlon/host/channel.h"
 #include "bristlon/wet/digital_wet.h"
@@ -334,7 +335,7 @@ Answered ask_brush(int16_t condition)
     case kDabsFollowSettings:
         return builds_dabs_automatically();
     case kRakeStroke:
-        return current_variant().stroke_type == StrokeType::Rake;
+        return painted_stroke(current_variant()) == StrokeType::Rake;
     case kBrushClones:
         return current_method_category() == cloning_category || current_variant().clone_sample;
     case kCapturedDab:

@@ -1,5 +1,6 @@
 #include "tavolin/painting/control_features.h"
 
+#include "bristlon/host/brush_kinds.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/painting/brush_kind.h"
@@ -39,8 +40,7 @@ bool is_oil(const V& v)
 }
 bool has_loose_hairs(const V& v)
 {
-    return is_between(v, CamelHair, BristleSpray) || is_between(v, LiquidInkCamelHair, LiquidInkBristleSpray) ||
-           is_between(v, WaterColorCamelHair, WaterColorBristleSpray) || is_between(v, BlendCamelHair, BlendFlat);
+    return ::has_loose_hairs(v.dab_type);
 }
 bool is_spray(const V& v)
 {
@@ -49,13 +49,11 @@ bool is_spray(const V& v)
 }
 bool is_hose(const V& v)
 {
-    return v.stroke_type == StrokeType::DuridAzar;
+    return painted_stroke(v) == StrokeType::DuridAzar;
 }
 bool turns(const V& v)
 {
-    return scales_bitmaps(v) || is_between(v, CamelHair, PaletteKnife) ||
-           is_between(v, LiquidInkCamelHair, LiquidInkPaletteKnife) ||
-           is_between(v, WaterColorCamelHair, WaterColorPaletteKnife) || is_oil(v);
+    return scales_bitmaps(v) || (has_loose_hairs(v) && !is_bristle_spray_dab(v.dab_type)) || is_oil(v);
 }
 bool has_features(const V& v)
 {
@@ -120,7 +118,7 @@ bool is_squeezed_evenly(const V& v)
 }
 bool varies_in_size(const V& v)
 {
-    return v.dab_type != PaletteKnife && v.dab_type != LiquidInkPaletteKnife && v.dab_type != WaterColorPaletteKnife;
+    return !is_knife_dab(v.dab_type);
 }
 bool varies_in_steps(const V& v)
 {
@@ -132,11 +130,11 @@ bool is_no_hose(const V& v)
 }
 bool is_rake(const V& v)
 {
-    return v.stroke_type == StrokeType::Rake && is_classic(v);
+    return painted_stroke(v) == StrokeType::Rake;
 }
 bool paints_several_lines(const V& v)
 {
-    return v.stroke_type == StrokeType::Multi || v.stroke_type == StrokeType::Rake;
+    return painted_stroke(v) == StrokeType::Multi || painted_stroke(v) == StrokeType::Rake;
 }
 bool lays_spaced_dabs(const V& v)
 {

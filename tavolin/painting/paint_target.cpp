@@ -1,4 +1,6 @@
 #include "tavolin/painting/paint_target.h"
+#include "bristlon/host/brush_kinds.h"
+#include "tavolin/painting/clone_selection.h"
 
 #include "bristlon/engine/dab_loop.h"
 #include "tavolin/base/toolbox/alerts.h"
@@ -233,8 +235,7 @@ void prepare_stroke_step(int16_t name_id)
         undo_entry_keep_layer_size();
         undo_entry_save_wetness(stroke.paint_picture);
     }
-    if (is_cloning_method(variant) && variant.clone_flags & CloneFlags::CloneCopySourceSelection)
-        undo_entry_save_selection(document);
+    begin_copied_selection(*document);
 }
 
 } // namespace
@@ -279,7 +280,7 @@ bool has_clone_source(StrokeCaller caller)
 
 bool has_nozzle(StrokeCaller)
 {
-    if (current_variant().stroke_type != StrokeType::DuridAzar || ensure_nozzle())
+    if (painted_stroke(current_variant()) != StrokeType::DuridAzar || ensure_nozzle())
         return true;
     return caution_alert(kNoNozzle) == first_button && make_nozzle_from_layers();
 }

@@ -1,6 +1,7 @@
 #include "tavolin/painting/path_strokes.h"
 
 #include "bristlon/engine/pen_stroke.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/store/methods.h"
 #include "tavolin/colour/current_colours.h"
@@ -13,6 +14,7 @@
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
 #include "tavolin/painting/stroke_beginning.h"
+#include "tavolin/painting/stroke_points.h"
 #include "tavolin/painting/stroke_script.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
@@ -29,19 +31,54 @@ namespace
 constexpr uint16_t stroke_selection_opcode = 151;
 constexpr uint16_t damping_control = 104;
 
-BrushSavePnt path_point(const TNxPoint& point, int32_t index)
+BrushSavePnt path_point(const TNxPoint& point)
 {
     constexpr Fixed half = 0x8000;
-    return {.x = point.x - half, .y = point.y - half, .time = index, .pressure = 0x10000, .wheel = 0x10000};
+    return {.x = point.x - half, .y = point.y - half, .pressure = 0x10000, .wheel = 0x10000};
 }
 
-void begin_path_stroke(const BrushSavePnt& path_start)
+bool paints_copies()
 {
-    const BrushSavePnt point = record_stroke_start(with_stroke_data(path_start, true));
+    return painted_stroke(current_variant()) == StrokeType::Multi;
+}
+
+BrushSavePnt recorded_start(const BrushSavePnt& path_start)
+{
+    const BrushSavePnt point = record_stroke_start(with_stroke_data(in_paint_target(path_start), true));
     dry_waiting_wash();
+    return point;
+}
+
+BrushSavePnt recorded_point(const BrushSavePnt& path_point)
+{
+    return record_stroke_point(with_stroke_data(in_paint_target(path_point), false));
+}
+
+void paint_along(const std::vector<BrushSavePnt>& points)
+{
+    const BrushSavePnt first = recorded_start(points.front());
     stroke_state().flush_enabled = true;
-    load_paint(point, current_colors().main.rgb, current_variant().clone_sample);
-    engine_first_point(point);
+    load_paint(first, current_colors().main.rgb, current_variant().clone_sample);
+    engine_first_point(first);
+    for (size_t i = 1; i < points.size() && !stroke_is_aborted(); ++i) {
+        engine_next_point(recorded_point(points[i]), false);
+        stroke_flow_between_points();
+    }
+    Bristlon_brush_draw_end();
+    record_stroke_end();
+    stroke_flush_display();
+}
+
+void paint_copies_along(const std::vector<BrushSavePnt>& points)
+{
+    StrokePointList list;
+    list.Append(recorded_start(points.front()));
+    for (size_t i = 1; i < points.size(); ++i)
+        list.Append(recorded_point(points[i]));
+    record_stroke_end();
+    if (current_variant().clone_sample)
+        sample_stroke_clone_color({int16_t(points.front().y >> 16), int16_t(points.front().x >> 16)});
+    paint_multi_stroke(list, 0, 0, false);
 }
 
 // Scripts hear of it, or they would paint another stroke. What is painted next has the amount that they know.
@@ -78,22 +115,24 @@ void paint_led_stroke(const std::vector<BrushSavePnt>& points)
         return;
     if (wash_hides_path(points))
         dry_wash_for_stroke();
-    begin_path_stroke(in_paint_target(points.front()));
-    for (size_t i = 1; i < points.size() && !stroke_is_aborted(); ++i) {
-        engine_next_point(record_stroke_point(with_stroke_data(in_paint_target(points[i]), false)), false);
-        stroke_flow_between_points();
-    }
-    Bristlon_brush_draw_end();
-    record_stroke_end();
-    stroke_flush_display();
+    paints_copies() ? paint_copies_along(points) : paint_along(points);
     stroke_state().flushed_rect = {};
 }
 
 void stroke_path(const frisket& path)
 {
     std::vector<BrushSavePnt> points;
-    for (const TNxPoint& point : path.points)
-        points.push_back(path_point(point, int32_t(points.size())));
+    for (const TNxPoint& corner : path.points) {
+        const BrushSavePnt next = path_point(corner);
+        if (points.empty() || paints_copies()) { // whose dabs find their places by themselves
+            points.push_back(next);
+            continue;
+        }
+        const std::vector<BrushSavePnt> way = points_of_straight_way(points.back(), next);
+        points.insert(points.end(), way.begin(), way.end());
+    }
+    for (size_t i = 0; i < points.size(); ++i)
+        points[i].time = int32_t(i);
     paint_led_stroke(points);
     for (const frisket& hole : list_members<frisket>(path.children))
         stroke_path(hole);

@@ -1,6 +1,7 @@
 #include "tavolin/painting/recorded_stroke.h"
 
 #include "bristlon/engine/pen_stroke.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/shared/random.h"
@@ -147,7 +148,7 @@ bool paint_point_list(const StrokePointList& list, const ListPainting& how)
 {
     StrokeState& stroke = stroke_state();
     // The copies of a Multi stroke bring their colour.
-    const bool clones_colour = current_variant().clone_sample && current_variant().stroke_type != StrokeType::Multi;
+    const bool clones_colour = current_variant().clone_sample && painted_stroke(current_variant()) != StrokeType::Multi;
     if (list.IsEmpty() || (clones_colour && !clone_points().clone_source))
         return false;
     stroke.offset_x = how.offset_h;
@@ -176,14 +177,16 @@ void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait
 {
     if (wait_cursor)
         set_cursor(cursor_busy);
-    prepare_stroke_undo(stroke_opcode);
+    if (!stroke_state().along_selection) // which has a step already
+        prepare_stroke_undo(stroke_opcode);
     constexpr double full_turn = 6.283185307179586;
     const BrushVariant& variant = current_variant();
     CopyColours colours;
+    begin_stroke_display(); // once: each copy is only a part of what is shown
+    stroke_state().flush_enabled = false;
     for (int copy = 0; copy < variant.njitter; ++copy) {
         const Fixed angle = Fixed(random_fraction() * full_turn);
         const Fixed radius = FixMul(random_fraction(), to_fixed(variant.jitter));
-        stroke_state().flush_enabled = false;
         paint_point_list(list, {.offset_h = h,
                                 .offset_v = v,
                                 .displace_h = FracMul(FracCos(angle), radius),
@@ -220,7 +223,7 @@ bool paint_at_point(BrushSavePnt point, bool centred, const ListPainting& how)
     if (!centred)
         recorded.list.BeginAtOrigin();
     bool painted = true;
-    if (current_variant().stroke_type == StrokeType::Multi) {
+    if (painted_stroke(current_variant()) == StrokeType::Multi) {
         if (current_variant().clone_sample && clone_points().clone_source)
             sample_stroke_clone_color(place);
         painted = !current_variant().clone_sample || clone_points().clone_source;

@@ -2,6 +2,8 @@
 
 #include "bristlon/engine/clone_color.h"
 #include "bristlon/engine/pen_stroke.h"
+#include "bristlon/host/brush_kinds.h"
+#include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "tavolin/base/texts/message_boxes.h"
@@ -139,7 +141,7 @@ void sample_stroke_clone_color(Point document_point)
     bristlon::update_clone_offsets(in_target, false); // a clone point may wait for its place
     Point place;
     map_clone_point(&document_point, &place);
-    const Fixed size = engine_state().dab_size;
+    const Fixed size = to_fixed(current_variant().radius); // whatever was painted before
     stroke.clone_colour = source->is_canvas
                               ? average_composited_cross(static_cast<canvas*>(source), place.h, place.v, size)
                               : average_pixel_cross(source, place.h, place.v, size);
@@ -155,7 +157,8 @@ bool stroke_is_aborted()
 
 void engine_first_point(const BrushSavePnt& point)
 {
-    begin_stroke_display();
+    if (stroke_state().flush_enabled) // else it is shown together with others
+        begin_stroke_display();
     Bristlon_brush_first_point(&point, stroke_params(), current_nozzle(), option_key_is_down());
 }
 
@@ -179,7 +182,7 @@ void stroke_begin_at(BrushSavePnt document_point)
     stroke.last_point = document_point;
     stroke.active = true;
     const BrushSavePnt point = record_stroke_start(with_stroke_data(in_paint_target(document_point), true));
-    if (current_variant().stroke_type == StrokeType::Multi)
+    if (painted_stroke(current_variant()) == StrokeType::Multi)
         start_multi_stroke(point, document_point);
     else
         start_live_stroke(point);
@@ -227,7 +230,7 @@ void stroke_finish()
         warn_of_stroke_on_hidden_layer();
         warn_of_stroke_on_empty_layer();
     }
-    copy_clone_source_selection();
+    end_copied_selection();
     stroke.flushed_rect = {};
     if (captured && !multi)
         keep_captured_stroke();

@@ -1,5 +1,8 @@
 #include "tavolin/painting/stroke_points.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace
 {
 
@@ -9,6 +12,22 @@ int16_t nearest(Fixed value)
 }
 
 } // namespace
+
+std::vector<BrushSavePnt> points_of_straight_way(const BrushSavePnt& from, const BrushSavePnt& to)
+{
+    constexpr double gap = 4 * 65536;
+    const double way_h = double(to.x) - from.x, way_v = double(to.y) - from.y;
+    const int count = std::max(int(std::ceil(std::hypot(way_h, way_v) / gap)), 1);
+    std::vector<BrushSavePnt> points(size_t(count), to);
+    for (int i = 1; i < count; ++i) {
+        const double share = double(i) / count;
+        BrushSavePnt& point = points[size_t(i - 1)];
+        point.x = from.x + Fixed(std::lround(share * way_h));
+        point.y = from.y + Fixed(std::lround(share * way_v));
+        point.time = from.time + int32_t(share * (to.time - from.time));
+    }
+    return points;
+}
 
 void StrokePointList::Clear()
 {

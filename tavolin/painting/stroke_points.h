@@ -4,6 +4,10 @@
 
 #include <vector>
 
+// What a hand would give on a straight way from one point to the next: brushes that step from point to point need one
+// every few pixels. Without the first point, up to the second, with times between theirs.
+std::vector<BrushSavePnt> points_of_straight_way(const BrushSavePnt& from, const BrushSavePnt& to);
+
 // The points of one stroke, to be painted again elsewhere.
 class StrokePointList
 {

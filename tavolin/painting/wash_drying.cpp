@@ -1,5 +1,6 @@
 #include "tavolin/painting/wash_drying.h"
 
+#include "bristlon/host/brush_kinds.h"
 #include "tavolin/brushes/methods.h"
 #include "tavolin/brushes/variant_kinds.h"
 #include "tavolin/colour/current_colours.h"
@@ -40,7 +41,7 @@ uint32_t colour_of_stroke()
 int reach_of_stroke()
 {
     const BrushVariant& variant = current_variant();
-    return int(variant.radius * (variant.stroke_type == StrokeType::Rake ? 1.5f * variant.bristle_scale : 0.7f));
+    return int(variant.radius * (painted_stroke(variant) == StrokeType::Rake ? 1.5f * variant.bristle_scale : 0.7f));
 }
 
 bool differs(uint32_t colour, uint32_t seen)

@@ -2,6 +2,7 @@
 
 #include "bristlon/dabs/preview.h"
 #include "bristlon/engine/rake.h"
+#include "bristlon/host/brush_kinds.h"
 #include "tavolin/painting/tilt_mapping.h"
 
 #include <algorithm>
@@ -21,24 +22,10 @@ float half(double side)
 // A tip that bends, on one of the brushes that lay bristles or flat dabs.
 bool has_deformable_tip(const BrushVariant& brush)
 {
-    constexpr int bending[] = {5, 6, 7, 8, 14, 15, 16, 17, 19, 20, 21, 22, 24, 25}; // dab types
-    return brush.behavior_flags & BehaviorFlags::DeformableBrush &&
-           std::ranges::find(bending, int(brush.dab_type)) != std::end(bending);
+    return brush.behavior_flags & BehaviorFlags::DeformableBrush && has_loose_hairs(brush.dab_type);
 }
 
 } // namespace
-
-bool is_flat_dab(DabType type)
-{
-    return type == DabType::Flat || type == DabType::LiquidInkFlat || type == DabType::WaterColorFlat ||
-           type == DabType::BlendFlat;
-}
-
-bool is_knife_dab(DabType type)
-{
-    return type == DabType::PaletteKnife || type == DabType::LiquidInkPaletteKnife ||
-           type == DabType::WaterColorPaletteKnife;
-}
 
 int dab_side(const BrushVariant& brush, double zoom)
 {
@@ -73,7 +60,7 @@ std::optional<RakeEnds> rake_ends(const BrushVariant& brush, double zoom, double
     constexpr int most_bristles = 30;
     constexpr double half_turn = std::numbers::pi;
     const int count = std::clamp<int>(brush.njitter, 0, most_bristles);
-    if (brush.stroke_type != StrokeType::Rake || count == 0 || brush.contact_angle <= 0)
+    if (painted_stroke(brush) != StrokeType::Rake || count == 0 || brush.contact_angle <= 0)
         return {};
     double least = 0, most = 0; // of those that touch the paper
     for (int i = 0; i < count; ++i) {

@@ -6,9 +6,6 @@
 
 // How large a brush appears on the screen, in pixels, for the outline under the pointer.
 
-bool is_flat_dab(DabType type);
-bool is_knife_dab(DabType type);
-
 int dab_side(const BrushVariant& brush, double zoom); // of a square that holds the dab
 
 struct BrushFootprint {

@@ -1,5 +1,6 @@
 #include "tavolin/views/floating_ghost.h"
 
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/host/stroke.h"
 #include "platform/toolbox/windows.h"
 #include "platform/windows/window.h"

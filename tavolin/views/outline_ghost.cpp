@@ -1,6 +1,7 @@
 #include "tavolin/views/outline_ghost.h"
 
 #include "bristlon/dabs/preview.h"
+#include "bristlon/host/brush_kinds.h"
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/rects.h"

@@ -108,7 +108,8 @@ BrushVariant any_dynamic_brush(Dice& dice)
 {
     BrushVariant brush = any_brush(dice);
     brush.dab_type = DabType(5 + dice.Up(22));
-    brush.stroke_type = StrokeType::Single;
+    brush.stroke_type = StrokeType(dice.Up(4)); // palettes offer only the first
+    brush.njitter = int16_t(dice.Up(3));
     brush.brush_source = BrushSource(dice.Up(7));
     brush.liquid_ink_type = LiquidInkType(dice.Up(11));
     brush.oil_profile = DabProfile(dice.Up(15));

@@ -76,9 +76,7 @@ TEST(OilBrush, BeginsEveryStraightLineWhereItStarts)
     brush.oil_load = 1;
     host.Use(brush);
     host.Stroke(line(300, 150, 380, 150, 5));
-    const auto draws_lines = std::exchange(bristlon::host.is_brush_line_mode, [] { return true; });
     host.Stroke({SmallHost::At(20, 20), SmallHost::At(36, 83)}); // 65 pixels long, which rounding makes a little less
-    bristlon::host.is_brush_line_mode = draws_lines;
     for (int v = 0; v < 200; ++v)
         EXPECT_EQ(host.Pixel(200, v), paper) << v;
 }

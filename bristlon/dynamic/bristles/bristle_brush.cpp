@@ -7,6 +7,7 @@
 #include "bristlon/engine/engine.h"
 #include "bristlon/engine/state.h"
 #include "bristlon/engine/stroke_state.h"
+#include "bristlon/host/brush_kinds.h"
 #include "bristlon/shared/fixed_math.h"
 #include "bristlon/shared/pixels.h"
 #include "bristlon/store/mixing.h"
@@ -70,12 +71,12 @@ BrushSavePnt moved_to(BrushSavePnt point, const BrushSavePnt& place)
 
 bool CBristleBrush::IsFlatType() const
 {
-    return type == 1 || type == 10 || type == 15 || type == 20;
+    return is_flat_dab(variant().dab_type);
 }
 
 bool CBristleBrush::IsLiquidInkType() const
 {
-    return type >= 9 && type <= 12;
+    return is_liquid_ink_dab_type(variant().dab_type);
 }
 
 void CBristleBrush::Reload()
@@ -143,6 +144,7 @@ void CBristleBrush::FollowPen(const BrushTrackingState& pen, bool first)
         turn_.reset();
         first_point_ = last_point_ = *pen.point;
         way_ = 0;
+        has_moved_ = false;
     }
     way_ += float(std::hypot(pen.point->x - last_point_.x, pen.point->y - last_point_.y)) / 65536;
     last_point_ = *pen.point;
@@ -189,12 +191,20 @@ void CBristleBrush::EndStroke(TNxRect& dirty)
         if (!is_down_)
             LandOnTheSpot();
         FillEnd();
-    } else if (!bristles_.empty() && !(tip_.IsInUse() ? tip_.HasPainted() : way_ > shortest_stroke())) {
+    } else if (!bristles_.empty() && !HasPainted()) {
         MarkTouch();
     }
     KeepPaint();
     Reload();
     dirty = TNxRect::kInvalid;
+}
+
+// Sprays have painted also where the pen rested.
+bool CBristleBrush::HasPainted() const
+{
+    if (tip_.IsInUse())
+        return tip_.HasPainted();
+    return way_ > shortest_stroke() || (has_moved_ && variant().continuous_time_deposition);
 }
 
 bool CBristleBrush::FillsItsEnds() const

@@ -62,6 +62,7 @@ private:
     void FollowPen(const BrushTrackingState& pen, bool first);
     void LayInk(const BrushTrackingState& current, TNxRect& dirty);
     void TouchDown(const BrushTrackingState* previous, const BrushTrackingState& current); // once a stroke
+    bool HasPainted() const;
     void MarkTouch(); // of a brush that only came down
     // Even washes end as they are in their middle: moves a place of each bristle to the brush's rim, straight ahead
     // (1) or behind it (-1).

@@ -105,8 +105,6 @@ void CDigitalOilTool::StrokeSegment(const BrushTrackingState*, const BrushTracki
     last_point_ = oil_point(*current);
     if (started_)
         FollowPath(last_point_, dirty);
-    else if (host.is_brush_line_mode())
-        PaintLine(last_point_, dirty);
     else
         PaintFirstWay(last_point_, dirty);
 }
@@ -230,24 +228,6 @@ bool CDigitalOilTool::PaintStart(const OilPoint& start, const OilPoint& point, T
     SweepTo(line, OilPart::Start, dirty);
     AdvanceNoise(50);
     return true;
-}
-
-// In line mode the line follows the pen: it is painted anew from the start.
-void CDigitalOilTool::PaintLine(const OilPoint& point, TNxRect& dirty)
-{
-    const OilPoint way = point - start_point_;
-    const int length = whole_pixels(way);
-    if (length < step)
-        return PaintDab(point, dirty);
-    constexpr float first_part = step + 0.01f; // rounding must not leave less than a step
-    OilPoint at = start_point_ + first_part / float(length) * way;
-    PaintStart(start_point_, at, dirty);
-    const int parts = length / 4;
-    const OilPoint part = 1 / float(parts) * (point - at);
-    for (int i = 0; i < parts; ++i) {
-        at = at + part;
-        PaintSegment(at, dirty);
-    }
 }
 
 void CDigitalOilTool::FollowPath(const OilPoint& point, TNxRect& dirty)

@@ -41,7 +41,6 @@ private:
     void WarmUp(const OilPoint& point);
     void PaintFirstWay(const OilPoint& point, TNxRect& dirty);
     bool PaintStart(const OilPoint& start, const OilPoint& point, TNxRect& dirty);
-    void PaintLine(const OilPoint& point, TNxRect& dirty);
     void FollowPath(const OilPoint& point, TNxRect& dirty);
     void PaintSegment(const OilPoint& point, TNxRect& dirty);
     void TurnBack(const OilPoint& point, TNxRect& dirty);

@@ -21,11 +21,13 @@
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/painting/stroke.h"
+#include "tavolin/painting/stroke_points.h"
 #include "tavolin/painting/stroke_state.h"
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/wash_drying.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/brush_feedback.h"
+#include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/pen_tracker.h"
 #include "tavolin/views/brush_cursor.h"
 #include "tavolin/views/brush_ghost.h"
@@ -66,6 +68,13 @@ BrushSavePnt sample_of_event(const DocMouseEvent& event)
     sample.y = event.windowPoint.y * 65536;
     sample.time = -1;
     return sample;
+}
+
+// The marks of all points show at once.
+void set_clone_point(const DocMouseEvent& event, void (*set)(const clone_click&))
+{
+    set({event.picture, event.PicturePoint()});
+    redraw_all_documents();
 }
 
 void show_pen_in_ghost(CBrushGhost& ghost, const BrushSavePnt& pen)
@@ -117,11 +126,11 @@ void CBrushTool::MouseDown(const DocMouseEvent& event)
         break;
     case BrushClick::CloneSource:
         if (!ClonePointMarks::Instance().BeginDrag(event, ClonePointMarks::Kind::Source))
-            set_clone_source_at_click({event.picture, event.PicturePoint()});
+            set_clone_point(event, set_clone_source_at_click);
         break;
     case BrushClick::CloneDestination:
         if (!ClonePointMarks::Instance().BeginDrag(event, ClonePointMarks::Kind::Destination))
-            set_clone_destination_at_click({event.picture, event.PicturePoint()});
+            set_clone_point(event, set_clone_destination_at_click);
         break;
     case BrushClick::Paint:
         if (!BeginStroke(event))
@@ -175,17 +184,19 @@ void CBrushTool::EndLine()
     m_draws_line = false;
     if (const std::optional<BrushLines::Line> line = BrushLines::Instance().Release()) {
         const UndoMarker before = undo_marker();
-        BrushSavePnt point;
-        point.x = line->from.x;
-        point.y = line->from.y;
-        point.pressure = 0x10000;
-        point.time = 1000;
-        m_points.Begin(point);
-        point.x = line->to.x;
-        point.y = line->to.y;
-        const double length = std::hypot(double(line->to.x) - line->from.x, double(line->to.y) - line->from.y);
-        point.time += int32_t(length / 65536) + 1;
-        m_points.Next(point);
+        BrushSavePnt first;
+        first.x = line->from.x;
+        first.y = line->from.y;
+        first.pressure = 0x10000;
+        first.time = 1000;
+        BrushSavePnt last = first;
+        last.x = line->to.x;
+        last.y = line->to.y;
+        const double length = std::hypot(double(last.x) - first.x, double(last.y) - first.y);
+        last.time += int32_t(length / 65536) + 1;
+        m_points.Begin(first);
+        for (const BrushSavePnt& point : points_of_straight_way(first, last))
+            m_points.Next(point);
         m_points.Flush();
         stroke_finish();
         if (undo_marker() != before)
@@ -266,10 +277,13 @@ void CBrushTool::Paint(const DocMouseEvent& event, BrushSavePnt point)
         point.y = place.y;
     } else
         m_outlines.Leave();
-    if (std::exchange(m_between_outlines, false))
+    if (std::exchange(m_between_outlines, false)) {
         m_points.Begin(point);
-    else
+        m_touch.Begin(point);
+    } else {
         m_points.Next(point);
+        m_touch.Add(point);
+    }
 }
 
 void CBrushTool::EndPiece()
@@ -277,6 +291,7 @@ void CBrushTool::EndPiece()
     if (std::exchange(m_between_outlines, true))
         return;
     m_points.Flush();
+    m_touch.Finish();
     stroke_finish();
 }
 
@@ -375,6 +390,7 @@ void CBrushTool::CancelStroke()
         GiveBrushBack();
     }
     m_points.DropHeld();
+    m_touch.Forget();
     if (!std::exchange(m_tracking, false))
         return;
     EndPiece();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/views/brush_resize.h"
+#include "tavolin/views/tools/firm_touch.h"
 #include "tavolin/views/tools/path_snap.h"
 #include "tavolin/views/tools/stroke_path.h"
 #include "tavolin/views/tools/stroke_point_filter.h"
@@ -59,6 +60,7 @@ private:
     BrushResize m_resize;
     StrokePath m_path;
     StrokePointFilter m_points;
+    FirmTouch m_touch;
     PathSnap m_outlines;
     bool m_tracking = false;
     bool m_between_outlines = false; // the next point begins a stroke

@@ -1,4 +1,5 @@
 #include "bristlon/shared/fixed_math.h"
+#include "bristlon/shared/random.h"
 #include "bristlon/store/methods.h"
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/auto_painting.h"
@@ -92,6 +93,28 @@ protected:
         ASSERT_NE(painted, blank);
         play_script_now(std::move(script), PlaybackMode::Script);
         EXPECT_EQ(Pixels(target), painted);
+    }
+
+    // A rectangle of 200 x 100 pixels, without a step of Undo.
+    void SelectMiddle() const
+    {
+        const std::vector<uint32_t> row(600, 0xFF000000), part(200, half_protected - 0x40000000);
+        for (int v = 0; v < document->height; ++v) {
+            document->pixels->pb_put_alpha(v, 0, 600, row.data());
+            if (v >= 100 && v < 200)
+                document->pixels->pb_put_alpha(v, 200, 200, part.data());
+        }
+        document->selection_active = document->selection_is_mask = true;
+        document->mask_bounds = {100, 200, 200, 400};
+    }
+
+    bool HasPaintNear(Point place, int reach = 4) const
+    {
+        for (int v = place.v - reach; v <= place.v + reach; ++v)
+            for (int h = place.h - reach; h <= place.h + reach; ++h)
+                if (Pixel(h, v) != 0xFFFFFF)
+                    return true;
+        return false;
     }
 
     std::unique_ptr<ScriptSession> recording;
@@ -221,14 +244,7 @@ TEST_F(ScriptedPainter, SkipsAStrokeWhoseCloneSourceIsGone)
 
 TEST_F(ScriptedPainter, StrokesTheOutlineOfTheSelection)
 {
-    const std::vector<uint32_t> row(600, 0xFF000000), part(200, half_protected - 0x40000000);
-    for (int v = 0; v < document->height; ++v) {
-        document->pixels->pb_put_alpha(v, 0, 600, row.data());
-        if (v >= 100 && v < 200)
-            document->pixels->pb_put_alpha(v, 200, 200, part.data());
-    }
-    document->selection_active = document->selection_is_mask = true;
-    document->mask_bounds = {100, 200, 200, 400};
+    SelectMiddle();
     const std::vector<uint32_t> blank = Pixels(*document);
     current_variant().damping = 0.75f;
 
@@ -246,6 +262,53 @@ TEST_F(ScriptedPainter, StrokesTheOutlineOfTheSelection)
     stroke_selection();
     get_variant_swap().Unbind();
     EXPECT_EQ(Pixel(300, 100), 0xFFFFFFu) << "with the brush in hand";
+}
+
+TEST_F(ScriptedPainter, StrokesASelectionWithAllCopiesOfABrush)
+{
+    SelectMiddle();
+    BrushVariant brush = PlainBrush();
+    brush.stroke_type = StrokeType::Multi;
+    brush.radius = 3;
+    brush.njitter = 12;
+    brush.jitter = 8;
+    Use(brush);
+    const auto crossed_pixels = [this] { // of all lines
+        int count = 0;
+        for (int v = 50; v < 150; ++v)
+            count += Pixel(300, v) != 0xFFFFFF;
+        return count;
+    };
+    random_seed(1);
+    stroke_selection();
+    EXPECT_GT(crossed_pixels(), 20);
+    const std::vector<uint32_t> painted = Pixels(*document);
+    std::unique_ptr<ScriptSession> script = TakeScript();
+    UndoAll();
+    random_seed(1);
+    play_script_now(std::move(script), PlaybackMode::Script);
+    EXPECT_EQ(Pixels(*document), painted);
+}
+
+// Such brushes follow the way from step to step, and would take a short cut from corner to corner.
+TEST_F(ScriptedPainter, StrokesTheCornersOfASelectionWithAnyBrush)
+{
+    SelectMiddle();
+    for (const DabType type : {DabType::DigitalOilTool, DabType::BlendFlat, DabType::Airbrush}) {
+        BrushVariant brush = PlainBrush();
+        brush.dab_type = type;
+        brush.feature_size = 2;
+        brush.flow = 40;
+        brush.spread = 0.2f;
+        brush.oil_load = 1;
+        Use(brush);
+        stroke_selection();
+        for (const Point on_edge :
+             {Point{105, 205}, Point{100, 250}, Point{195, 205}, Point{105, 395}, Point{160, 200}})
+            EXPECT_TRUE(HasPaintNear(on_edge)) << int(type) << ": " << on_edge.h << ' ' << on_edge.v;
+        EXPECT_FALSE(HasPaintNear({150, 300})) << int(type);
+        undo_last(false);
+    }
 }
 
 TEST_F(ScriptedPainter, PlaysClicksThatPaintTheRecordedStroke)

@@ -95,6 +95,48 @@ TEST_F(PaintedStroke, TakesNothingFromClearPixelsWhileTransparencyIsKept)
     }
 }
 
+// With the layers below, each as strong as it is.
+TEST_F(PaintedStroke, TakesUpTheColourThatIsSeenOnATransparentLayer)
+{
+    layer* const ground = AddLayer();
+    fill_picture_rect(ground, ground->Whole(), 0xFFFFFF, true, false);
+    layer* const target = AddLayer();
+    target->opacity = 0x8000;
+    for (const uint16_t below : {uint16_t(0xFFFF), uint16_t(0x1999)}) {
+        ground->opacity = below;
+        fill_picture_rect(target, target->Whole(), 0x000000, true, false);
+        BrushVariant brush = PlainBrush();
+        brush.behavior_flags |= BehaviorFlags::TwoDimensionalWell;
+        brush.resat = 0;
+        Use(brush);
+        engine_state().pick_up_underlying_color = true;
+        ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
+        set_pen_type();
+        Stroke({At(50, 150), At(300, 150)});
+        engine_state().pick_up_underlying_color = false;
+        EXPECT_NEAR(int(target->pixels->GetPixel(150, 200) & 0xFF), 0x80, 3) << below;
+    }
+}
+
+// The copies lie side by side, and show together.
+TEST_F(PaintedStroke, OfSeveralCopiesIsAllInItsLayer)
+{
+    layer* const target = AddLayer();
+    target->bounds = {};
+    BrushVariant brush = PlainBrush();
+    brush.stroke_type = StrokeType::Multi;
+    brush.njitter = 10;
+    brush.jitter = 3;
+    Use(brush);
+    Stroke({At(200, 150), At(400, 150)});
+    const std::vector<uint32_t> pixels = Pixels(*target);
+    for (int v = 0; v < target->height; ++v)
+        for (int h = 0; h < target->width; ++h)
+            if (pixels[size_t(v) * size_t(target->width) + size_t(h)] >> 24 != 0xFF) {
+                ASSERT_TRUE(MacPtInRect({int16_t(v), int16_t(h)}, &target->bounds)) << h << ' ' << v;
+            }
+}
+
 // A painter who draws across the edge of a pattern goes on on the other side as if there was none.
 TEST_F(PaintedStroke, IsTheSameBeyondTheEdgeOfAPattern)
 {
