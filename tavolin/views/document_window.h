@@ -54,7 +54,7 @@ private:
     LRESULT PassOn(UINT message, WPARAM wparam, LPARAM lparam);
     std::wstring TitleText() const;
     void Paint();
-    LRESULT AnswerMouseActivate();
+    LRESULT AnswerMouseActivate(UINT press);
     void TakeKey(UINT message, LPARAM lparam);
     bool TakeSystemCommand(uint32_t command);
 

@@ -191,14 +191,14 @@ void DbryDocWindow::Paint()
 }
 
 // A press may pick a colour from a document instead of making it the current one.
-LRESULT DbryDocWindow::AnswerMouseActivate()
+LRESULT DbryDocWindow::AnswerMouseActivate(UINT press)
 {
     const DocMouseEvent event = DocMouseEvent::FromCursor();
     if (!event.IsValid() || event.editArea == get_current_edit_area())
         return MA_ACTIVATE;
     if (menu_bar_is_modal())
         return MA_NOACTIVATE;
-    if (!pick_from_other_document(event))
+    if (press != WM_LBUTTONDOWN || !pick_from_other_document(event))
         return MA_ACTIVATE;
     SetCapture(m_window->native); // for the release, wherever it comes
     return MA_NOACTIVATEANDEAT;
@@ -261,7 +261,7 @@ LRESULT DbryDocWindow::HandleMessage(UINT message, WPARAM wparam, LPARAM lparam)
             close_document(&m_document);
         return 0;
     case WM_MOUSEACTIVATE:
-        return AnswerMouseActivate();
+        return AnswerMouseActivate(high_word(uintptr_t(lparam)));
     case WM_SYSCOMMAND:
         return TakeSystemCommand(uint32_t(wparam) & ~0xFu) ? 0 : PassOn(message, wparam, lparam);
     case WM_CHILDACTIVATE:
