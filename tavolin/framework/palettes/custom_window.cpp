@@ -448,8 +448,10 @@ void CustomWindow::HandleNotification(const std::string& name, NotificationMap& 
 {
     if (name == "show-modal" && m_type)
         OnPointerLeave();
-    if (name == "application-loaded")
-        m_loaded = true;
+    if (name == "application-loaded" && !std::exchange(m_loaded, true) && m_frame && !m_guid.empty()) {
+        LoadMetrics(); // again: the main window has its size now
+        SetSize(m_width.Get(), m_height.Get());
+    }
     if (GetDock() && (name == "show-hide-scrollbars" || name == "main-frame-move"))
         DockToEdge();
     WindowElement::HandleNotification(name, arguments);
