@@ -40,16 +40,16 @@ bool are_hidden()
     return std::ranges::any_of(panels, [](const Panel& panel) { return panel.saved.has_value(); });
 }
 
-// The pages of a sketchbook have a panel only while one is open.
-struct PagesPanel {
-    PagesPanel()
+// Some are there only while they are of use, and go with the others.
+struct PanelInUse {
+    PanelInUse(const char* name, const char* use, const char* panel) : shown(name, false)
     {
-        const auto follow = [this](auto*) { shown.SetValue(book_is_open.GetValue() && panel_is_visible.GetValue()); };
-        book_is_open.Bind("sketchbook-is-open", follow);
-        panel_is_visible.Bind("sketch-pad-palette-visible", follow);
+        const auto follow = [this](auto*) { shown.SetValue(in_use.GetValue() && is_visible.GetValue()); };
+        in_use.Bind(use, follow);
+        is_visible.Bind(panel, follow);
     }
-    DataBinding::DataSource<bool> shown{"sketchbook-pages-visible", false};
-    DataBinding::SourceBinding<bool> book_is_open, panel_is_visible;
+    DataBinding::DataSource<bool> shown;
+    DataBinding::SourceBinding<bool> in_use, is_visible;
 };
 
 // No animation comes between.
@@ -72,8 +72,13 @@ void create_palette_visibility_sources()
     for (Panel& panel : panels)
         if (!panel.source)
             panel.source = new Source(panel.source_name, true, true);
-    static const PagesPanel& pages = *new PagesPanel; // as long as the program
-    (void)pages;
+    static const PanelInUse* const panels_in_use[] = {
+        // as long as the program
+        new PanelInUse("sketchbook-pages-visible", "sketchbook-is-open", "sketch-pad-palette-visible"),
+        new PanelInUse("painting-styles-shown", "painting-styles-visible", "tools-visible"),
+        new PanelInUse("photograph-shown", "photograph-visible", "tools-visible"),
+    };
+    (void)panels_in_use;
 }
 
 bool PaletteVisibilityTable::AnyVisible() const

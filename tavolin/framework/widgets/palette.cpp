@@ -360,7 +360,9 @@ bool Palette::HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESU
     case WM_NCHITTEST:
         result = HitTest(w, l);
         return true;
-    case WM_MOUSEACTIVATE:
+    case WM_MOUSEACTIVATE: // of every press, also on an element
+        if (!m_arranged && !GetDock() && !IsChildWindow())
+            SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
         result = MA_NOACTIVATE;
         return !HasStyle(AutoHide);
     case WM_KEYDOWN:
