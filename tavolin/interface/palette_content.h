@@ -21,7 +21,7 @@ public:
     virtual int HeightFor(int width) const = 0;
     virtual int LeastHeight() const { return 0; }            // of one that may have any height; 0: it has but one
     virtual int WidthFor(int /*height*/) const { return 0; } // 0: any
-    virtual int UsualWidth() const { return 0; }             // of one that may have any width; 0: that of a column
+    virtual int UsualWidth() const { return 0; }             // of one that may have any, while it floats; 0: a column's
 
     virtual MenuHandle Menu() const { return nullptr; } // opens from the title, and by the right mouse button
 };

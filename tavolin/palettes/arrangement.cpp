@@ -114,17 +114,18 @@ private:
         return theme::scaled(sizes.Shape(palette.id) == PaletteShape::Toolbox ? grip : title_height);
     }
 
-    int ColumnWidth(const PaletteStack& stack, const std::vector<const PlacedPalette*>& shown, int height) const
+    int ColumnWidth(const PaletteStack& stack, const PlacedPalette& first, int height, int otherwise) const
     {
-        const PlacedPalette& first = *shown.front();
-        if (const int own = sizes.WidthFor(first.id, height - TitleHeight(first)))
-            return own;
-        if (stack.width)
-            return theme::scaled(stack.width);
+        const int own = sizes.WidthFor(first.id, height - TitleHeight(first));
+        return own ? own : stack.width ? theme::scaled(stack.width) : otherwise;
+    }
+
+    int WidestOf(const std::vector<const PlacedPalette*>& shown) const
+    {
         int widest = 0;
         for (const PlacedPalette* const palette : shown) {
-            const int usual = sizes.UsualWidth(palette->id);
-            widest = std::max(widest, usual ? usual : usual_width);
+            const int wanted = sizes.UsualWidth(palette->id);
+            widest = std::max(widest, wanted ? wanted : usual_width);
         }
         return widest;
     }
@@ -147,7 +148,8 @@ private:
     void StandColumn(PaletteEdge edge, const PaletteStack& stack, const std::vector<const PlacedPalette*>& shown)
     {
         const int height = free.bottom - free.top;
-        const int width = std::min(ColumnWidth(stack, shown, height), int(free.right - free.left));
+        const int width =
+            std::min(ColumnWidth(stack, *shown.front(), height, usual_width), int(free.right - free.left));
         const int left = edge == PaletteEdge::Left ? free.left : free.right - width;
         Stack(edge, {left, free.top}, width, Heights(shown, width, height, true));
         (edge == PaletteEdge::Left ? free.left : free.right) += edge == PaletteEdge::Left ? width : -width;
@@ -223,7 +225,7 @@ private:
             Beside(first.id, {}, {corner.x, corner.y, corner.x + width, corner.y + height});
             return;
         }
-        const int width = ColumnWidth(stack, shown, room * 2 / 3);
+        const int width = ColumnWidth(stack, first, room * 2 / 3, WidestOf(shown));
         const std::vector<Part> parts = Heights(shown, width, room, false);
         int height = 0;
         for (const Part& part : parts)
@@ -342,11 +344,16 @@ PaletteArrangement usual_arrangement()
     return arrangement;
 }
 
-void add_to_arrangement(PaletteArrangement& arrangement, PaletteId id, PaletteShape shape)
+void add_to_arrangement(PaletteArrangement& arrangement, PaletteId id, PaletteShape shape, int usual_width)
 {
+    constexpr POINT free_corner = {120, 120};
     if (arrangement.Find(id))
         return;
     const PlacedPalette added = {id};
+    if (usual_width > theme::scaled(widest_column)) {
+        arrangement.floating.push_back({{added}, 0, free_corner});
+        return;
+    }
     std::vector<PaletteStack>& columns = arrangement.At(PaletteEdge::Right);
     if (shape == PaletteShape::Bar)
         arrangement.At(PaletteEdge::Top).push_back({{added}});

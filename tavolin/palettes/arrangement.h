@@ -39,9 +39,10 @@ struct PaletteArrangement {
     int HighestRank() const;
 };
 
-// As at the first start. Palettes that it does not know join it at the right.
+// As at the first start. Palettes that it does not know join it at the right, or float when that is too narrow for
+// them.
 PaletteArrangement usual_arrangement();
-void add_to_arrangement(PaletteArrangement& arrangement, PaletteId id, PaletteShape shape);
+void add_to_arrangement(PaletteArrangement& arrangement, PaletteId id, PaletteShape shape, int usual_width = 0);
 
 // --- Places
 
@@ -55,7 +56,7 @@ public:
     virtual int HeightFor(PaletteId id, int width) const = 0;
     virtual int LeastHeight(PaletteId id) const = 0;
     virtual int WidthFor(PaletteId id, int height) const = 0;
-    virtual int UsualWidth(PaletteId /*id*/) const { return 0; } // until the painter chooses another; 0: a column's
+    virtual int UsualWidth(PaletteId /*id*/) const { return 0; } // of one that floats; 0: a column's
 };
 
 struct PalettePlace {

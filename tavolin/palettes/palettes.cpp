@@ -218,7 +218,8 @@ void tell_what_is_shown()
 void make_palette(const PaletteDescription& description)
 {
     all().made[description.id] = std::make_unique<Palette>(description);
-    add_to_arrangement(all().arrangement, description.id, description.shape);
+    add_to_arrangement(all().arrangement, description.id, description.shape,
+                       palette_sizes().UsualWidth(description.id));
 }
 
 // --- The arrangement of the last start
@@ -236,7 +237,7 @@ void load_arrangement()
             use_arrangement(read_arrangement_record(record));
         }
     for (const PaletteDescription& palette : all().table)
-        add_to_arrangement(all().arrangement, palette.id, palette.shape);
+        add_to_arrangement(all().arrangement, palette.id, palette.shape, palette_sizes().UsualWidth(palette.id));
 }
 
 // The wheel over a palette; elsewhere it is for the documents.
@@ -374,7 +375,7 @@ void use_arrangement(const StoredArrangement& stored)
         return;
     all().arrangement = *stored.arrangement;
     for (const PaletteDescription& palette : all().table)
-        add_to_arrangement(all().arrangement, palette.id, palette.shape);
+        add_to_arrangement(all().arrangement, palette.id, palette.shape, palette_sizes().UsualWidth(palette.id));
 }
 
 void stand_palette(const PalettePlace& place)

@@ -33,6 +33,8 @@ struct Desk : PaletteSizes {
         return id == Toolbox ? 40 : id == BrushSelector ? 400 : id == PropertyBar ? property_width : 0;
     }
 
+    int UsualWidth(PaletteId id) const override { return id == wide ? 420 : 0; }
+
     PalettePlaces Places() const { return place_palettes(arrangement, {0, 0, 1280, 800}, *this); }
     PalettePlace PlaceOf(PaletteId id) const
     {
@@ -51,6 +53,7 @@ struct Desk : PaletteSizes {
 
     PaletteArrangement arrangement = usual_arrangement();
     int property_width = 700;
+    static constexpr PaletteId wide{500}; // of a layout
 };
 
 struct Box {
@@ -177,6 +180,16 @@ TEST(PaletteArrangement, ComesBackFromItsRecord)
     EXPECT_EQ(desk.arrangement.Find(Layers)->height, 333);
     const auto papers = std::ranges::find(stored.palettes, Papers, &StoredArrangement::Shown::id);
     EXPECT_TRUE(papers->shown);
+}
+
+TEST(PaletteArrangement, LetsFloatWhatIsTooWideForAColumn)
+{
+    Desk desk;
+    desk.shown.insert(Desk::wide);
+    add_to_arrangement(desk.arrangement, Desk::wide, PaletteShape::Panel, desk.UsualWidth(Desk::wide));
+    const PalettePlace place = desk.PlaceOf(Desk::wide);
+    EXPECT_FALSE(place.edge);
+    EXPECT_EQ(place.content.right - place.content.left, 420);
 }
 
 // Records of earlier versions tell nothing but what was shown; damaged ones tell less.
