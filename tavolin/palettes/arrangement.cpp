@@ -346,12 +346,13 @@ PaletteArrangement usual_arrangement()
 
 void add_to_arrangement(PaletteArrangement& arrangement, PaletteId id, PaletteShape shape, int usual_width)
 {
-    constexpr POINT free_corner = {120, 120};
+    constexpr int first_corner = 120, step = 28;
     if (arrangement.Find(id))
         return;
     const PlacedPalette added = {id};
     if (usual_width > theme::scaled(widest_column)) {
-        arrangement.floating.push_back({{added}, 0, free_corner});
+        const int corner = first_corner + step * int(arrangement.floating.size()); // no title hides another
+        arrangement.floating.push_back({{added}, 0, {corner, corner}});
         return;
     }
     std::vector<PaletteStack>& columns = arrangement.At(PaletteEdge::Right);

@@ -188,14 +188,18 @@ TEST_F(LayoutWindows, ExchangePartsOfThemselves)
     std::filesystem::create_directory(folder);
     write_part("first", "second");
     write_part("second", "first");
-    const auto panel = Load<Palette>(R"(<palette width="200" height="50"> <extern id="part" src=")" + from_layouts +
-                                     R"(/first"/> </palette>)");
+    const auto panel = Load<Palette>(R"(<palette width="200" height="50"> <container width="200" height="50"
+        flow="left-to-right"> <extern id="part" src=")" +
+                                     from_layouts + R"(/first"/> <container width="20" height="20"/> </container>
+        </palette>)");
+    const std::vector<Object*>& row = panel->GetChildren().front()->GetChildren();
     panel->Show();
     for (const wchar_t* const expected : {L"first", L"second", L"first"}) {
         screen.Advance(2000);
         screen.RunUntilIdle();
-        ASSERT_EQ(panel->GetChildren().size(), 2u);
-        Object* const button = panel->GetChildren().front();
+        ASSERT_EQ(row.size(), 3u);
+        Object* const button = row.front();
+        EXPECT_EQ(button->GetBounds().x, 0);
         EXPECT_EQ(button->GetCaption(), expected);
         RECT place = {};
         GetWindowRect(button->GetWindow(), &place);
