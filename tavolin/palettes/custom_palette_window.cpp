@@ -125,6 +125,8 @@ CustomPaletteWindow::CustomPaletteWindow(CustomPaletteData& data) : data(data)
 
 void CustomPaletteWindow::Rebuild()
 {
+    for (ButtonItem* const button : buttons)
+        unbind_control({0, 0, button}); // it lives on for a while
     Clear();
     buttons.clear();
     for (size_t place = 0; place < data.buttons.size(); ++place)
