@@ -30,3 +30,18 @@ MouseWait wait_click_drag_or_hold(Point& place, uint32_t ticks)
         Delay(1, nullptr);
     }
 }
+
+InputWatch::InputWatch()
+{
+    GetMouse(&m_mouse);
+}
+
+bool InputWatch::HasMore() const
+{
+    EventRecord event;
+    if (OSEventAvail(mDownMask | keyDownMask, &event))
+        return true;
+    Point mouse = m_mouse;
+    GetMouse(&mouse);
+    return Button() && mouse != m_mouse;
+}

@@ -4,6 +4,7 @@
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/quickdraw.h"
 #include "tavolin/base/content/application_defaults.h"
+#include "tavolin/base/dialogs/dialog_placing.h"
 #include "tavolin/base/dialogs/mouse_waits.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
@@ -20,10 +21,10 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/undo/document_change.h"
 
-#include <chrono>
 #include <cmath>
 #include <new>
 #include <optional>
+#include <span>
 
 namespace
 {
@@ -35,24 +36,31 @@ TaperedStroke::Edge edge_of(const GrowthSettings& settings)
     return settings.hard_edge ? TaperedStroke::Edge::Hard : TaperedStroke::Edge::Soft;
 }
 
-// False: it was stopped. A branch may take as long as a thousand others.
+// Threads draw bands of the map. False: it was stopped.
 template <class Progress>
 bool draw_branches(CoverageMap& map, const std::vector<Branch>& branches, TaperedStroke::Edge edge, DabProfile tip,
                    const Progress& progress)
 {
-    using Clock = std::chrono::steady_clock;
-    constexpr std::chrono::milliseconds between_reports(30);
-    Clock::time_point last = Clock::now();
-    TaperedStroke stroke(map, edge, tip);
-    for (size_t i = 0; i < branches.size() && !stroke.HasFilledMap(); ++i) {
-        const Branch& branch = branches[i];
-        stroke.LineTo(branch.from, branch.to, branch.from_radius, branch.to_radius);
-        stroke.End();
-        if (Clock::now() - last < between_reports)
-            continue;
-        if (!progress(float(i) / float(branches.size())))
+    constexpr int band_rows = 16;
+    constexpr size_t pixels_between_reports = 20'000'000, most_between_reports = 1000;
+    const Rect& area = map.Area();
+    std::vector<TaperedStroke> bands;
+    for (int top = area.top; top < area.bottom; top += band_rows)
+        bands.emplace_back(map, edge, tip,
+                           common_rect({to_short(top), area.left, to_short(top + band_rows), area.right}, area));
+    const size_t pixels = size_t(rect_width(area)) * size_t(rect_height(area));
+    const size_t together =
+        std::clamp<size_t>(pixels_between_reports / std::max<size_t>(pixels, 1), 1, most_between_reports);
+    for (size_t first = 0; first < branches.size(); first += together) {
+        if (!progress(float(first) / float(branches.size())))
             return false;
-        last = Clock::now();
+        const std::span some = std::span(branches).subspan(first, std::min(together, branches.size() - first));
+#pragma omp parallel for schedule(dynamic)
+        for (TaperedStroke& band : bands)
+            for (size_t i = 0; i < some.size() && !band.HasFilledPart(); ++i) {
+                band.LineTo(some[i].from, some[i].to, some[i].from_radius, some[i].to_radius);
+                band.End();
+            }
     }
     return true;
 }
@@ -63,14 +71,17 @@ class GrowthPreview
 public:
     explicit GrowthPreview(const GrowthSettings& settings) : m_settings(settings) {}
 
-    void Draw(Graphics& graphics, const Rect& place) const
+    // False: the painter has gone on meanwhile, and it is not complete.
+    bool Draw(Graphics& graphics, const Rect& place) const
     {
         const RepeatableRandomNumbers repeatable;
         const int width = rect_width(place), height = rect_height(place);
         CoverageMap map({0, 0, int16_t(height), int16_t(width)});
         const double radius = std::min(width, height) / 2.0;
-        draw_branches(map, grow_branches(m_settings, {width / 2.0, height / 2.0}, radius), edge_of(m_settings),
-                      DabProfile::Linear, [](float) { return true; });
+        const InputWatch input;
+        const bool is_complete =
+            draw_branches(map, grow_branches(m_settings, {width / 2.0, height / 2.0}, radius), edge_of(m_settings),
+                          DabProfile::Linear, [&input](float) { return !input.HasMore(); });
         std::vector<uint32_t> row(static_cast<size_t>(width));
         for (int v = 0; v < height; ++v) {
             std::ranges::transform(map.Row(v), row.begin(), [colour = current_colors().main.rgb](uint8_t coverage) {
@@ -78,6 +89,7 @@ public:
             });
             graphics.CopyPixels(place.left, place.top + v, width, 1, row.data(), width);
         }
+        return is_complete;
     }
 
 private:
@@ -121,8 +133,10 @@ public:
         AddSliders();
         m_dialog.AddCheckBox(kHardEdge, m_settings.hard_edge);
         m_dialog.AddCheckBox(kTree, m_settings.is_tree);
-        m_dialog.AddOwnItem(
-            kPreview, {.draw = [this](Graphics& graphics, const Rect& place) { m_preview.Draw(graphics, place); }});
+        m_dialog.AddOwnItem(kPreview, {.draw = [this](Graphics& graphics, const Rect& place) {
+                                if (!m_preview.Draw(graphics, place))
+                                    inval_window_rect(m_dialog.Dialog(), place); // once there is time
+                            }});
         m_dialog.changed = [this] { m_dialog.DrawOwnItem(kPreview); };
         m_dialog.AddPicturePresses(growing_cursor, [this](Point press) { DragOut(press); });
     }

@@ -6,7 +6,7 @@ namespace
 {
 
 constexpr double to_nearest = 0.5, down = -0.5; // of coverages, before the fraction is cut off
-constexpr uint8_t covered = 254;                // all over: soft lines fade from their very middle on
+constexpr uint8_t covered = 252;                // all over: soft lines fade from their very middle on
 
 // Lines are never thinner than a pixel.
 double drawn_radius(double radius, TaperedStroke::Edge edge)
@@ -39,6 +39,12 @@ Rect box_around(plane_vector middle, double radius)
     return pixels_between(middle.x - radius, middle.y - radius, middle.x + radius, middle.y + radius);
 }
 
+// Sooner than hypot, which also minds lengths that no picture has.
+double length_of(plane_vector way)
+{
+    return std::sqrt(dot(way, way));
+}
+
 int blocks_along(int length, int side)
 {
     return (std::max(length, 0) + side - 1) / side;
@@ -46,12 +52,13 @@ int blocks_along(int length, int side)
 
 } // namespace
 
-TaperedStroke::TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip)
+TaperedStroke::TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip, const Rect& part)
     : m_map(map),
       m_edge(edge),
       m_tip(tip),
-      m_block_columns(blocks_along(rect_width(map.Area()), block_side)),
-      m_least(size_t(m_block_columns) * size_t(blocks_along(rect_height(map.Area()), block_side)), 0),
+      m_part(part),
+      m_block_columns(blocks_along(rect_width(part), block_side)),
+      m_least(size_t(m_block_columns) * size_t(blocks_along(rect_height(part), block_side)), 0),
       m_open_blocks(m_least.size())
 {
 }
@@ -118,9 +125,9 @@ void TaperedStroke::DrawCap(plane_vector middle, double radius, plane_vector dir
         {box_around(middle, radius), radius}, to_nearest,
         [&](plane_vector place) {
             const plane_vector away = place - middle;
-            return std::pair(dot(away, direction) >= 0 ? away.Length() / radius : 1, radius);
+            return std::pair(dot(away, direction) >= 0 ? length_of(away) / radius : 1, radius);
         },
-        [&](plane_vector place) { return (place - middle).Length(); });
+        [&](plane_vector place) { return length_of(place - middle); });
 }
 
 void TaperedStroke::DrawJoint(plane_vector middle, double radius, plane_vector next, plane_vector previous)
@@ -131,9 +138,9 @@ void TaperedStroke::DrawJoint(plane_vector middle, double radius, plane_vector n
         [&](plane_vector place) {
             const plane_vector away = place - middle;
             const bool is_between = dot(away, next) <= 0 && dot(away, previous) >= 0;
-            return std::pair(is_between ? away.Length() / radius : 1, radius);
+            return std::pair(is_between ? length_of(away) / radius : 1, radius);
         },
-        [&](plane_vector place) { return (place - middle).Length(); });
+        [&](plane_vector place) { return length_of(place - middle); });
 }
 
 template <class Distance, class DistanceFromMiddle>
@@ -141,22 +148,22 @@ void TaperedStroke::Draw(const Area& drawn, double rounding, const Distance& dis
                          const DistanceFromMiddle& from_middle)
 {
     constexpr double half_block = block_side * 0.7072; // from its middle to a corner
-    const Rect& map = m_map.Area();
-    const Rect area = common_rect(drawn.bounds, map);
+    const Rect area = common_rect(drawn.bounds, m_part);
     if (is_empty_rect(area))
         return;
-    for (int row = (area.top - map.top) / block_side; map.top + row * block_side < area.bottom; ++row)
-        for (int column = (area.left - map.left) / block_side; map.left + column * block_side < area.right; ++column) {
+    for (int row = (area.top - m_part.top) / block_side; m_part.top + row * block_side < area.bottom; ++row)
+        for (int column = (area.left - m_part.left) / block_side; m_part.left + column * block_side < area.right;
+             ++column) {
             uint8_t& least = m_least[size_t(row) * size_t(m_block_columns) + size_t(column)];
             if (least >= covered)
                 continue;
-            const int top = map.top + row * block_side, left = map.left + column * block_side;
+            const int top = m_part.top + row * block_side, left = m_part.left + column * block_side;
             const plane_vector middle = {left + block_side / 2.0, top + block_side / 2.0};
             const double nearest = std::max(from_middle(middle) - half_block, 0.0) / drawn.radius;
             if (nearest >= 1 || Coverage(1 - nearest, drawn.radius, rounding) <= least)
                 continue;
             const Rect block = common_rect(
-                {to_short(top), to_short(left), to_short(top + block_side), to_short(left + block_side)}, map);
+                {to_short(top), to_short(left), to_short(top + block_side), to_short(left + block_side)}, m_part);
             DrawPart(common_rect(block, area), rounding, distance_at);
             least = LeastIn(block);
             m_open_blocks -= least >= covered;

@@ -24,13 +24,19 @@ public:
     };
 
     // The classic tips bend the fading; all others fade evenly.
-    TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip = DabProfile::Linear);
+    TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip = DabProfile::Linear)
+        : TaperedStroke(map, edge, tip, map.Area())
+    {
+    }
+
+    // The same lines, as far as they lie in a part of the map: threads draw one each.
+    TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip, const Rect& part);
 
     // From where the last line ended, or a new beginning. A line without length does nothing.
     void LineTo(plane_vector from, plane_vector to, double from_radius, double to_radius);
     void End();
 
-    bool HasFilledMap() const { return m_open_blocks == 0; } // no other line can change it
+    bool HasFilledPart() const { return m_open_blocks == 0; } // no other line can change it
 
     // All pixels that a line may touch.
     static Rect Bounds(plane_vector from, plane_vector to, double from_radius, double to_radius, Edge edge);
@@ -66,7 +72,8 @@ private:
     CoverageMap& m_map;
     const Edge m_edge;
     const DabProfile m_tip;
-    static constexpr int block_side = 16;
+    const Rect m_part;
+    static constexpr int block_side = 8;
     const int m_block_columns;
     std::vector<uint8_t> m_least;  // coverage in each block
     size_t m_open_blocks;          // that are not covered all over
