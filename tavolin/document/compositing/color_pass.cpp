@@ -129,18 +129,46 @@ private:
         return step;
     }
 
+    // On pixels of the picture, one of some.
+    view_band BandToMix(const view_target& target, int step) const
+    {
+        view_band band;
+        band.target = target;
+        band.mapping = &view_reduced_by(step);
+        band.filled = true;
+        band.relief = band_.relief;
+        return band;
+    }
+
+    // Where the window shows the picture pixel by pixel, it is mixed there.
+    void MixInWindow(const std::vector<DrawnItem>& items, const Rect& part) const
+    {
+        const int h = int(scan_.X(0, 0) >> 16), v = int(scan_.Y(0, 0) >> 16);
+        const view_band band = BandToMix({band_.target.pixels, moved_rect(band_.target.bounds, h, v)}, 1);
+        const Rect area = common_rect(part, band.target.bounds);
+        if (shown_.IsHidden())
+            LayCheckerboard(band.target, area, 1);
+        else
+            FillGround(band.target, area, view_background_color());
+        mix_layers(shown_, items, band, area);
+    }
+
+    static void FillGround(const view_target& target, const Rect& area, uint32_t ground)
+    {
+        for (int v = area.top; v < area.bottom; ++v)
+            std::fill_n(target.At(area.left, v), rect_width(area), ground);
+    }
+
     // The pieces show the same part of a tile.
     void MixPart(const std::vector<DrawnItem>& items, const std::vector<tile_piece>& pieces, int step) const
     {
+        if (step == 1 && scan_.ShowsPixelsAsTheyAre())
+            return MixInWindow(items, pieces.front().clip);
         const Rect& tile = pieces.front().tile;
         if (common_rect(tile, shown_.Whole()) != tile)
             step = 1; // the last pixels might be left out
         thread_local std::vector<uint32_t> pixels(tile_words), spread(tile_words);
-        view_band band;
-        band.target = {pixels.data(), reduced_rect(tile, step)};
-        band.mapping = &view_reduced_by(step);
-        band.filled = true;
-        band.relief = band_.relief;
+        const view_band band = BandToMix({pixels.data(), reduced_rect(tile, step)}, step);
         const Rect needed = step == 1 ? common_rect(pieces.front().sampled, shown_.Whole()) : tile;
         const int64_t mixed = int64_t(rect_height(needed)) * rect_width(needed);
         const Rect area = reduced_rect(needed, step);
@@ -153,14 +181,13 @@ private:
             return spread.data();
         };
         const auto mix_on = [&](uint32_t ground) {
-            for (int v = area.top; v < area.bottom; ++v)
-                std::fill_n(band.target.At(area.left, v), rect_width(area), ground);
+            FillGround(band.target, area, ground);
             return mix();
         };
         if (!shown_.IsHidden()) {
             const uint32_t* const shown = mix_on(view_background_color());
             ShowMixed(pieces, {shown, mixed, step == 1 && is_complete});
-        } else if (step > 1 || scan_.ShowsPixelsAsTheyAre()) {
+        } else if (step > 1) {
             LayCheckerboard(band.target, area, step);
             ShowMixed(pieces, {mix(), mixed, false});
         } else {

@@ -4,8 +4,11 @@
 #include "tavolin/base/pictures/native_picture.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
+#include "tavolin/painting/stroke.h"
+#include "tavolin/selection/deletion.h"
 #include "tavolin/transforms/rotation.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/views/document_window_fixture.h"
@@ -85,6 +88,27 @@ TEST_F(LayerPicturesOfDocument, FollowTheCurrentLayer)
     Stroke({At(200, 150), At(400, 150)});
     layers.RefreshPictures();
     EXPECT_NE(first_pixel(0), before);
+}
+
+// Lists are drawn between the points of played strokes, and ink gets its pixels later still.
+TEST_F(LayerPicturesOfDocument, AreMadeAnewWhenAStrokeEnds)
+{
+    layers.SelectLayer(KeyOf(*upper));
+    stroke_begin_at(At(100, 150));
+    stroke_continue_to(At(300, 150));
+    ASSERT_TRUE(get_layer_thumbnail(*document, *upper, 32));
+    stroke_finish();
+    EXPECT_TRUE(thumbnail_is_missing(*document->thumbnails, upper, 32));
+}
+
+TEST_F(LayerPicturesOfDocument, ShowAClearedCanvasWhileALayerIsChosen)
+{
+    layers.SelectLayer(KeyOf(*document));
+    Stroke({At(200, 150), At(400, 150)});
+    layers.SelectLayer(KeyOf(*upper));
+    ASSERT_TRUE(get_layer_thumbnail(*document, *document, 32));
+    EXPECT_TRUE(clear_document());
+    EXPECT_TRUE(thumbnail_is_missing(*document->thumbnails, document, 32));
 }
 
 TEST_F(LayerPicturesOfDocument, TurnBackWithTheCanvas)
