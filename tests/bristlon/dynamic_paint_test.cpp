@@ -54,6 +54,38 @@ TEST(PaletteKnife, LeavesNoSeamWhereItsWayCrossesTheDiagonals)
             EXPECT_NEAR(mean_of_row(v), mean_of_row(v + 1), 15) << v;
 }
 
+TEST(PaletteKnife, ThatBendsPaintsAtAnyLength)
+{
+    for (const float length : {0.01f, 0.3f, 1.0f, 3.0f}) {
+        SmallHost host(300, 100);
+        BrushVariant brush = brush_of(DabType::PaletteKnife, 15);
+        brush.behavior_flags |= BehaviorFlags::DeformableBrush;
+        brush.dm_length = length;
+        brush.dm_fanness = brush.dm_rigidity = brush.dm_friction = brush.dm_height_min = 0.5f;
+        brush.dm_roundness = brush.dm_profile = 1;
+        host.Use(brush);
+        host.Stroke(line(60, 50, 240, 50, 4));
+        EXPECT_GT(painted_pixels(host), 1000) << length;
+    }
+}
+
+TEST(BristleSpray, LeavesARoundSpotWhereItRests)
+{
+    SmallHost host(200, 100);
+    BrushVariant brush = brush_of(DabType::BristleSpray, 20);
+    brush.continuous_time_deposition = true;
+    brush.jitter = 0.1f;
+    host.Use(brush);
+    std::vector<BrushSavePnt> rest;
+    for (int i = 0; i < 60; ++i)
+        rest.push_back(SmallHost::At(100, 50));
+    host.Stroke(rest);
+    ASSERT_GT(painted_pixels(host), 100);
+    for (int v = 0; v < 100; ++v)
+        for (int h = 0; h < 76; ++h)
+            ASSERT_EQ(host.Pixel(h, v), paper) << h << ' ' << v;
+}
+
 TEST(BristleBrush, MarksTheShortestStrokes)
 {
     struct Case {

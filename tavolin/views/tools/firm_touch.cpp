@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace Tools
 {
@@ -15,11 +16,11 @@ namespace
 
 constexpr double one = 65536;
 
-// On a line this long each dab still covers the place of the first.
-double width_of_dab(const BrushVariant& brush, double pressure)
+// The way on which the dabs of a line cover a place, on the mean of those below the brush.
+double way_over_a_place(const BrushVariant& brush, double pressure)
 {
     const double smallest = brush.radius_animator == ExpressionSource::Pressure ? brush.min_radius_fraction : 1;
-    return 2 * brush.radius * (smallest + (1 - smallest) * pressure);
+    return std::numbers::pi / 2 * brush.radius * (smallest + (1 - smallest) * pressure);
 }
 
 } // namespace
@@ -46,8 +47,8 @@ void FirmTouch::Finish()
     const BrushVariant& brush = current_variant();
     if (!last || !paints_with_dry_stick(brush))
         return;
-    const double width = width_of_dab(brush, m_firmest.pressure / one), missing = width - m_way;
-    const double tremor = std::max(0.5, width / 20);
+    const double way = way_over_a_place(brush, m_firmest.pressure / one), missing = way - m_way;
+    const double tremor = std::max(0.5, way / 16);
     BrushSavePnt point = m_firmest;
     point.time = last->time;
     for (int i = 0; i < missing / tremor; ++i) {

@@ -2,6 +2,7 @@
 
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/brushes/applied_brush.h"
+#include "tavolin/brushes/brush_selection.h"
 #include "tavolin/painting/brush_controls.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/variant_differences.h"
@@ -41,6 +42,21 @@ TEST_F(BrushKind, StaysWhenTheNewDabCannotBeMade)
     EXPECT_FALSE(choose_dab_type(DabType::Captured)); // nothing was captured
     EXPECT_EQ(current_variant().dab_type, DabType::Circular);
     EXPECT_FLOAT_EQ(current_variant().opacity, 0.5f);
+}
+
+TEST_F(BrushKind, TellsPalettesWhichShowItsControls)
+{
+    int told = 0;
+    const int listener = listen_to_brush_selection([&told] { ++told; });
+    choose_dab_type(DabType::CamelHair);
+    EXPECT_EQ(std::exchange(told, 0), 1);
+    choose_dab_type(DabType::Circular);
+    told = 0;
+    choose_stroke_type(StrokeType::Rake);
+    EXPECT_EQ(std::exchange(told, 0), 1);
+    choose_method(PaintMethod::GrainPenOpacity);
+    EXPECT_EQ(told, 1);
+    stop_listening_to_brush_selection(listener);
 }
 
 TEST_F(BrushKind, TakesTheSourceAlongThatSuitsTheDab)

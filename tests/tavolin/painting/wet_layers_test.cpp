@@ -540,6 +540,13 @@ TEST_F(WetLayers, InkIsSeenWhereItRisesAboveTheThreshold)
     EXPECT_EQ(ink.pixels->GetPixel(5, 3) >> 24, 0xFFu);
     EXPECT_EQ(ink.pixels->GetPixel(5, 4), 0x80336699u);
     EXPECT_EQ(ink.pixels->GetPixel(5, 5), 0x00336699u);
+
+    // Its edge lies where nothing has a colour yet, as that of a selection does.
+    const std::vector<uint32_t> none(5, 0xFF000000);
+    for (int v = 0; v < 12; ++v)
+        ink.InkColour()->pb_put(v, 0, 5, none.data());
+    ink.RenderRect(&area);
+    EXPECT_EQ(ink.pixels->GetPixel(5, 4), 0x80336699u);
 }
 
 TEST_F(WetLayers, InkThatUndoBringsBackLiesInThePresentLight)

@@ -88,6 +88,23 @@ TEST_F(BrushAids, StrokesRunAlongAnOutlineAndStopAwayFromIt)
     EXPECT_EQ(document->history.undo.size(), after);
 }
 
+TEST_F(BrushAids, ClonePointsShowAsSoonAsTheyAreSet)
+{
+    BrushVariant brush = PlainBrush();
+    brush.clone_sample = true;
+    Use(brush);
+    choose_clone_source(*document);
+    set_clone_type(4, true, true);
+    screen.PressKey(VK_MENU);
+    for (const Point corner : {Point{50, 100}, Point{50, 300}, Point{200, 300}, Point{200, 100}}) {
+        Click(corner.h, corner.v);
+        EXPECT_NE(Shown(corner.h, corner.v), 0xFFFFFFu) << corner.h << ' ' << corner.v;
+    }
+    screen.ReleaseKey(VK_MENU);
+    screen.RunUntilIdle();
+    choose_clone_source(*document);
+}
+
 TEST_F(BrushAids, ClonePointsAreDraggedWhereTheyShow)
 {
     BrushVariant brush = PlainBrush();

@@ -195,6 +195,20 @@ TEST_F(PaintingInWindow, EndsAStrokeWhoseReleaseWasTaken)
     EXPECT_NE(Pixel(300, 150), 0xFFFFFFu);
 }
 
+// A stroke without a way is a single dab, and dry media need many.
+TEST_F(PaintingInWindow, LeavesADotOfAClickAsDarkAsALine)
+{
+    BrushVariant chalk = PlainBrush();
+    chalk.pen_type = PaintMethod::GrainPenOpacity;
+    chalk.opacity = 0.1f;
+    Use(chalk);
+    Drag({100, 100}, {100, 300});
+    Drag({200, 200}, {200, 200});
+    const int line = int(Pixel(200, 100) & 0xFF);
+    EXPECT_LT(line, 0xA0);
+    EXPECT_LT(int(Pixel(200, 200) & 0xFF), line + 0x10);
+}
+
 TEST_F(PaintingInWindow, DrawsALineHeldByShiftToItsEnd)
 {
     current_variant().damping = 0;
