@@ -3,6 +3,7 @@
 #include "platform/windows/messages.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/commands/command_table.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/painting/engine_state.h"
@@ -195,18 +196,20 @@ TEST_F(PaintingInWindow, EndsAStrokeWhoseReleaseWasTaken)
     EXPECT_NE(Pixel(300, 150), 0xFFFFFFu);
 }
 
-// A stroke without a way is a single dab, and dry media need many.
-TEST_F(PaintingInWindow, LeavesADotOfAClickAsDarkAsALine)
+// A stroke without a way is a single dab, and what builds up needs many.
+TEST_F(PaintingInWindow, ErasesAsMuchByAClickAsByALine)
 {
-    BrushVariant chalk = PlainBrush();
-    chalk.pen_type = PaintMethod::GrainPenOpacity;
-    chalk.opacity = 0.1f;
-    Use(chalk);
+    fill_picture_rect(document, document->Whole(), 0x000000, true, false);
+    BrushVariant eraser = PlainBrush();
+    eraser.dab_type = DabType::Eraser;
+    eraser.pen_type = PaintMethod::Eraser;
+    eraser.opacity = 0.1f;
+    Use(eraser);
     Drag({100, 100}, {100, 300});
     Drag({200, 200}, {200, 200});
     const int line = int(Pixel(200, 100) & 0xFF);
-    EXPECT_LT(line, 0xA0);
-    EXPECT_LT(int(Pixel(200, 200) & 0xFF), line + 0x10);
+    EXPECT_GT(line, 0x40);
+    EXPECT_GT(int(Pixel(200, 200) & 0xFF), line - 0x10);
 }
 
 TEST_F(PaintingInWindow, DrawsALineHeldByShiftToItsEnd)
