@@ -5,6 +5,7 @@
 #include "riplib/combine/dissolve.h"
 #include "riplib/combine/forms.h"
 #include "riplib/combine/vectors.h"
+#include "riplib/combine/wide_mixing.h"
 #include "riplib/rip.h"
 
 // Every procedure is one loop, made from a form, which gives each pixel its weight, and a method, which gives it
@@ -264,7 +265,8 @@ constexpr CombineFamily density_multiply_family = [] {
 
 void RIP_fc_max_mask_flat(uint32_t* destination, const uint32_t* source, int16_t count)
 {
-    combine<Normal, FullFlat>(destination, source, count);
+    const int done = mix_eights(destination, source, count);
+    combine<Normal, FullFlat>(destination + done, source + done, int16_t(count - done));
 }
 
 void RIP_fc_max_mask_norm(uint32_t* destination, const uint32_t* source, int16_t count)

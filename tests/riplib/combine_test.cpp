@@ -3,6 +3,10 @@
 #include "riplib/combine/dissolve.h"
 #include "tests/riplib/pictures.h"
 
+#include <algorithm>
+#include <functional>
+#include <random>
+
 namespace
 {
 
@@ -80,6 +84,22 @@ TEST(Combining, GivesExactWords)
         EXPECT_EQ(combined(c.below, c.above), c.expected)
             << std::hex << "method " << std::dec << c.method << " flags " << c.flags << std::hex << " " << c.above
             << " onto " << c.below << " expected " << c.expected;
+    }
+}
+
+// Many pixels are mixed at once, in another way.
+TEST(Combining, MixesRunsAsSinglePixels)
+{
+    std::mt19937 random(1);
+    std::vector<uint32_t> source(1000), together(1000);
+    for (int i = 0; i < 100; ++i) {
+        std::ranges::generate(source, std::ref(random));
+        std::ranges::generate(together, std::ref(random));
+        std::vector<uint32_t> alone = together;
+        RIP_fc_max_mask_flat(together.data(), source.data(), 1000);
+        for (size_t k = 0; k < alone.size(); ++k)
+            RIP_fc_max_mask_flat(&alone[k], &source[k], 1);
+        ASSERT_EQ(together, alone);
     }
 }
 
