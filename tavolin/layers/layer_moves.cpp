@@ -103,7 +103,7 @@ void move_selected_layers(int dh, int dv, bool same_step)
     limit_move(moved, dh, dv);
     Rect old_area = get_layer_bounds(*moved.front());
     DocumentChange change(*document);
-    const bool can_undo = (same_step && newest_undo_step_is(UndoKind::LayersChanged, float_move_opcode)) ||
+    const bool can_undo = (same_step && newest_undo_step_is(*document, UndoKind::LayersChanged, float_move_opcode)) ||
                           prepare_undo_layers(float_move_opcode, document);
     for (cruiser* object : moved) {
         old_area = united_rects(old_area, get_layer_bounds(*object));

@@ -85,9 +85,9 @@ bool newest_step_painted(canvas& document, const water_color_layer& flowing)
 {
     const undo_stack_entry* const newest = newest_undo_entry(&document);
     return newest && newest->target == &flowing && newest->pixels && !newest->pixels->IsMask() &&
-           (newest_undo_step_is(UndoKind::Pixels, stroke_name) ||
-            newest_undo_step_is(UndoKind::Pixels, playback_name) ||
-            newest_undo_step_is(UndoKind::Pixels, path_stroke_name));
+           (newest_undo_step_is(document, UndoKind::Pixels, stroke_name) ||
+            newest_undo_step_is(document, UndoKind::Pixels, playback_name) ||
+            newest_undo_step_is(document, UndoKind::Pixels, path_stroke_name));
 }
 
 // Whoever takes up the pen meanwhile must not wait.

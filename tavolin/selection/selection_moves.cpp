@@ -86,7 +86,7 @@ bool translate_selection(canvas* document, int dh, int dv, bool same_step)
     if (is_empty_rect(from) || is_empty_rect(to))
         return false;
     DocumentChange change(*document);
-    if (!same_step || !newest_undo_step_is(UndoKind::Pixels, move_name))
+    if (!same_step || !newest_undo_step_is(*document, UndoKind::Pixels, move_name))
         prepare_undo_selection(document, move_name);
     if (any_selection_path_marked(document)) {
         offset_selected_friskets(document->friskets, dh * 65536, dv * 65536);

@@ -32,7 +32,8 @@ void remove_empty_text_layer(canvas& document)
     if (!layer || !text_is_empty(*layer->text) || text_is_locked(*layer) || &document != current_document())
         return;
     const ScriptRecordingPause pause; // whoever plays the script leaves it, too
-    if (newest_undo_step_is(UndoKind::LayersChanged, int16_t(TextOpcode::Create)) && document.members.prev == layer) {
+    if (newest_undo_step_is(document, UndoKind::LayersChanged, int16_t(TextOpcode::Create)) &&
+        document.members.prev == layer) {
         undo_last(true);
         return;
     }

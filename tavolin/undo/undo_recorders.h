@@ -10,8 +10,8 @@ struct mask_channel;
 struct picture;
 struct shape;
 
-// What an action adds to the newest step of the current document, beside the tiles that it paints. Nothing is
-// recorded when its preparation made no step. For a single variable there is undo_entry_remember.
+// What an action adds to the step that it prepared, beside the tiles that it paints. Nothing is recorded when its
+// preparation made no step. For a single variable there is undo_entry_remember.
 
 // Before the selection of a document changes; the step keeps its pixels, too.
 void undo_entry_save_selection(canvas* document);

@@ -43,6 +43,7 @@ undo_stack_entry::undo_stack_entry(canvas* owner, picture* changed_picture, Undo
 
 undo_stack_entry::~undo_stack_entry()
 {
+    forget_undo_step(*this);
     // A change may hold a layer whose tiles an earlier one keeps.
     while (!changes.empty())
         changes.pop_back();

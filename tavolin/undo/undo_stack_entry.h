@@ -59,8 +59,10 @@ private:
     bool undone = false;
 };
 
-// The newest step, as an action fills it; null when the last preparation made none. Members of groups count.
+// The step that an action fills: that of the last preparation, unless that made none or it was undone. Members of groups
+// count.
 undo_stack_entry* open_undo_step();
+void forget_undo_step(const undo_stack_entry& step); // it ends
 
 // As many as the painter wants, or all that there can be while a script plays: it undoes as much as whoever recorded
 // it.

@@ -23,8 +23,8 @@ constexpr int16_t greatest_undo_level = 32;
 int16_t max_level = greatest_undo_level;
 int32_t unsaved_tiles = 0;
 
-// After a preparation that made no step, the newest one belongs to an earlier action.
-bool step_is_open = false;
+// That the last preparation made or went on with, in whatever document.
+undo_stack_entry* open_step = nullptr;
 
 int pauses = 0; // that last
 
@@ -37,7 +37,7 @@ undo_stack_entry* newest_entry(const canvas* document)
 std::unique_ptr<undo_stack_entry> begin_step(canvas* document, picture* target, UndoKind kind, int16_t name_id)
 {
     finish_undo_step();
-    step_is_open = false;
+    open_step = nullptr;
     if (!document || !target || document->undo_suspended)
         return nullptr;
     return std::make_unique<undo_stack_entry>(document, target, kind, name_id);
@@ -50,10 +50,9 @@ undo_stack_entry* push_step(std::unique_ptr<undo_stack_entry> step)
         history.ClearRedo();
         history.Trim();
     }
-    undo_stack_entry* pushed = step.get();
+    open_step = step.get();
     history.Active().push_front(std::move(step));
-    step_is_open = true;
-    return pushed;
+    return open_step;
 }
 
 bool is_painted_mask(const channel_item& item, const canvas* document, const picture* target)
@@ -129,7 +128,14 @@ bool give_up_oldest_step(canvas* document)
 
 undo_stack_entry* open_undo_step()
 {
-    return step_is_open && !pauses ? newest_entry(current_document()) : nullptr;
+    const bool is_newest = open_step && open_step->document->history.Newest() == open_step;
+    return is_newest && !pauses ? open_step : nullptr;
+}
+
+void forget_undo_step(const undo_stack_entry& step)
+{
+    if (open_step == &step)
+        open_step = nullptr;
 }
 
 UndoRecordingPause::UndoRecordingPause()
@@ -152,14 +158,14 @@ undo_stack_entry* newest_redo_entry(canvas* document)
     return document ? dynamic_cast<undo_stack_entry*>(document->history.LastRedoEntry()) : nullptr;
 }
 
-bool newest_undo_step_is(UndoKind kind, int16_t name_id)
+bool newest_undo_step_is(canvas& document, UndoKind kind, int16_t name_id)
 {
     finish_undo_step();
-    undo_stack_entry* const step = newest_entry(current_document());
-    step_is_open = step && step->kind == kind && step->name_id == name_id;
-    if (step_is_open)
-        step->in_use = true; // the caller adds to it
-    return step_is_open;
+    undo_stack_entry* const step = newest_entry(&document);
+    open_step = step && step->kind == kind && step->name_id == name_id ? step : nullptr;
+    if (open_step)
+        open_step->in_use = true; // the caller adds to it
+    return open_step;
 }
 
 bool continue_pixel_step(canvas& document, const picture& target, int16_t name_id)
@@ -171,7 +177,8 @@ bool continue_pixel_step(canvas& document, const picture& target, int16_t name_i
     if (!step || step->kind != UndoKind::Pixels || step->name_id != name_id || step->target != &target ||
         !step->pixels || !step->pixels->KeepsAllOf(target))
         return false;
-    step_is_open = step->in_use = true;
+    open_step = step;
+    step->in_use = true;
     return true;
 }
 
@@ -363,9 +370,8 @@ void count_tiles_without_undo_copy(int32_t tiles)
 void finish_undo_step()
 {
     unsaved_tiles = 0;
-    canvas* document = current_document();
-    if (base_undo_stack_entry* step = document ? document->history.Newest() : nullptr)
-        step->ReleaseSnapshots();
+    if (open_step)
+        open_step->ReleaseSnapshots();
 }
 
 int16_t undo_max_level()

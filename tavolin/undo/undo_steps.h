@@ -119,7 +119,7 @@ void finish_undo_step();
 // The newest step of a document, also while a group is open; null when there is none.
 undo_stack_entry* newest_undo_entry(canvas* document);
 undo_stack_entry* newest_redo_entry(canvas* document);
-bool newest_undo_step_is(UndoKind kind, int16_t name_id);
+bool newest_undo_step_is(canvas& document, UndoKind kind, int16_t name_id); // then it goes on
 
 // The greatest number of steps kept, 1 to 32.
 int16_t undo_max_level();
