@@ -4,7 +4,6 @@
 #include "nxcore/memory/thread_errors.h"
 #include "platform/renderer/density_tables.h"
 #include "riplib/picture_database.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/thumbnails.h"
@@ -32,7 +31,6 @@ namespace
 {
 
 constexpr wchar_t step_names[] = L"Color Profiles";
-constexpr int16_t cannot_be_undone = 249;
 
 class ProfileChange : public UndoChange
 {
@@ -244,10 +242,10 @@ void dry_all_wet_paint(canvas& document)
     });
 }
 
-bool keep_pixels_for_undo(canvas& document)
+void keep_pixels_for_undo(canvas& document)
 {
     if (!prepare_undo_rect(&document, document.Whole(), 0))
-        return document.undo_suspended;
+        return;
     for_each_layer_in(document, [](cruiser& object) {
         auto* const owner = dynamic_cast<picture*>(&object);
         if (!owner)
@@ -261,7 +259,6 @@ bool keep_pixels_for_undo(canvas& document)
                                       .digital_wet = is_water,
                                       .ink_colours = is_ink});
     });
-    return true;
 }
 
 void convert_colors(canvas& document, const CMTransform& transform)
@@ -299,10 +296,7 @@ bool convert_current_document(canvas& document, const CMTransform& transform, st
     if (layers == ConvertedLayers::Dropped)
         drop_all_layers(&document, true);
     dry_all_wet_paint(document);
-    if (!keep_pixels_for_undo(document)) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
+    keep_pixels_for_undo(document);
     convert_colors(document, transform);
     set_profile(document, managed_with(std::move(profile)));
     change.Finish();

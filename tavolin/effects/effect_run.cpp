@@ -18,7 +18,7 @@
 namespace
 {
 
-constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
+constexpr int16_t out_of_memory = 11;
 
 bool work_on(TargetSurface& surface, const EffectName& name, const EffectWork& work)
 {
@@ -49,10 +49,7 @@ bool run_on(const EffectTarget& target, const EffectName& name, const EffectWork
 {
     const bool was_clear = !is_script_playing() && !target.HoldsPaint();
     DocumentChange change(target.Document());
-    if (!target.PrepareUndo(int16_t(name.opcode))) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
+    target.PrepareUndo(int16_t(name.opcode));
     TargetSurface surface(target);
     if (!work_on(surface, name, work))
         return false;

@@ -240,24 +240,16 @@ bool EffectTarget::HoldsPaint() const
     return false;
 }
 
-bool EffectTarget::PrepareUndo(int16_t name_id) const
+void EffectTarget::PrepareUndo(int16_t name_id) const
 {
-    const bool has_step = m_document->undo_suspended || MakeStep(name_id);
-    if (has_step && m_plane != Plane::Mask)
-        dry_within_step(*m_pixels);
-    return has_step;
-}
-
-bool EffectTarget::MakeStep(int16_t name_id) const
-{
-    const undo_stack_entry* const before = newest_undo_entry(m_document);
     if (m_plane == Plane::Mask)
         prepare_undo_of_mask(*m_document, m_area, name_id);
     else if (m_plane == Plane::Canvas)
         prepare_undo_rect(m_document, m_area, name_id);
     else
         prepare_undo_given_layer_rect(m_document, m_pixels, &m_area, name_id);
-    return newest_undo_entry(m_document) != before;
+    if (m_plane != Plane::Mask)
+        dry_within_step(*m_pixels);
 }
 
 Rect EffectTarget::TakeChange() const

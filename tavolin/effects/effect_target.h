@@ -44,7 +44,7 @@ public:
     void Write(int v, int h, std::span<uint32_t> pixels) const;        // merged
     void ReadUnselected(int v, int h, std::span<uint8_t> parts) const; // 255: not selected
 
-    bool PrepareUndo(int16_t name_id) const; // false: refused
+    void PrepareUndo(int16_t name_id) const;
     Rect TakeChange() const; // its layer follows its new pixels; answers what looks different in the document
     void ShowChange() const; // while a dialog goes on changing it
 
@@ -52,7 +52,6 @@ private:
     enum class Plane { Canvas, Layer, Transparency, Mask };
 
     EffectTarget(canvas& document, picture& pixels, Plane plane);
-    bool MakeStep(int16_t name_id) const;
     void KeepTransparencyOfPart(int v, int h, std::span<uint32_t> pixels) const;
     void MergePart(int v, int h, std::span<uint32_t> pixels) const;
     void WritePart(int v, int h, std::span<uint32_t> pixels) const;

@@ -22,7 +22,7 @@ namespace
 {
 
 constexpr uint16_t shift_opcode = 144;
-constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
+constexpr int16_t out_of_memory = 11;
 constexpr ScriptNumberField fields[] = {{"dx", ScriptNumber::Short, -32767, 32767},
                                         {"dy", ScriptNumber::Short, -32767, 32767}};
 constexpr NumberScriptCommand record = {"shift_pattern", shift_opcode, ScriptNeeds::Picture, fields};
@@ -75,18 +75,14 @@ const ScriptCommands commands = {shift_script};
 
 } // namespace
 
-PatternShift::PatternShift(canvas& document)
-    : m_document(document),
-      m_change(document),
-      m_can_change(prepare_undo_with_selection(&document, nullptr, int16_t(shift_opcode)) || document.undo_suspended)
+PatternShift::PatternShift(canvas& document) : m_document(document), m_change(document)
 {
-    if (!m_can_change)
-        show_alert_message(cannot_be_undone);
+    prepare_undo_with_selection(&document, nullptr, int16_t(shift_opcode));
 }
 
 void PatternShift::MoveBy(int dh, int dv)
 {
-    if (!m_can_change || (dh == 0 && dv == 0))
+    if (dh == 0 && dv == 0)
         return;
     try {
         const int across = shortest(dh, m_document.width), down = shortest(dv, m_document.height);
@@ -106,8 +102,6 @@ void PatternShift::MoveBy(int dh, int dv)
 // The selection moves with the pixels; its paths cannot.
 PatternShift::~PatternShift()
 {
-    if (!m_can_change)
-        return;
     if (!list_is_empty(&m_document.friskets))
         clear_picture_friskets(&m_document);
     if (m_document.selection_active)

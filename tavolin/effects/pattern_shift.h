@@ -19,6 +19,5 @@ public:
 private:
     canvas& m_document;
     DocumentChange m_change;
-    const bool m_can_change;
     int m_across = 0, m_down = 0;
 };

@@ -57,10 +57,9 @@ bool change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_
     if (!leave_out_locked_layers(document, changed))
         return false;
     DocumentChange change(document);
-    const bool has_step = prepare_undo_kind(&document, kind, name_id, false);
+    prepare_undo_kind(&document, kind, name_id, false);
     for (cruiser* const one : changed) {
-        if (has_step)
-            undo_entry_add_change(std::make_unique<BlendChange>(document, *one));
+        undo_entry_add_change(std::make_unique<BlendChange>(document, *one));
         layer_blend blend = *blend_of(one);
         blend.*attribute = value;
         set_blend(*one, blend);
@@ -258,11 +257,10 @@ void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
         if (!leave_out_locked_layers(document, found))
             return;
         DocumentChange change(document);
-        const bool has_step = prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
+        prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
         for (cruiser* const object : found) {
             layer* const one = as_relief_layer(object);
-            if (has_step)
-                undo_entry_remember(one->depth_method, [&document, one] { note_layer_changed(&document, one); });
+            undo_entry_remember(one->depth_method, [&document, one] { note_layer_changed(&document, one); });
             one->depth_method = depth_method;
             note_layer_changed(&document, one);
         }

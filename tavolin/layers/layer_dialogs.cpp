@@ -285,13 +285,12 @@ struct NameAndPlace {
     int dh, dv;
 };
 
-// Within the newest step, where there is one; completes the change.
-void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, NameAndPlace wanted, bool has_step)
+// Within the newest step; completes the change.
+void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, NameAndPlace wanted)
 {
     if ((wanted.dh || wanted.dv) && refuse_locked_layer(document, &object))
         wanted.dh = wanted.dv = 0;
-    if (has_step)
-        undo_entry_remember(object.name);
+    undo_entry_remember(object.name);
     object.name = wanted.name;
     if (wanted.dh || wanted.dv) {
         note_layer_changed(&document, &object);
@@ -311,12 +310,11 @@ void apply_attributes(canvas& document, cruiser& object, const WantedAttributes&
     const Rect place = place_of(object);
     const int dh = wanted.left - place.left, dv = wanted.top - place.top;
     DocumentChange change(document);
-    const bool has_step = prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);
-    if (has_step)
-        undo_entry_add_change(std::make_unique<LinkChange>(object));
+    prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);
+    undo_entry_add_change(std::make_unique<LinkChange>(object));
     object.link_url = wanted.link;
     object.flags = (object.flags & ~link_area_flags) | wanted.link_area;
-    rename_and_move(change, document, object, {wanted.name, dh, dv}, has_step);
+    rename_and_move(change, document, object, {wanted.name, dh, dv});
 }
 
 // One OK is one step, also where scripts take two commands for it.
@@ -418,8 +416,8 @@ private:
 void set_layer_name_and_position(canvas& document, cruiser& object, const std::wstring& name, int dh, int dv)
 {
     DocumentChange change(document);
-    const bool has_step = prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);
-    rename_and_move(change, document, object, {name, dh, dv}, has_step);
+    prepare_undo_kind(&document, UndoKind::LayerNameAndPlace, attributes_step, false);
+    rename_and_move(change, document, object, {name, dh, dv});
 }
 
 bool edit_layer_attributes(canvas& document, cruiser& object)

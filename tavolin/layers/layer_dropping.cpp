@@ -2,7 +2,6 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/document_progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/row_compositing.h"
@@ -32,7 +31,6 @@
 namespace
 {
 
-constexpr int16_t cannot_be_undone = 249;
 constexpr int16_t dropping_title = 345, dropping_all_title = 346;
 
 constexpr BareScriptCommand drop_record = {"drop_command", 89, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
@@ -136,12 +134,10 @@ bool drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
     for (cruiser* const item : dropped)
         area = united_areas(area, common_rect(bounds_of_all(*item), whole));
     DocumentChange change(document);
-    if (undoable && !prepare_undo_rect(&document, drops_select() ? whole : area, name) && !document.undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
-    if (undoable)
+    if (undoable) {
+        prepare_undo_rect(&document, drops_select() ? whole : area, name);
         remember_current_layer(document);
+    }
     document_progress progress(title, int64_t(dropped.size()));
     const DroppedSelection selection(document);
     for (cruiser* const item : dropped) {
@@ -207,10 +203,7 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
     auto& target = static_cast<layer&>(*holder);
     note_layer_changed(document, floater);
     DocumentChange change(*document);
-    if (!prepare_undo_layer(document, &target, false, int16_t(drop_record.opcode)) && !document->undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
+    prepare_undo_layer(document, &target, false, int16_t(drop_record.opcode));
     undo_entry_alias_rect(moved_rect(floater->bounds, -target.origin_h, -target.origin_v));
     remember_current_layer(*document);
     const DroppedSelection selection(*document);
@@ -218,7 +211,7 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
     if (!keep) {
         if (!set_current_layer(document, &target))
             document->current_layer = &target;
-        take_out(*document, *floater, !document->undo_suspended);
+        take_out(*document, *floater, true);
     }
     selection.Finish();
     layer_content_bounds(&target, false);

@@ -117,8 +117,8 @@ void set_layer_masking(canvas& document, cruiser& object, LayerMasking masking)
         if (refuse_locked_layer(document, &object))
             return;
         DocumentChange change(document);
-        if (prepare_undo_kind(&document, UndoKind::LayerMasking, int16_t(masking_opcode), false))
-            undo_entry_add_change(std::make_unique<MaskingChange>(document, *masked));
+        prepare_undo_kind(&document, UndoKind::LayerMasking, int16_t(masking_opcode), false);
+        undo_entry_add_change(std::make_unique<MaskingChange>(document, *masked));
         store(document, *masked, masking != LayerMasking::Ignored, masking == LayerMasking::Reversed);
         change.IsDrawn();
         change.Finish();

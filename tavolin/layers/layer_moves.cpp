@@ -103,18 +103,16 @@ void move_selected_layers(int dh, int dv, bool same_step)
     limit_move(moved, dh, dv);
     Rect old_area = get_layer_bounds(*moved.front());
     DocumentChange change(*document);
-    const bool can_undo = (same_step && newest_undo_step_is(*document, UndoKind::LayersChanged, float_move_opcode)) ||
-                          prepare_undo_layers(float_move_opcode, document);
+    if (!same_step || !newest_undo_step_is(*document, UndoKind::LayersChanged, float_move_opcode))
+        prepare_undo_layers(float_move_opcode, document);
     for (cruiser* object : moved) {
         old_area = united_rects(old_area, get_layer_bounds(*object));
         note_layer_changed(document, object);
         offset_layer(object, dh, dv);
-        if (can_undo)
-            undo_entry_add_layer_offset(object, int16_t(dh), int16_t(dv));
+        undo_entry_add_layer_offset(object, int16_t(dh), int16_t(dv));
         if (cruiser_group* parent = find_parent_group(*document, object); parent && parent != document) {
             update_group_bounds(*parent);
-            if (can_undo)
-                undo_entry_add_group_refresh(parent);
+            undo_entry_add_group_refresh(parent);
         }
         note_layer_changed(document, object);
     }

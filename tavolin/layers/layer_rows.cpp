@@ -105,8 +105,8 @@ bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
         return false;
     DocumentChange change(document);
     record_floater_move_layers(document, moved, below);
-    if (prepare_undo_kind(&document, UndoKind::LayerOrder, move_opcode, false))
-        undo_entry_add_layer_move(&moved);
+    prepare_undo_kind(&document, UndoKind::LayerOrder, move_opcode, false);
+    undo_entry_add_layer_move(&moved);
     list_remove(&moved);
     list_insert_after(place, &moved);
     for (cruiser_group* group : {from, to})

@@ -178,11 +178,10 @@ void add_new_object(canvas* document, cruiser* made, uint16_t opcode, bool above
                     const std::function<void()>& record)
 {
     DocumentChange change(*document);
-    const bool has_step = prepare_undo_layers(int16_t(opcode), document);
+    prepare_undo_layers(int16_t(opcode), document);
     made->depth = 1;
     put_new_layer(*document, *made, above_current, opcode, record);
-    if (has_step)
-        undo_entry_add_object(made);
+    undo_entry_add_object(made);
     select_layer(document, made);
     note_layer_changed(document, made);
     change.IsDrawn();
@@ -193,12 +192,11 @@ void add_object_below(canvas* document, cruiser* made, cruiser& above, uint16_t 
                       const std::function<void()>& record)
 {
     DocumentChange change(*document);
-    const bool has_step = prepare_undo_layers(int16_t(opcode), document);
+    prepare_undo_layers(int16_t(opcode), document);
     made->depth = above.depth;
     list_insert_after(above.prev, made);
     record();
-    if (has_step)
-        undo_entry_add_object(made);
+    undo_entry_add_object(made);
     note_layer_changed(document, made);
     change.IsDrawn();
     change.Finish();

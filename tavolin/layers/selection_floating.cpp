@@ -10,6 +10,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
@@ -63,22 +64,19 @@ layer* lift(canvas& document, picture& source, const LiftedArea& floated)
     return floater;
 }
 
-// The step that the change belongs to; false: there is none, though there should be.
-bool prepare_step(canvas& document, picture& source, const Rect& area, bool keep_source)
+void prepare_step(canvas& document, picture& source, const Rect& area, bool keep_source)
 {
     const auto name = int16_t(float_opcode);
-    bool has_step;
     if (keep_source)
-        has_step = prepare_undo_kind(&document, UndoKind::LayerAdded, name, false);
+        prepare_undo_kind(&document, UndoKind::LayerAdded, name, false);
     else if (&source == &document)
-        has_step = prepare_undo_rect(&document, area, name);
+        prepare_undo_rect(&document, area, name);
     else {
-        has_step = prepare_undo_layer(&document, &source, false, name);
+        prepare_undo_layer(&document, &source, false, name);
         undo_entry_alias_rect(area);
     }
     if (undo_stack_entry* const step = open_undo_step())
         step->other_layers.emplace(document);
-    return has_step || document.undo_suspended;
 }
 
 void record_float(const canvas& document, const float_options& options)
@@ -195,13 +193,14 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
             return false;
         if (floated.masked && options.switch_tool)
             ensure_selection_tool();
-        layer* const floater = lift(*document, *source, floated);
-        const Rect lifted = moved_rect(floated.area, -source->origin_h, -source->origin_v);
-        if (!floater || !prepare_step(*document, *source, lifted, options.keep_source)) {
-            release_cruiser(floater);
+        owned_cruiser<layer> made(lift(*document, *source, floated));
+        if (!made) {
             show_alert_message(cannot_be_made);
             return false;
         }
+        const Rect lifted = moved_rect(floated.area, -source->origin_h, -source->origin_v);
+        prepare_step(*document, *source, lifted, options.keep_source);
+        layer* const floater = made.release();
         undo_entry_save_selection(document);
         if (!options.keep_source) {
             const uint32_t left_behind = source == document ? document->paper_color & 0xFFFFFF : clear_pixel;

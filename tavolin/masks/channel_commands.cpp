@@ -2,7 +2,6 @@
 
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -34,7 +33,6 @@
 namespace
 {
 
-constexpr int16_t cannot_be_undone = 249;
 enum Opcode : int16_t {
     kNewMask = 269,
     kDeleteMask = 270,
@@ -74,14 +72,10 @@ void invert_stored_values(const picture& owner, const mask_channel& channel)
 
 channel_item* add_alpha_channel(canvas& document, const TNxStringUTF8& name, int16_t opcode)
 {
+    prepare_undo_kind(&document, UndoKind::ChannelAdded, opcode, false);
     mask_channel* const made = new_mask_channel(&document, &document, name);
     if (!made)
         return nullptr;
-    if (!prepare_undo_kind(&document, UndoKind::ChannelAdded, opcode, false) && !document.undo_suspended) {
-        remove_mask_channel(&document, made);
-        show_alert_message(cannot_be_undone);
-        return nullptr;
-    }
     undo_entry_add_channel(made);
     return new_channel_item(&document, nullptr, ChannelKind::DocumentChannel, made->name, made);
 }
@@ -113,10 +107,7 @@ void delete_channel(channel_item* item)
     if (refuse_locked_channel(*document, *item))
         return;
     DocumentChange change(*document);
-    if (!prepare_undo_kind(document, UndoKind::ChannelDeleted, kDeleteMask, false) && !document->undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return;
-    }
+    prepare_undo_kind(document, UndoKind::ChannelDeleted, kDeleteMask, false);
     record_delete_mask(*item);
     mask_channel* const channel = item->channel;
     remove_channel_item(document, item);
@@ -256,11 +247,7 @@ void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
     if (!document || !item.channel || wanted == attributes_of(item))
         return;
     DocumentChange change(*document);
-    if (!prepare_undo_kind(document, UndoKind::ChannelAttributes, kMaskAttributes, false) &&
-        !document->undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return;
-    }
+    prepare_undo_kind(document, UndoKind::ChannelAttributes, kMaskAttributes, false);
     mask_channel& channel = *item.channel;
     undo_entry_remember(channel.color);
     undo_entry_remember(channel.opacity);

@@ -25,7 +25,6 @@ namespace
 {
 
 constexpr int16_t out_of_memory = 11;
-constexpr int16_t cannot_be_undone = 249;
 
 constexpr BareScriptCommand create_record = {"new_layer_mask", 329, ScriptNeeds::Picture};
 constexpr BareScriptCommand delete_record = {"delete_layer_mask", 330, ScriptNeeds::Picture};
@@ -107,14 +106,12 @@ void create_layer_mask()
 {
     cruiser* owner = masked_layer(false);
     canvas* document = current_document();
-    if (!owner || refuse_locked_layer(*document, owner) || !create_layer_mask_covering(owner, document->bounds, 255))
+    if (!owner || refuse_locked_layer(*document, owner))
         return;
     DocumentChange change(*document);
-    if (!prepare_undo_kind(document, UndoKind::LayerMaskAdded, create_record.opcode, false)) {
-        free_layer_mask(owner);
-        show_alert_message(cannot_be_undone);
+    prepare_undo_kind(document, UndoKind::LayerMaskAdded, create_record.opcode, false);
+    if (!create_layer_mask_covering(owner, document->bounds, 255))
         return;
-    }
     undo_entry_add_layer_mask(owner);
     change.Redraw(owner->bounds);
     change.Finish();
@@ -129,10 +126,7 @@ void create_layer_mask_from_transparency()
         return;
     auto* owner = static_cast<layer*>(current);
     DocumentChange change(*document);
-    if (!prepare_undo_given_layer_rect(document, owner, nullptr, from_transparency_record.opcode)) {
-        show_alert_message(cannot_be_undone);
-        return;
-    }
+    prepare_undo_given_layer_rect(document, owner, nullptr, from_transparency_record.opcode);
     dry_within_step(*owner);
     // The step keeps the mask that was there; its copy takes the new values.
     const bool had_mask = owner->layer_mask;
@@ -159,10 +153,7 @@ void delete_layer_mask()
         return;
     canvas* document = current_document();
     DocumentChange change(*document);
-    if (!prepare_undo_kind(document, UndoKind::LayerMaskDeleted, delete_record.opcode, false)) {
-        show_alert_message(cannot_be_undone);
-        return;
-    }
+    prepare_undo_kind(document, UndoKind::LayerMaskDeleted, delete_record.opcode, false);
     undo_entry_take_layer_mask(owner);
     change.Finish();
     record_script_opcode(delete_record.opcode);
@@ -181,10 +172,7 @@ bool apply_mask_of(canvas& document, cruiser* owner)
     owner = document.current_layer; // a committed layer is another object
     if (!owner || !owner->layer_mask)
         return false;
-    if (!prepare_undo_given_layer_rect(&document, owner, nullptr, apply_record.opcode)) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
+    prepare_undo_given_layer_rect(&document, owner, nullptr, apply_record.opcode);
     dry_within_step(static_cast<layer&>(*owner));
     if (!apply_layer_mask_pixels(owner)) {
         show_alert_message(out_of_memory);

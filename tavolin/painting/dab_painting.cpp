@@ -2,7 +2,6 @@
 
 #include "bristlon/store/methods.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
@@ -16,16 +15,10 @@
 
 DabPainting::DabPainting(int16_t undo_name, int16_t title_list, int16_t title)
 {
-    constexpr int16_t cannot_be_undone = 249;
     if (!check_stroke_preconditions(is_script_playing() ? StrokeCaller::Script : StrokeCaller::Pen))
         return;
-    StrokeState& stroke = stroke_state();
-    m_change.emplace(*stroke.stroke_document);
+    m_change.emplace(*stroke_state().stroke_document);
     prepare_stroke_undo(undo_name);
-    if (!stroke.undo_prepared && !stroke.stroke_document->undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return;
-    }
     m_ready = true;
     set_pen_type();
     TNxStringUTF8 text;

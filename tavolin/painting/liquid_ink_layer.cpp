@@ -225,8 +225,8 @@ void set_ink_surface(canvas& document, liquid_ink_layer& ink, const liquid_ink_l
         note_layer_changed(&document, &ink);
     };
     DocumentChange change(document);
-    if (prepare_undo_layers(surface_step, &document))
-        undo_entry_remember(ink.surface, show);
+    prepare_undo_layers(surface_step, &document);
+    undo_entry_remember(ink.surface, show);
     ink.surface = surface;
     show();
     change.IsDrawn();

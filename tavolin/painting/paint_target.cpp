@@ -31,6 +31,7 @@
 #include "tavolin/plugins/plugin_layers.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/undo/document_change.h"
+#include "tavolin/undo/memory_shortage.h"
 #include "tavolin/undo/undo_recorders.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -214,6 +215,7 @@ void prepare_stroke_step(int16_t name_id)
         return;
     if (stroke.shared_undo_name)
         name_id = stroke.shared_undo_name;
+    stroke.undo_prepared = false;
     bristlon::prepare_wet_layer(); // the step keeps only what exists
     canvas* const document = stroke.stroke_document;
     const bool mask_target = painted_channel(document) != nullptr;
@@ -248,7 +250,7 @@ void prepare_stroke_undo(int16_t name_id)
 
 void stroke_prepare_undo_callback()
 {
-    prepare_stroke_undo(stroke_opcode);
+    show_within_memory([] { prepare_stroke_undo(stroke_opcode); }); // the pen goes on where its stroke cannot be undone
 }
 
 namespace

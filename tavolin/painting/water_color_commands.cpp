@@ -118,10 +118,9 @@ void change_rows(water_color_layer& changed, const std::function<void(int v, Pix
 {
     canvas* const document = current_document();
     const busy_cursor busy;
-    if (prepare_undo_layer(document, &changed, false, stroke_name)) {
-        undo_entry_keep_layer_size();
-        undo_entry_save_wetness(&changed);
-    }
+    prepare_undo_layer(document, &changed, false, stroke_name);
+    undo_entry_keep_layer_size();
+    undo_entry_save_wetness(&changed);
     changed.KeepFlowForUndo(changed.Whole());
     const int count = changed.width;
     PixelRows rows = {std::vector<uint32_t>(count), std::vector<uint32_t>(count), std::vector<uint32_t>(count)};

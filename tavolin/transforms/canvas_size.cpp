@@ -145,11 +145,9 @@ bool set_canvas_area(canvas* document, const Rect& area)
     const bool grows = std::max({above, left, below, right}) > 0;
     const busy_cursor busy;
     DocumentChange change(*document);
-    if (!prepare_undo_kind(document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, true))
-        return false;
+    prepare_undo_kind(document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, true);
     undo_entry_save_selection(document);
-    if (!undo_entry_replace_canvas(document, area))
-        return false;
+    undo_entry_replace_canvas(document, area);
     move_paths(document->friskets, left, above);
     reshape_removed_selection(*document, quad_init_from_rect(document->Whole()), area);
     undo_entry_add_change(std::make_unique<ContentShift>(*document, left, above));
@@ -246,10 +244,7 @@ bool resize_layer_by_margins(canvas& document, cruiser& target, const canvas_mar
     const bool grows = std::max({margins.top, margins.left, margins.bottom, margins.right}) > 0;
     const busy_cursor busy;
     DocumentChange change(document);
-    if (!prepare_undo_kind(&document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, false)) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
+    prepare_undo_kind(&document, UndoKind::CanvasSize, grows ? canvas_size_opcode : crop_opcode, false);
     if (target.type == CruiserType::Group)
         undo_entry_add_group_refresh(static_cast<cruiser_group*>(&target));
     note_layer_changed(&document, &target);

@@ -2,7 +2,6 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/picture_database.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -44,7 +43,6 @@ constexpr BareScriptCommand horizontal_record = {"flip_horizontal", 46, ScriptNe
 constexpr BareScriptCommand canvas_horizontal_record = {"flip_canvas_horizontal", 337, ScriptNeeds::Picture};
 constexpr BareScriptCommand canvas_vertical_record = {"flip_canvas_vertical", 338, ScriptNeeds::Picture};
 
-constexpr int16_t cannot_be_undone = 249;
 constexpr int16_t across_title = 48, down_title = 49;
 
 int16_t title_of(bool horizontal)
@@ -173,8 +171,8 @@ bool flip_document_rect(canvas& document, const Rect& area, bool horizontal, int
 {
     if (tell_unchanged(is_symmetrical(document, area, horizontal)))
         return false;
-    if (!prepare_undo_kind(&document, UndoKind::CanvasFlipped, name, false) || !undo_entry_save_geometry(&document))
-        return false;
+    prepare_undo_kind(&document, UndoKind::CanvasFlipped, name, false);
+    undo_entry_save_geometry(&document);
     mirror_database(document.pixels, area, horizontal, true);
     mirror_database(document.depth_plane, area, horizontal, false);
     mirror_database(document.digital_wet_plane, area, horizontal, false);
@@ -202,10 +200,7 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
     if (!leave_out_locked_layers(document, flipped) ||
         tell_unchanged(!flipped.empty() && are_symmetrical_layers(document, flipped, horizontal)))
         return false;
-    if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
+    prepare_undo_layers(name, &document);
     fit_selected_layers_to_paint(document);
     ReshapingProgress progress(title_of(horizontal), int(flipped.size()));
     // Several shapes are turned over as one.
@@ -221,8 +216,7 @@ bool flip_layers(canvas& document, bool horizontal, int16_t name)
 
 bool flip_document(canvas& document, bool horizontal, int16_t name)
 {
-    if (!prepare_undo_kind(&document, UndoKind::CanvasFlipped, name, false))
-        return false;
+    prepare_undo_kind(&document, UndoKind::CanvasFlipped, name, false);
     std::vector<cruiser*> layers;
     for (cruiser& item : list_members<cruiser>(document.members))
         layers.push_back(&item);

@@ -332,8 +332,7 @@ bool FreeTransform::ApplyToDocument(const transform_quad& quad) const
     owned_cruiser<layer> piece(is_empty_rect(pulled) ? nullptr : NewPiece(pulled));
     if (!is_empty_rect(pulled) && (!piece || !Render(quad, *piece, pulled, 1)))
         return false;
-    if (!prepare_undo_with_selection(&m_document, nullptr, transform_name) && !m_document.undo_suspended)
-        return false;
+    prepare_undo_with_selection(&m_document, nullptr, transform_name);
     if (!m_keeps_source)
         EraseSource(m_document);
     if (piece)

@@ -5,7 +5,6 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/base/toolbox/user_abort.h"
@@ -49,8 +48,6 @@
 
 namespace
 {
-
-constexpr int16_t cannot_be_undone = 249;
 
 Rect extent_of(const picture& object)
 {
@@ -534,8 +531,7 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
         extra.push_back(document.*plane.database);
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         channels.push_back(channel.database);
-    if (!undo_entry_replace_canvas(&document, area))
-        return false;
+    undo_entry_replace_canvas(&document, area);
 
     const Rect covered = moved_rect(document.bounds, area.left, area.top);
     const Point to_origin = {area.top, area.left};
@@ -593,10 +589,7 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
     const busy_cursor busy;
     const ScriptRecordingPause pause;
     DocumentChange change(document);
-    if (!prepare_undo_layers(name, &document) && !document.undo_suspended) {
-        show_alert_message(cannot_be_undone);
-        return false;
-    }
+    prepare_undo_layers(name, &document);
     {
         ReshapingProgress progress(title, int(selected.size()));
         if (!reshape_layers(document, selected, shape, progress.Options()))

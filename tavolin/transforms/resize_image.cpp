@@ -366,8 +366,7 @@ bool resize_canvas_pixels(canvas& document, double factor)
         planes.push_back(picture_plane(document, plane));
     for (const mask_channel& channel : list_members<mask_channel>(document.mask_channels))
         channels.push_back(channel.database);
-    if (!undo_entry_replace_canvas(&document, {0, 0, after.v, after.h}))
-        return false;
+    undo_entry_replace_canvas(&document, {0, 0, after.v, after.h});
 
     const Resizing resizing(factor);
     for (int plane = 0; plane < picture_plane_count; ++plane)
@@ -453,8 +452,8 @@ bool resize_document(canvas& document, double factor, float resolution)
             return false;
         const busy_cursor busy;
         const ChosenLayers left = leave_current_layer(document);
-        if (!prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false) ||
-            !resize_within_step(document, factor, resolution)) {
+        prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false);
+        if (!resize_within_step(document, factor, resolution)) {
             show_alert_message(no_memory);
             return false;
         }
@@ -470,10 +469,7 @@ bool set_document_resolution(canvas& document, float resolution)
 {
     if (document.resolution != resolution) {
         DocumentChange change(document);
-        if (!prepare_undo_kind(&document, UndoKind::Resolution, resize_opcode, false)) {
-            show_alert_message(no_memory);
-            return false;
-        }
+        prepare_undo_kind(&document, UndoKind::Resolution, resize_opcode, false);
         change_resolution(document, resolution);
         relayout_text_layers(document);
         change.Finish();

@@ -32,7 +32,7 @@ namespace
 {
 
 constexpr uint16_t rotate_opcode = 44, scale_opcode = 78, canvas_opcode = 339;
-constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
+constexpr int16_t out_of_memory = 11;
 constexpr int16_t rotation_title = 100, scaling_title = 189;
 
 constexpr double radians(double degrees)
@@ -126,8 +126,7 @@ bool turn_document(canvas& document, double angle)
         show_alert_message(out_of_memory);
         return false;
     }
-    if (!prepare_undo_kind(&document, UndoKind::CanvasRotated, canvas_opcode, false))
-        return false;
+    prepare_undo_kind(&document, UndoKind::CanvasRotated, canvas_opcode, false);
     std::vector<cruiser*> layers;
     for (cruiser& item : list_members<cruiser>(document.members))
         layers.push_back(&item);

@@ -15,7 +15,8 @@ struct canvas;
 // them: the change failed, or the painter stopped it.
 //
 //     DocumentChange change(document);
-//     if (!prepare_undo_layers(step, &document) || !do_it())
+//     prepare_undo_layers(step, &document);
+//     if (!do_it())
 //         return false;
 //     change.Redraw(area);
 //     change.Finish();

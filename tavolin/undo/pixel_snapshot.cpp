@@ -108,7 +108,7 @@ std::unique_ptr<PixelSnapshot> PixelSnapshot::Make(picture& target, const PlaneS
         IPictureDatabase* twin = RIP_instance().CreatePictureDatabase(model->GetXTiles() * tile_size,
                                                                       model->GetYTiles() * tile_size, *model);
         if (!twin || !adopt_database(snapshot->twins[size_t(plane)], &target, twin, 1))
-            return nullptr;
+            throw std::bad_alloc();
     }
     return snapshot;
 }

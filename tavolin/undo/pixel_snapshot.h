@@ -25,7 +25,7 @@ PlaneSet valid_planes(const picture_record& owner);
 class PixelSnapshot
 {
 public:
-    // Null when a twin cannot be made. With `mask`, only that channel or layer mask is kept.
+    // Throws std::bad_alloc without room for it. With `mask`, only that channel or layer mask is kept.
     static std::unique_ptr<PixelSnapshot> Make(picture& target, const PlaneSet& planes, const channel_item* mask);
     ~PixelSnapshot();
 

@@ -2,7 +2,6 @@
 
 #include "bristlon/wet/digital_wet.h"
 #include "riplib/rip.h"
-#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
@@ -12,71 +11,72 @@
 #include "tavolin/undo/pixel_snapshot.h"
 #include "tavolin/undo/undo_stack_entry.h"
 
+#include <new>
+
 namespace
 {
 
-constexpr int16_t kNoUndoStep = 249;
 constexpr int depth_plane = 2;
 constexpr int digital_wet_plane2 = 4;
 
-// A database with the same pixels; false when there is no memory for it.
-bool copy_database(const picture_database& source, picture_database& copy)
+void keep(IPictureDatabase* made, const picture_database& source, picture_database& copy)
+{
+    if (!made || !adopt_database(copy, source.owner, made, source.flag))
+        throw std::bad_alloc();
+}
+
+// A database with the same pixels.
+void copy_database(const picture_database& source, picture_database& copy)
 {
     const IPictureDatabase* original = database_ref_get(source);
     const int width = original->GetXTiles() * tile_size;
     const int height = original->GetYTiles() * tile_size;
     IPictureDatabase* made = RIP_instance().CreatePictureDatabase(width, height, *original);
-    if (!made || !adopt_database(copy, source.owner, made, source.flag))
-        return false;
+    keep(made, source, copy);
     std::vector<uint32_t> row(size_t(width), 0);
     for (int v = 0; v < height; ++v) {
         original->pb_get(v, 0, width, row.data());
         made->pb_put(v, 0, width, row.data());
     }
-    return true;
 }
 
 // One for another canvas, which covers `area` of the document. What the old canvas lacks gets the value `beyond`.
-bool copy_for_canvas(const picture_database& source, picture_database& copy, const canvas& document, const Rect& area,
+void copy_for_canvas(const picture_database& source, picture_database& copy, const canvas& document, const Rect& area,
                      uint32_t beyond)
 {
     const IPictureDatabase* original = database_ref_get(source);
     IPictureDatabase* made = RIP_instance().CreatePictureDatabase(
         rect_width(area), rect_height(area), beyond, original->GetType(), original->GetMinVal(), original->GetMaxVal());
-    if (!made || !adopt_database(copy, source.owner, made, source.flag))
-        return false;
+    keep(made, source, copy);
     const Rect kept = common_rect(area, document.Whole());
     std::vector<uint32_t> row(size_t(std::max(rect_width(kept), 0)));
     for (int v = kept.top; v < kept.bottom; ++v) {
         original->pb_get(v, kept.left, rect_width(kept), row.data());
         made->pb_put(v - area.top, kept.left - area.left, rect_width(kept), row.data());
     }
-    return true;
 }
 
-bool copy_channel_for_canvas(const picture_database& source, picture_database& copy, const canvas& document,
+void copy_channel_for_canvas(const picture_database& source, picture_database& copy, const canvas& document,
                              const Rect& area)
 {
     const IPictureDatabase* original = database_ref_get(source);
     IPictureDatabase* made =
         RIP_instance().CreatePictureDatabase((rect_width(area) + 3) / 4, rect_height(area), original->GetConstValue());
-    if (!made || !adopt_database(copy, source.owner, made, source.flag))
-        return false;
+    keep(made, source, copy);
     const Rect kept = common_rect(area, document.Whole());
     std::vector<uint8_t> row(size_t(std::max(rect_width(kept), 0)));
     for (int v = kept.top; v < kept.bottom; ++v) {
         original->pb_get_mask_packed(v, kept.left, rect_width(kept), row.data(), false);
         made->pb_put_mask_packed(v - area.top, kept.left - area.left, rect_width(kept), row.data());
     }
-    return true;
 }
 
 // Everything of a document that turns, flips or grows with its canvas.
 class GeometryChange : public UndoChange
 {
 public:
-    // The document goes on with a canvas that covers `area` of it. False: no memory, and it is as it was.
-    bool TakeFrom(canvas& owner, const Rect& area);
+    // The document goes on with a canvas that covers `area` of it. Without memory for that it stays as it was.
+    void TakeFrom(canvas& owner, const Rect& area);
     ~GeometryChange() override { frisket_list_dispose(friskets); }
 
     void Swap(bool, Rect& changed) override;
@@ -102,7 +102,7 @@ private:
     LayoutGridParam layout_grid;
 };
 
-bool GeometryChange::TakeFrom(canvas& owner, const Rect& area)
+void GeometryChange::TakeFrom(canvas& owner, const Rect& area)
 {
     document = &owner;
     const bool same_canvas = area == owner.Whole();
@@ -111,15 +111,17 @@ bool GeometryChange::TakeFrom(canvas& owner, const Rect& area)
         if (!database_ref_is_valid(current))
             continue;
         const uint32_t beyond = plane == 0 ? 0xFF000000 | owner.paper_color : current->GetConstValue();
-        if (same_canvas ? !copy_database(current, planes[size_t(plane)])
-                        : !copy_for_canvas(current, planes[size_t(plane)], owner, area, beyond))
-            return false;
+        if (same_canvas)
+            copy_database(current, planes[size_t(plane)]);
+        else
+            copy_for_canvas(current, planes[size_t(plane)], owner, area, beyond);
     }
     for (mask_channel& channel : list_members<mask_channel>(owner.mask_channels)) {
         channels.push_back({&channel, {}});
-        if (same_canvas ? !copy_database(channel.database, channels.back().database)
-                        : !copy_channel_for_canvas(channel.database, channels.back().database, owner, area))
-            return false;
+        if (same_canvas)
+            copy_database(channel.database, channels.back().database);
+        else
+            copy_channel_for_canvas(channel.database, channels.back().database, owner, area);
     }
     height = owner.height;
     width = owner.width;
@@ -137,7 +139,6 @@ bool GeometryChange::TakeFrom(canvas& owner, const Rect& area)
     owner.width = int16_t(rect_width(area));
     owner.bounds = owner.Whole();
     ForgetThumbnails();
-    return true;
 }
 
 // Everything lies elsewhere in them.
@@ -187,21 +188,15 @@ void GeometryChange::Swap(bool, Rect& changed)
 
 } // namespace
 
-bool undo_entry_save_geometry(canvas* document)
+void undo_entry_save_geometry(canvas* document)
 {
-    return undo_entry_replace_canvas(document, document->Whole());
+    undo_entry_replace_canvas(document, document->Whole());
 }
 
-bool undo_entry_replace_canvas(canvas* document, const Rect& area)
+void undo_entry_replace_canvas(canvas* document, const Rect& area)
 {
-    if (!open_undo_step())
-        return false;
     const busy_cursor cursor;
     auto change = std::make_unique<GeometryChange>();
-    if (!change->TakeFrom(*document, area)) {
-        show_alert_message(kNoUndoStep);
-        return false;
-    }
+    change->TakeFrom(*document, area);
     undo_entry_add_change(std::move(change));
-    return true;
 }

@@ -9,8 +9,6 @@
 #include "tavolin/undo/undo_stack_entry.h"
 #include "tavolin/upcalls/drawn_layers.h"
 
-#include <new>
-
 namespace
 {
 
@@ -310,8 +308,6 @@ void undo_entry_save_layer_pixels(const LayerPixelsToSave& what)
     planes = {planes[0] && what.pixels, planes[1] && what.ink_colours, planes[2] && what.depth,
               planes[3] && what.digital_wet, false};
     std::unique_ptr<PixelSnapshot> snapshot = PixelSnapshot::Make(*what.target, planes, nullptr);
-    if (!snapshot)
-        throw std::bad_alloc();
     if (what.alias_now)
         snapshot->Alias(area);
     undo_entry_add_change(std::make_unique<PixelChange>(std::move(snapshot)));

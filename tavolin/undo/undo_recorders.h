@@ -44,9 +44,9 @@ void undo_entry_save_layer_state(cruiser* object); // flags, place and bounds
 void undo_entry_save_shape_attributes(shape* object);
 
 // Before the whole document changes its size or orientation: the step keeps the databases, the document goes on
-// with copies. False: nothing was kept, and the command must give up.
-bool undo_entry_save_geometry(canvas* document);
+// with copies.
+void undo_entry_save_geometry(canvas* document);
 
 // The same for a canvas of another size, which covers `area` in pixels of the old one. What stands on the document
 // keeps its numbers: the caller moves it.
-bool undo_entry_replace_canvas(canvas* document, const Rect& area);
+void undo_entry_replace_canvas(canvas* document, const Rect& area);

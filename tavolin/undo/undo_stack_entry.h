@@ -59,8 +59,8 @@ private:
     bool undone = false;
 };
 
-// The step that an action fills: that of the last preparation, unless that made none or it was undone. Members of groups
-// count.
+// The step that an action fills: that of the last preparation, unless that made none or it was undone. Members of
+// groups count.
 undo_stack_entry* open_undo_step();
 void forget_undo_step(const undo_stack_entry& step); // it ends
 

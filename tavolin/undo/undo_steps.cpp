@@ -75,8 +75,6 @@ undo_stack_entry* push_pixel_step(canvas* document, picture* target, bool mask_t
     if (!mask_target || !mask || !is_painted_mask(*mask, document, target))
         mask = nullptr;
     step->pixels = PixelSnapshot::Make(*target, valid_planes(*target), mask);
-    if (!step->pixels)
-        return nullptr;
     return push_step(std::move(step));
 }
 
@@ -253,8 +251,6 @@ undo_stack_entry* prepare_undo_kind(picture* document, UndoKind kind, int16_t na
         PlaneSet planes = {true};
         planes[digital_wet] = with_wet && document->digital_wet;
         step->pixels = PixelSnapshot::Make(*document, planes, nullptr);
-        if (!step->pixels)
-            return nullptr;
     }
     step->other_layers.emplace(*owner);
     return push_step(std::move(step));

@@ -18,9 +18,10 @@ struct UndoTwins;
 // Making undo steps. Inside of its `DocumentChange`, which finishes the step, an action prepares one before it changes
 // anything, and fills in what its kind needs. `name_id` is the opcode of its script command.
 //
-// Every prepare function finishes the step before, and returns false when it made none: the document's undo
-// is off, or memory ran out. Rectangles are those of the picture whose pixels change; tiles outside them are
-// saved when they are first written.
+// Every prepare function finishes the step before, and returns false when it made none: the document keeps none, and
+// the action goes on. Without room for a step they throw std::bad_alloc: what could not be undone must not begin, and
+// whoever runs the command tells the painter. Rectangles are those of the picture whose pixels change; tiles outside
+// them are saved when they are first written.
 
 // What kind of change a step holds; Undo itself needs only the last steps' kinds, to tell them apart.
 enum class UndoKind : int16_t {

@@ -208,17 +208,13 @@ private:
 
     void Grow(Point middle, double radius)
     {
-        constexpr int16_t out_of_memory = 11, cannot_be_undone = 249;
+        constexpr int16_t out_of_memory = 11;
         const EffectTarget& target = *m_dialog.Target();
         if (const double most = double(max_brush_radius()); most > 0)
             radius = std::min(radius, most);
         if (!m_change) {
             m_change.emplace(target.Document());
-            if (!target.PrepareUndo(int16_t(opcode))) {
-                show_alert_message(cannot_be_undone);
-                m_change.reset();
-                return;
-            }
+            target.PrepareUndo(int16_t(opcode));
         }
         const Point origin = target.Origin();
         try {

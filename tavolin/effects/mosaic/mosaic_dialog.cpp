@@ -295,8 +295,8 @@ private:
     {
         MosaicStep step(m_document);
         for (const OwnedTile& tile : mosaic_of(m_document).Tiles())
-            if (tile->selected && !step.Colour(tile, changed_colour(tile->colour, change)))
-                return;
+            if (tile->selected)
+                step.Colour(tile, changed_colour(tile->colour, change));
     }
 
     void InvertOutlines(TilePolygon MosaicTile::*polygon)

@@ -207,8 +207,7 @@ void lay_recorded(std::vector<LaidTile> tiles)
         tile->outline = TilePolygon(std::move(recorded.outline));
         tile->colour = recorded.colour;
         tile->settings = mosaic_of(document).IdOf(recorded.settings);
-        if (!step.Lay(std::move(tile)))
-            return;
+        step.Lay(std::move(tile));
     }
 }
 

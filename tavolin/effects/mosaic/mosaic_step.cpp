@@ -63,62 +63,47 @@ private:
 
 } // namespace
 
-bool begin_mosaic_step(canvas& document, MosaicCommand command)
+void begin_mosaic_step(canvas& document, MosaicCommand command)
 {
-    constexpr int16_t cannot_be_undone = 249;
-    const Rect whole = document.Whole();
-    if (prepare_undo_rect(&document, whole, int16_t(command)) || document.undo_suspended)
-        return true;
-    show_alert_message(cannot_be_undone);
-    return false;
+    prepare_undo_rect(&document, document.Whole(), int16_t(command));
 }
 
-bool MosaicStep::Begin(MosaicCommand command)
+void MosaicStep::Begin(MosaicCommand command)
 {
     if (!m_change) {
         m_change.emplace(m_document);
-        if (!begin_mosaic_step(m_document, command)) {
-            m_change.reset();
-            return false;
-        }
+        begin_mosaic_step(m_document, command);
     }
     m_command = command;
-    return true;
 }
 
-bool MosaicStep::Lay(OwnedTile tile)
+void MosaicStep::Lay(OwnedTile tile)
 {
-    if (!Begin(MosaicCommand::LayTiles))
-        return false;
+    Begin(MosaicCommand::LayTiles);
     render_tile(m_document, *tile);
     m_tiles.push_back(tile);
     mosaic_of(m_document).Add(std::move(tile));
-    return true;
 }
 
-bool MosaicStep::Erase(const OwnedTile& tile)
+void MosaicStep::Erase(const OwnedTile& tile)
 {
-    if (!Begin(MosaicCommand::EraseTiles))
-        return false;
+    Begin(MosaicCommand::EraseTiles);
     m_tiles.push_back(tile);
     mosaic_of(m_document).Remove(tile);
     mosaic_render_rect(m_document, pixels_around(m_tiles.back()->shape.Bounds()));
-    return true;
 }
 
-bool MosaicStep::Colour(const OwnedTile& tile, uint32_t colour)
+void MosaicStep::Colour(const OwnedTile& tile, uint32_t colour)
 {
-    if (!Begin(MosaicCommand::ColorTiles))
-        return false;
+    Begin(MosaicCommand::ColorTiles);
     m_tiles.push_back(tile);
     m_old_colours.push_back(std::exchange(tile->colour, colour & 0xFFFFFF));
     mosaic_render_rect(m_document, pixels_around(tile->shape.Bounds()));
-    return true;
 }
 
 MosaicStep::~MosaicStep()
 {
-    if (!m_change)
+    if (m_tiles.empty())
         return;
     if (m_command == MosaicCommand::ColorTiles) {
         show_within_memory([this] { record_color_tiles(m_tiles); });
@@ -136,8 +121,7 @@ MosaicStep::~MosaicStep()
 void mosaic_start_canvas(canvas& document, uint32_t grout)
 {
     DocumentChange change(document);
-    if (!begin_mosaic_step(document, MosaicCommand::InitMosaic))
-        return;
+    begin_mosaic_step(document, MosaicCommand::InitMosaic);
     undo_entry_remember(mosaic_of(document).grout_colour);
     mosaic_of(document).grout_colour = grout & 0xFFFFFF;
     paint_grout(document);
@@ -151,8 +135,7 @@ void reset_mosaic(canvas& document)
     Mosaic& mosaic = mosaic_of(document);
     mosaic.RemoveEdge();
     DocumentChange change(document);
-    if (!begin_mosaic_step(document, MosaicCommand::EraseTiles))
-        return;
+    begin_mosaic_step(document, MosaicCommand::EraseTiles);
     std::vector<OwnedTile> tiles = mosaic.Tiles();
     for (const OwnedTile& tile : tiles)
         mosaic.Remove(tile);
@@ -165,8 +148,7 @@ void reset_mosaic(canvas& document)
 void change_grout_colour(canvas& document, uint32_t colour)
 {
     DocumentChange change(document);
-    if (!begin_mosaic_step(document, MosaicCommand::GroutColorChange))
-        return;
+    begin_mosaic_step(document, MosaicCommand::GroutColorChange);
     undo_entry_remember(mosaic_of(document).grout_colour);
     mosaic_of(document).grout_colour = colour & 0xFFFFFF;
     render_whole_mosaic(document);
@@ -178,8 +160,7 @@ void change_grout_colour(canvas& document, uint32_t colour)
 void rerender_mosaic(canvas& document)
 {
     DocumentChange change(document);
-    if (!begin_mosaic_step(document, MosaicCommand::RerenderMosaic))
-        return;
+    begin_mosaic_step(document, MosaicCommand::RerenderMosaic);
     render_whole_mosaic(document);
     change.Finish();
     record_script_opcode(uint16_t(MosaicCommand::RerenderMosaic));

@@ -33,15 +33,14 @@ public:
     MosaicStep(const MosaicStep&) = delete;
     MosaicStep& operator=(const MosaicStep&) = delete;
 
-    // False: there is no memory to undo it, and nothing has changed.
-    bool Lay(OwnedTile tile);
-    bool Erase(const OwnedTile& tile);
-    bool Colour(const OwnedTile& tile, uint32_t colour);
+    void Lay(OwnedTile tile);
+    void Erase(const OwnedTile& tile);
+    void Colour(const OwnedTile& tile, uint32_t colour);
 
     canvas& Document() const { return m_document; }
 
 private:
-    bool Begin(MosaicCommand command);
+    void Begin(MosaicCommand command);
 
     canvas& m_document;
     MosaicCommand m_command = {};
@@ -52,8 +51,8 @@ private:
 
 // --- Commands on the whole mosaic. Each records itself.
 
-// An undo step for a change of any pixels of the canvas. False: after a message.
-bool begin_mosaic_step(canvas& document, MosaicCommand command);
+// An undo step for a change of any pixels of the canvas.
+void begin_mosaic_step(canvas& document, MosaicCommand command);
 
 void mosaic_start_canvas(canvas& document, uint32_t grout); // paints the canvas
 void reset_mosaic(canvas& document);                        // erases all tiles

@@ -64,8 +64,8 @@ void make_mosaic_of(const std::vector<Tesselation::Part>& parts, canvas& documen
         MosaicStep step(document);
         for (size_t i = 0; i < parts.size(); ++i) {
             OwnedTile tile = tile_of(parts[i], mosaic_of(document));
-            if (tile && !step.Lay(std::move(tile)))
-                break;
+            if (tile)
+                step.Lay(std::move(tile));
             progress_update(float(i) / float(parts.size()), false);
         }
     }

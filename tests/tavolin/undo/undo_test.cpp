@@ -273,6 +273,27 @@ TEST_F(UndoSteps, ChangeAllOrNothingWhenMemoryAndDiskAreFull)
     setrlimit(RLIMIT_FSIZE, &usual);
 }
 
+TEST_F(UndoSteps, BelongToTheDocumentThatWasChangedAndNotToTheOneInFront)
+{
+    Stroke({At(300, 20), At(300, 280)});
+    canvas* const other = new_document(100, 100, L"", 0xFFFFFF, false);
+    int value = 1;
+    {
+        DocumentChange change(*other);
+        prepare_undo_rect(other, other->Whole(), 24);
+        undo_entry_remember(value);
+        value = 2;
+        change.Finish();
+    }
+    undo_last(false); // the stroke
+    EXPECT_EQ(value, 2);
+    set_current_document(other);
+    undo_last(false);
+    EXPECT_EQ(value, 1);
+    set_current_document(document);
+    release_cruiser(other);
+}
+
 TEST_F(UndoSteps, AreKeptUpToALimit)
 {
     set_undo_max_level(2);
@@ -342,7 +363,7 @@ TEST_F(UndoSteps, AreNotMadeWhileUndoIsOff)
 TEST_F(UndoSteps, TakeReliefAwayThatCameAfterTheCanvasGrew)
 {
     ASSERT_TRUE(prepare_undo_kind(document, UndoKind::CanvasSize, 55, false));
-    ASSERT_TRUE(undo_entry_save_geometry(document));
+    undo_entry_save_geometry(document);
     finish_undo_step();
     ASSERT_TRUE(ensure_impasto_depth_database(document));
     undo_last(false);
