@@ -80,7 +80,8 @@ bool variant_dab_method_test(const BrushVariant& variant)
 
 bool paints_with_dry_stick(const BrushVariant& variant)
 {
-    if (!is_classic_dab(variant.dab_type) || variant.stroke_type != StrokeType::Single)
+    const bool is_stamp = variant.dab_type == DabType::Captured;
+    if (!is_classic_dab(variant.dab_type) || is_stamp || variant.stroke_type != StrokeType::Single)
         return false;
     return variant.dab_type == DabType::Eraser || (variant.resat > 0 && is_one_of(variant.pen_type, dry_methods));
 }

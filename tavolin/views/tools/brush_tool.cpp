@@ -303,6 +303,7 @@ void CBrushTool::ReadPen(const DocMouseEvent& event)
     bool moved = false;
     while (m_tracking && pen.NextSample(sample)) {
         m_path.Add(*event.picture, in_window(event, sample), [&](const BrushSavePnt& point) { Paint(event, point); });
+        m_touch.Press(sample.pressure);
         moved = true;
     }
     if (!m_tracking)

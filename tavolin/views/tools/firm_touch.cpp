@@ -23,6 +23,18 @@ double way_over_a_place(const BrushVariant& brush, double pressure)
     return std::numbers::pi / 2 * brush.radius * (smallest + (1 - smallest) * pressure);
 }
 
+double distance(const BrushSavePnt& a, const BrushSavePnt& b)
+{
+    return std::hypot(double(a.x) - b.x, double(a.y) - b.y) / one;
+}
+
+BrushSavePnt part_of_way(BrushSavePnt from, const BrushSavePnt& to, double share)
+{
+    for (Fixed BrushSavePnt::*const value : {&BrushSavePnt::x, &BrushSavePnt::y, &BrushSavePnt::pressure})
+        from.*value += Fixed((double(to.*value) - from.*value) * share);
+    return from;
+}
+
 } // namespace
 
 void FirmTouch::Begin(const BrushSavePnt& point)
@@ -35,10 +47,18 @@ void FirmTouch::Add(const BrushSavePnt& point)
 {
     if (!m_last)
         return;
-    m_way += std::hypot(double(point.x) - m_last->x, double(point.y) - m_last->y) / one;
+    m_way += distance(*m_last, point);
     m_last = point;
     if (point.pressure > m_firmest.pressure)
         m_firmest = point;
+}
+
+void FirmTouch::Press(Fixed pressure)
+{
+    if (!m_last || pressure <= m_firmest.pressure)
+        return;
+    m_firmest = *m_last;
+    m_firmest.pressure = pressure;
 }
 
 void FirmTouch::Finish()
@@ -47,15 +67,23 @@ void FirmTouch::Finish()
     const BrushVariant& brush = current_variant();
     if (!last || !paints_with_dry_stick(brush))
         return;
-    const double way = way_over_a_place(brush, m_firmest.pressure / one), missing = way - m_way;
-    const double tremor = std::max(0.5, way / 16);
-    BrushSavePnt point = m_firmest;
-    point.time = last->time;
-    for (int i = 0; i < missing / tremor; ++i) {
-        ++point.time;
-        point.x = m_firmest.x + (i % 2 ? 0 : Fixed(tremor * one));
+    const double way = way_over_a_place(brush, m_firmest.pressure / one), tremor = std::max(0.5, way / 16);
+    double missing = way - m_way;
+    if (missing <= 0)
+        return;
+    BrushSavePnt point = *last;
+    const auto go_to = [&](const BrushSavePnt& place) {
+        const double length = distance(point, place);
+        const int32_t time = point.time + int32_t(length) + 1;
+        point = length > missing ? part_of_way(point, place, missing / length) : place;
+        point.time = time;
+        missing -= length;
         stroke_continue_to(point);
-    }
+    };
+    BrushSavePnt beside = m_firmest;
+    beside.x += Fixed(tremor * one);
+    for (go_to(m_firmest); missing > 0;)
+        go_to(point.x == m_firmest.x ? beside : m_firmest);
 }
 
 } // namespace Tools

@@ -14,6 +14,7 @@ class FirmTouch
 public:
     void Begin(const BrushSavePnt& point);
     void Add(const BrushSavePnt& point);
+    void Press(Fixed pressure); // of a pen that may rest, which adds no point
     void Forget() { m_last.reset(); }
     void Finish(); // before the end of the stroke
 

@@ -197,19 +197,35 @@ TEST_F(PaintingInWindow, EndsAStrokeWhoseReleaseWasTaken)
 }
 
 // A stroke without a way is a single dab, and what builds up needs many.
-TEST_F(PaintingInWindow, ErasesAsMuchByAClickAsByALine)
+TEST_F(PaintingInWindow, ErasesAsMuchByATapAsByALine)
 {
     fill_picture_rect(document, document->Whole(), 0x000000, true, false);
     BrushVariant eraser = PlainBrush();
     eraser.dab_type = DabType::Eraser;
+    eraser.profile = DabProfile::Trapezoid;
     eraser.pen_type = PaintMethod::Eraser;
     eraser.opacity = 0.1f;
+    eraser.opacity_animator = ExpressionSource::Pressure;
     Use(eraser);
-    Drag({100, 100}, {100, 300});
-    Drag({200, 200}, {200, 200});
-    const int line = int(Pixel(200, 100) & 0xFF);
+    const auto draw = [this](int16_t v, int length) { // a pen that comes down lightly
+        const POINT place = OnScreen(200, v);
+        PenSample sample = {.y = double(place.y), .values = PEN_PRESSURE, .pen = 93, .device = PenDevice::Pen};
+        sample.near = true;
+        for (int i = 0; i <= 20; ++i) {
+            sample.x = place.x + length * i / 20.0;
+            sample.pressure = i == 0 ? 0.05f : 1;
+            sample.down = i < 20;
+            screen.Pen(sample);
+        }
+        screen.RunUntilIdle();
+    };
+    draw(50, 200);
+    draw(120, 0);
+    draw(190, int(eraser.radius)); // and not twice as much by a short one
+    const int line = int(Pixel(300, 50) & 0xFF);
     EXPECT_GT(line, 0x40);
-    EXPECT_GT(int(Pixel(200, 200) & 0xFF), line - 0x10);
+    EXPECT_GT(int(Pixel(200, 120) & 0xFF), line - 0x10);
+    EXPECT_NEAR(int(Pixel(int(200 + eraser.radius / 2), 190) & 0xFF), line, 0x10);
 }
 
 TEST_F(PaintingInWindow, DrawsALineHeldByShiftToItsEnd)
