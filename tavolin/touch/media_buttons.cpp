@@ -4,6 +4,7 @@
 #include "tavolin/brushes/brush_selection.h"
 #include "tavolin/upcalls/current_tool.h"
 
+#include <algorithm>
 #include <iterator>
 
 namespace
@@ -24,14 +25,17 @@ bool comes_back()
     return feature_enabled("Drafton-UI");
 }
 
-// No medium is in use any more once the painter has chosen another brush.
+Medium medium_in_use()
+{
+    const BrushName& brush = current_brush();
+    const auto found = std::ranges::find(brushes, brush.variant);
+    return brush.category == category && found != std::end(brushes) ? Medium(found - brushes) : Medium::None;
+}
+
+// Brushes also come from lists, from scripts, and back from the program's own painting.
 void follow_brush_selection()
 {
-    auto& source = get_current_sketch_pad_brush_source();
-    const int16_t medium = source.GetValue();
-    const BrushName& brush = current_brush();
-    if (is_medium(medium) && (brush.category != category || brush.variant != brushes[medium]))
-        source.SetValue(int16_t(Medium::None));
+    get_current_sketch_pad_brush_source().SetValue(int16_t(medium_in_use()));
 }
 
 } // namespace
@@ -44,7 +48,7 @@ DataSourceCurrentSketchPadBrush::DataSourceCurrentSketchPadBrush()
 
 void DataSourceCurrentSketchPadBrush::OnDataChanged(DataBinding::IDataSource*)
 {
-    if (is_medium(GetValue()))
+    if (is_medium(GetValue()) && Medium(GetValue()) != medium_in_use())
         select_brush_variant(category, brushes[GetValue()]);
 }
 
@@ -66,5 +70,7 @@ bool restore_medium()
 {
     if (comes_back())
         get_current_sketch_pad_brush_source().NotifyChanged();
+    else
+        follow_brush_selection();
     return true;
 }

@@ -22,7 +22,7 @@ enum class Medium : int16_t {
 };
 inline constexpr int media_count = 11;
 
-// "current-brush": another value takes up that medium's brush.
+// "current-brush": the medium whose brush is in use; another value takes up that medium's brush.
 class DataSourceCurrentSketchPadBrush : public DataBinding::DataSource<int16_t>, private DataBinding::IDataListener
 {
 public:
@@ -35,5 +35,5 @@ DataSourceCurrentSketchPadBrush& get_current_sketch_pad_brush_source();
 
 void take_up_medium(Medium medium);
 
-// In the simplified interface the medium used last comes back.
+// In the simplified interface the medium used last comes back, elsewhere the buttons follow the brush used last.
 bool restore_medium(); // start-up step, when the brushes are there

@@ -547,7 +547,7 @@ TEST(BrushNames, StayInTheirFolder)
         EXPECT_EQ(brush_file_name(name), "") << name;
 }
 
-TEST_F(BrushLibrary, HasAMediumInUseUntilAnotherBrushIsChosen)
+TEST_F(BrushLibrary, ShowsTheMediumThatIsInUse)
 {
     AddBrush("Sketch_Pad", "Oil", 0.5f);
     ASSERT_TRUE(select_start_brush());
@@ -560,6 +560,10 @@ TEST_F(BrushLibrary, HasAMediumInUseUntilAnotherBrushIsChosen)
     EXPECT_EQ(medium.GetValue(), int16_t(Medium::None));
     medium.SetValue(int16_t(Medium::Oil));
     EXPECT_EQ(current_brush().variant, "Oil");
+
+    ASSERT_TRUE(select_brush_variant("Pencils", "Soft"));
+    ASSERT_TRUE(select_brush_variant("Sketch_Pad", "Oil"));
+    EXPECT_EQ(medium.GetValue(), int16_t(Medium::Oil));
 }
 
 TEST_F(BrushLibrary, EndsAStrokeWithTheBrushThatBeganIt)
