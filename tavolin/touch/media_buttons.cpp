@@ -70,7 +70,6 @@ bool restore_medium()
 {
     if (comes_back())
         get_current_sketch_pad_brush_source().NotifyChanged();
-    else
-        follow_brush_selection();
+    follow_brush_selection(); // the last brush may be a medium that a list gave
     return true;
 }
