@@ -146,6 +146,8 @@ private:
         const int h = int(scan_.X(0, 0) >> 16), v = int(scan_.Y(0, 0) >> 16);
         const view_band band = BandToMix({band_.target.pixels, moved_rect(band_.target.bounds, h, v)}, 1);
         const Rect area = common_rect(part, band.target.bounds);
+        if (is_empty_rect(area)) // only neighbours of what is shown
+            return;
         if (shown_.IsHidden())
             LayCheckerboard(band.target, area, 1);
         else

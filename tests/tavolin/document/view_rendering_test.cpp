@@ -193,6 +193,21 @@ TEST_F(ViewRendering, AChangedPartLooksAsInAWholeView)
     toggle_grid();
 }
 
+// Neighbours of what is shown may lie in a tile of which nothing is.
+TEST_F(ViewRendering, LightsPartsThatEndWhereTilesDo)
+{
+    ASSERT_TRUE(ensure_impasto_map(document.get()));
+    document->impasto_display = true;
+    view.Show(one);
+    for (int16_t edge = tile_size - 2; edge <= tile_size + 2; ++edge) {
+        const Rect above = {20, 20, edge, 40}, below = {edge, 20, 300, 40};
+        fill(*document, above, red);
+        canvas_render_rect(document.get(), &above);
+        canvas_render_rect(document.get(), &below);
+        EXPECT_EQ(view.At(30, edge - 1), view.At(30, 30)) << edge;
+    }
+}
+
 TEST_F(ViewRendering, ShowsChangesFarFromTheWindowsCorner)
 {
     const Owned<canvas> wide(new_document(100, 6000, "", white, false));
