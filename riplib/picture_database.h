@@ -12,8 +12,8 @@
 class LockedTile;
 class ScanLineIter;
 
-// A raster of 32-bit words of any size up to 16382 by 16382, kept in tiles that come into memory when
-// they are used. IRIP::CreatePictureDatabase makes one, dispose_database ends it.
+// A raster of 32-bit words, up to 136 tiles wide and high, kept in tiles that come into memory when they
+// are used. IRIP::CreatePictureDatabase makes one, dispose_database ends it.
 //
 // Several threads may read and write one picture at a time. Making, resizing, swapping and disposing
 // are for one thread while no other uses the picture. Pixels are named row first, tiles column first;

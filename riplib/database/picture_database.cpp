@@ -11,7 +11,7 @@
 namespace
 {
 
-constexpr int largest_side = 16382;
+constexpr int most_tiles = INT16_MAX / tile_size; // a side: the places of tiles are 16-bit numbers
 
 bool is_zero(double value)
 {
@@ -50,7 +50,7 @@ bool IPictureDatabase::new_database(int width, int height, uint32_t constant, ti
         min_ = -FLT_MAX;
         max_ = FLT_MAX;
     }
-    if (width < 1 || height < 1 || width > largest_side || height > largest_side)
+    if (width < 1 || height < 1 || tiles_for(width) > most_tiles || tiles_for(height) > most_tiles)
         return false;
     controls_.reset(new (std::nothrow) ITileControl[size_t(tiles_for(width) * tiles_for(height))]);
     if (!controls_)
@@ -112,7 +112,6 @@ bool IPictureDatabase::resize_database(int top, int left, int bottom, int right)
 {
     const int new_columns = columns_ + left + right;
     const int new_rows = rows_ + top + bottom;
-    const int most_tiles = tiles_for(largest_side);
     if (new_columns < 1 || new_rows < 1 || new_columns > most_tiles || new_rows > most_tiles)
         return false;
     std::unique_ptr<ITileControl[]> old_controls(new (std::nothrow) ITileControl[size_t(new_columns * new_rows)]);

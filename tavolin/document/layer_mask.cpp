@@ -3,6 +3,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/thumbnail_cache.h"
@@ -33,28 +34,60 @@ Rect relative_to(const Rect& area, const Rect& origin)
     return moved_rect(area, -origin.left, -origin.top);
 }
 
-// What both cover.
-void copy_mask_rows(const picture_database& from, const Rect& from_area, const picture_database& to,
-                    const Rect& to_area)
+bool covers(const Rect& area, const Rect& part)
 {
-    const Rect copied = common_rect(from_area, to_area);
-    if (is_empty_rect(copied))
-        return;
-    const int count = rect_width(copied);
-    std::vector<uint8_t> values(size_t(count), 0);
-    for (int v = copied.top; v < copied.bottom; ++v) {
-        from->pb_get_mask_packed(v - from_area.top, copied.left - from_area.left, count, values.data(), false);
-        to->pb_put_mask_packed(v - to_area.top, copied.left - to_area.left, count, values.data());
+    return is_empty_rect(part) || united_rects(area, part) == area;
+}
+
+bool fits_database(const Rect& area)
+{
+    return std::max(rect_width(area), rect_height(area)) <= longest_layer_side;
+}
+
+// A mask that lies too far away for both stays without the document.
+Rect joined_with(const Rect& container, const Rect& area)
+{
+    const Rect both = united_areas(area, container);
+    return fits_database(both) ? both : area;
+}
+
+// What differs from the outside value, in coordinates of the database.
+Rect painted_part(const layer_mask_channel& mask)
+{
+    constexpr uint32_t all_bits = 0xFFFFFFFF;
+    int top, left, bottom, right;
+    if (!mask.database->FindDatabaseTileBounds(top, left, bottom, right, all_bits))
+        return {};
+    Rect words = {to_short(top * tile_size), to_short(left * tile_size), to_short((bottom + 1) * tile_size),
+                  to_short((right + 1) * tile_size)};
+    if (!shrink_to_content(mask.database, words, all_bits))
+        return {};
+    return common_rect({words.top, to_short(words.left * 4), words.bottom, to_short(words.right * 4)},
+                       {0, 0, to_short(rect_height(mask.mask_area)), to_short(rect_width(mask.mask_area))});
+}
+
+// What is of the outside value needs no memory in a new database. The values go on by (`dh`, `dv`).
+void copy_mask_values(const layer_mask_channel& from, int dh, int dv, const picture_database& to, const Rect& to_area)
+{
+    const Rect part = painted_part(from);
+    const int across = from.mask_origin.left + from.mask_area.left + dh - to_area.left;
+    const int down = from.mask_origin.top + from.mask_area.top + dv - to_area.top;
+    const int left = std::max<int>(part.left, -across), right = std::min(part.right + 0, rect_width(to_area) - across);
+    const int top = std::max<int>(part.top, -down), bottom = std::min(part.bottom + 0, rect_height(to_area) - down);
+    std::vector<uint8_t> values(size_t(std::max(right - left, 0)));
+    for (int v = top; v < bottom && left < right; ++v) {
+        from.database->pb_get_mask_packed(v, left, right - left, values.data(), false);
+        to->pb_put_mask_packed(v + down, left + across, right - left, values.data());
     }
 }
 
-// Gives the mask a database that covers `needed`, with the values that stand at `present` now.
-bool renew_mask(layer_mask_channel& mask, const Rect& present, const Rect& needed)
+// Gives the mask a database that covers `needed`, with the values that it has now, moved.
+bool renew_mask(layer_mask_channel& mask, const Rect& needed, int dh = 0, int dv = 0)
 {
     picture_database extended;
     if (!new_mask_database(extended, mask.database.owner, needed, mask.outside_value))
         return false;
-    copy_mask_rows(mask.database, present, extended, needed);
+    copy_mask_values(mask, dh, dv, extended, needed);
     forget_thumbnails(&mask);
     dispose_database_ref(mask.database);
     mask.database = extended;
@@ -81,6 +114,12 @@ Rect mask_channel_get_bounds(const layer_mask_channel& mask)
     return moved_rect(mask.mask_area, mask.mask_origin.left, mask.mask_origin.top);
 }
 
+Rect layer_mask_painted_area(const layer_mask_channel& mask)
+{
+    const Rect bounds = mask_channel_get_bounds(mask);
+    return moved_rect(painted_part(mask), bounds.left, bounds.top);
+}
+
 Rect layer_mask_origin_in_mask(const layer_mask_channel& mask)
 {
     return relative_to(mask.mask_origin, mask_channel_get_bounds(mask));
@@ -104,18 +143,21 @@ bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force)
     if (!force && now == then)
         return true;
 
-    Rect present = mask_channel_get_bounds(*mask);
-    Rect needed;
-    if (rect_height(now) == rect_height(then) && rect_width(now) == rect_width(then)) {
-        present = moved_rect(present, now.left - then.left, now.top - then.top);
-        needed = united_rects(present, container);
-    } else {
-        needed = united_rects(present, now);
-        if (needed != present)
+    const bool has_moved = rect_height(now) == rect_height(then) && rect_width(now) == rect_width(then) && now != then;
+    const int dh = has_moved ? now.left - then.left : 0, dv = has_moved ? now.top - then.top : 0;
+    const Rect present = mask_channel_get_bounds(*mask);
+    Rect needed = present;
+    if (has_moved || !covers(present, united_areas(now, container))) {
+        const Rect painted = layer_mask_painted_area(*mask), kept = moved_rect(painted, dh, dv);
+        needed = joined_with(container, united_areas(kept, now));
+        if (rect_width(kept) != rect_width(painted) || rect_height(kept) != rect_height(painted) ||
+            !fits_database(needed))
+            return false; // and the values lie where they did, until the layer comes back
+        if (!has_moved)
             needed = in_whole_tiles(needed);
+        if (!renew_mask(*mask, needed, dh, dv))
+            return false;
     }
-    if (needed != present && !renew_mask(*mask, present, needed))
-        return false;
     mask->mask_area = relative_to(needed, now);
     mask->mask_origin = now;
     return true;
@@ -124,7 +166,7 @@ bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force)
 bool set_layer_mask_area(layer_mask_channel& mask, const Rect& area)
 {
     const Rect present = mask_channel_get_bounds(mask);
-    if (area != present && !renew_mask(mask, present, area))
+    if (area != present && !renew_mask(mask, area))
         return false;
     mask.mask_area = relative_to(area, mask.mask_origin);
     return true;
@@ -152,7 +194,7 @@ bool create_layer_mask_channel(cruiser* owner, const Rect& area, const Rect& con
     if (owner->layer_mask)
         return false;
 
-    const Rect covered = united_rects(area, container);
+    const Rect covered = joined_with(container, area);
     auto mask = std::make_unique<layer_mask_channel>();
     if (!new_mask_database(mask->database, database_owner(owner), covered, outside_value))
         return false;
@@ -192,7 +234,7 @@ layer_mask_channel* duplicate_layer_mask(const layer_mask_channel& mask)
     picture_database values;
     if (!new_mask_database(values, mask.database.owner, area, mask.outside_value))
         return nullptr;
-    copy_mask_rows(mask.database, area, values, area);
+    copy_mask_values(mask, 0, 0, values, area);
     copy->database = values;
     return copy.release();
 }
@@ -209,10 +251,11 @@ bool copy_layer_mask(const cruiser* source, cruiser* destination, const Rect& co
     if (!create_layer_mask_channel(destination, area, container, original->outside_value))
         return false;
     layer_mask_channel& copy = *destination->layer_mask;
-    copy_mask_rows(original->database, area, copy.database, united_rects(area, container));
+    const Rect covered = mask_channel_get_bounds(copy);
+    copy_mask_values(*original, 0, 0, copy.database, covered);
     copy.stored_flag = original->stored_flag;
     copy.mask_enabled = original->mask_enabled;
     copy.mask_origin = original->mask_origin;
-    copy.mask_area = relative_to(united_rects(area, container), copy.mask_origin);
+    copy.mask_area = relative_to(covered, copy.mask_origin);
     return true;
 }

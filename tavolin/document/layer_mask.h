@@ -21,6 +21,7 @@ struct layer_mask_channel : mask_channel {
 
 // --- Geometry
 Rect mask_channel_get_bounds(const layer_mask_channel& mask);
+Rect layer_mask_painted_area(const layer_mask_channel& mask);   // around what differs from the outside value
 Rect layer_mask_origin_in_mask(const layer_mask_channel& mask); // the layer's bounds in the mask's database
 void layer_mask_scale_geometry(layer_mask_channel& mask, double horizontal, double vertical);
 bool sync_layer_mask_geometry(cruiser* owner, const Rect& container, bool force);

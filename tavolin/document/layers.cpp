@@ -21,13 +21,27 @@ namespace
 // What an extendable layer keeps around its document and its content.
 constexpr int margin = 50;
 
-// Layers that grow consist of whole tiles.
-constexpr int longest_side = INT16_MAX / tile_size * tile_size;
+// Whoever moves a layer far away in both directions would fill memory and disk.
+constexpr int64_t most_pixels = int64_t(1) << 29;
+
+bool is_room_for(int height, int width)
+{
+    return std::max(height, width) <= longest_layer_side && int64_t(height) * width <= most_pixels;
+}
 
 Rect grown_by_margin(const Rect& rect)
 {
     return {to_short(rect.top - margin), to_short(rect.left - margin), to_short(rect.bottom + margin),
             to_short(rect.right + margin)};
+}
+
+// For a layer that lies too far from its document to reach it. The longest ones have less of a margin.
+Rect around_alone(const Rect& area)
+{
+    const int across = std::clamp((longest_layer_side - rect_width(area)) / 2, 0, margin);
+    const int down = std::clamp((longest_layer_side - rect_height(area)) / 2, 0, margin);
+    return {to_short(area.top - down), to_short(area.left - across), to_short(area.bottom + down),
+            to_short(area.right + across)};
 }
 
 // Tiles to add, or by a negative number to remove, where a database begins at `origin` of the document. The first
@@ -142,6 +156,23 @@ void clip_bounds_to_databases(layer& object)
     bounds.right = std::min<int>(bounds.right, object.origin_h + object.width);
 }
 
+bool has_growing_databases(const layer& object)
+{
+    return is_painted_layer(object) && object.extendable && !is_reference_layer(object);
+}
+
+bool change_tiles(layer& object, const TileChange& change)
+{
+    const int height = object.height + (change.top + change.bottom) * tile_size;
+    const int width = object.width + (change.left + change.right) * tile_size;
+    if (!is_room_for(height, width) || !resize_databases(object, change))
+        return false;
+    object.height = int16_t(height);
+    object.width = int16_t(width);
+    move_database_origin(object, change.left * tile_size, change.top * tile_size);
+    return true;
+}
+
 void place_content(layer& object, const Rect& area)
 {
     object.bounds = area;
@@ -177,18 +208,13 @@ layer* new_layer(int height, int width, uint32_t fill)
 
 bool init_layer_for_rect(layer* object, const picture& document, const Rect& area, uint32_t fill)
 {
-    const Rect wanted = grown_by_margin(area);
-    const Rect around = grown_by_margin(document.bounds);
-    Rect extent;
-    MacUnionRect(&wanted, &around, &extent);
-    if (rect_height(extent) > longest_side || rect_width(extent) > longest_side) {
-        release_cruiser(object);
-        return false;
-    }
+    Rect extent = united_rects(grown_by_margin(area), grown_by_margin(document.bounds));
+    if (!is_room_for(rect_height(extent), rect_width(extent)))
+        extent = around_alone(area);
     if (!init_layer_size(object, rect_height(extent), rect_width(extent), fill))
         return false;
-    object->content_h = int16_t(std::max<int>(area.left, 0) + margin);
-    object->content_v = int16_t(std::max<int>(area.top, 0) + margin);
+    object->content_h = int16_t(area.left - extent.left);
+    object->content_v = int16_t(area.top - extent.top);
     object->extendable = true;
     object->height = int16_t(object->pixels->GetYTiles() * tile_size);
     object->width = int16_t(object->pixels->GetXTiles() * tile_size);
@@ -211,23 +237,29 @@ layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill)
 
 bool grow_layer_databases(layer* object, int document_height, int document_width)
 {
-    if (!is_painted_layer(*object) || !object->extendable || is_reference_layer(*object))
+    if (!has_growing_databases(*object))
         return true;
     object->content_h = int16_t(object->bounds.left - object->origin_h);
     object->content_v = int16_t(object->bounds.top - object->origin_v);
     const TileChange change = wanted_tiles(*object, document_height, document_width);
     if (change.IsNone())
         return true;
-
-    const int height = object->height + (change.top + change.bottom) * tile_size;
-    const int width = object->width + (change.left + change.right) * tile_size;
-    if (height > INT16_MAX || width > INT16_MAX || !resize_databases(*object, change))
+    if (!change_tiles(*object, change))
         return false;
-    object->height = int16_t(height);
-    object->width = int16_t(width);
-    move_database_origin(*object, change.left * tile_size, change.top * tile_size);
     clip_bounds_to_databases(*object);
     return true;
+}
+
+void drop_tiles_before_layer(layer* object)
+{
+    if (!has_growing_databases(*object))
+        return;
+    int top = object->pixels->GetYTiles() - 1, left = object->pixels->GetXTiles() - 1, bottom = 0, right = 0;
+    content_tile_bounds(*object, top, left, bottom, right);
+    top = std::clamp((object->bounds.top - object->origin_v) / tile_size, 0, top);
+    left = std::clamp((object->bounds.left - object->origin_h) / tile_size, 0, left);
+    if (top > 0 || left > 0)
+        change_tiles(*object, {-top, -left, 0, 0});
 }
 
 void grow_layer_to_document(layer* object)

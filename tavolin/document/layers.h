@@ -2,6 +2,7 @@
 
 #include "bristlon/host/picture_database.h"
 #include "platform/toolbox/types.h"
+#include "riplib/tile.h"
 
 #include <cstdint>
 #include <optional>
@@ -13,10 +14,14 @@ struct picture;
 
 // Making layers, and keeping their databases around their content.
 
+// In pixels, of their databases: whole tiles whose places have 16 bits. Documents are smaller.
+inline constexpr int longest_layer_side = INT16_MAX / tile_size * tile_size;
+
 // An image layer exactly as large as asked, unlinked; null when a side is not positive or memory runs out.
 layer* new_layer(int height, int width, uint32_t fill);
 
-// An extendable layer for content at `area` of a document, which becomes its bounds: it covers both with a margin.
+// An extendable layer for content at `area` of a document, which becomes its bounds: it covers both with a margin, or
+// the area alone where they lie too far apart.
 // Without a document it is exactly as large as the area.
 layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill);
 
@@ -38,9 +43,13 @@ bool content_tile_bounds(const layer& object, int& top, int& left, int& bottom, 
 bool shrink_to_content(picture_database database, Rect& area, uint32_t mask);
 
 // Adds or removes tiles so that an extendable layer reaches 50 pixels beyond the document. False, and no
-// change, when memory runs out.
+// change, when memory runs out, or when the layer lies too far from the document.
 bool grow_layer_databases(layer* object, int document_height, int document_width);
 void grow_layer_to_document(layer* object);
+
+// Databases that begin at most a tile before the layer, which is then free to go as far as it can. It grows again to
+// the document afterwards.
+void drop_tiles_before_layer(layer* object);
 
 // In database coordinates. Without `whole_pixels` every pixel keeps its top byte.
 void fill_picture_rect(picture* target, const Rect& area, uint32_t colour, bool whole_pixels, bool show_progress);

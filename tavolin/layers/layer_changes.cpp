@@ -86,6 +86,8 @@ void offset_layer(cruiser* moved, int dh, int dv)
     const canvas* document = current_document();
     if (moved->layer_mask && document)
         sync_layer_mask_geometry(moved, document->bounds, true);
+    if (is_painted_layer(*moved) && std::min(moved->origin_h + dh, moved->origin_v + dv) < INT16_MIN)
+        drop_tiles_before_layer(static_cast<layer*>(moved));
     moved->origin_h = to_short(moved->origin_h + dh);
     moved->origin_v = to_short(moved->origin_v + dv);
     moved->bounds = moved_rect(moved->bounds, dh, dv);

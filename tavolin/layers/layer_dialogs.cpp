@@ -15,6 +15,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_masking.h"
+#include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/painting/liquid_ink_layer.h"
 #include "tavolin/undo/document_change.h"
@@ -290,6 +291,8 @@ void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, 
 {
     if ((wanted.dh || wanted.dv) && refuse_locked_layer(document, &object))
         wanted.dh = wanted.dv = 0;
+    cruiser* const moved[] = {&object};
+    limit_layer_move(moved, wanted.dh, wanted.dv);
     undo_entry_remember(object.name);
     object.name = wanted.name;
     if (wanted.dh || wanted.dv) {

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
@@ -62,21 +63,6 @@ bool move_command(const ScriptCall& call)
 
 const ScriptCommands commands = {move_command};
 
-// Places have 16 bits. A side that left them would be lost, and the layer smaller for good.
-void limit_move(const std::vector<cruiser*>& moved, int& dh, int& dv)
-{
-    const auto limit = [&dh, &dv](cruiser& item) {
-        const Rect bounds = get_layer_bounds(item);
-        dh = std::clamp(dh, -INT16_MAX - bounds.left, INT16_MAX - bounds.right);
-        dv = std::clamp(dv, -INT16_MAX - bounds.top, INT16_MAX - bounds.bottom);
-    };
-    for (cruiser* const object : moved) {
-        limit(*object);
-        if (is_container(*object))
-            for_each_layer_in(static_cast<cruiser_group&>(*object), limit);
-    }
-}
-
 // Its place can't be seen, before something is painted on it.
 bool is_clear(const cruiser* item)
 {
@@ -86,6 +72,25 @@ bool is_clear(const cruiser* item)
 }
 
 } // namespace
+
+void limit_layer_move(std::span<cruiser* const> moved, int& dh, int& dv)
+{
+    constexpr int least = -INT16_MAX + tile_size; // databases begin in whole tiles
+    dh = std::clamp<int>(dh, -INT16_MAX, INT16_MAX);
+    dv = std::clamp<int>(dv, -INT16_MAX, INT16_MAX);
+    const auto limit = [&dh, &dv](cruiser& item) {
+        Rect bounds = get_layer_bounds(item);
+        if (item.layer_mask)
+            bounds = united_areas(bounds, layer_mask_painted_area(*item.layer_mask));
+        dh = std::clamp(dh, std::min(least - bounds.left, 0), std::max(INT16_MAX - bounds.right, 0));
+        dv = std::clamp(dv, std::min(least - bounds.top, 0), std::max(INT16_MAX - bounds.bottom, 0));
+    };
+    for (cruiser* const object : moved) {
+        limit(*object);
+        if (is_container(*object))
+            for_each_layer_in(static_cast<cruiser_group&>(*object), limit);
+    }
+}
 
 void move_selected_layers(int dh, int dv, bool same_step)
 {
@@ -100,7 +105,7 @@ void move_selected_layers(int dh, int dv, bool same_step)
             message_box_by_key("Nothing To Transform");
         return;
     }
-    limit_move(moved, dh, dv);
+    limit_layer_move(moved, dh, dv);
     Rect old_area = get_layer_bounds(*moved.front());
     DocumentChange change(*document);
     if (!same_step || !newest_undo_step_is(*document, UndoKind::LayersChanged, float_move_opcode))

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 struct canvas;
 struct cruiser;
 struct picture;
@@ -18,6 +20,9 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
 // Also records the move in scripts. `same_step` adds to the undo step of the last move.
 void move_selected_layers(int dh, int dv, bool same_step = false);
 void duplicate_selected_layers();
+
+// Places have 16 bits. A side of a layer or its mask that left them would be lost, and the layer smaller for good.
+void limit_layer_move(std::span<cruiser* const> moved, int& dh, int& dv);
 
 // Takes a layer out of the document, under an undo step of its own when asked.
 void remove_layer(canvas* document, cruiser* removed, bool with_undo);

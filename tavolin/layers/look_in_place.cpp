@@ -486,12 +486,11 @@ private:
 
     uint32_t HeightBetween(uint32_t below, uint32_t wanted, int coverage) const
     {
-        constexpr int between_stored_and_composed = 0x78000;
         const int from = int(below & 0xFFFFFF), way = int(wanted & 0xFFFFFF) - from;
         if (made_.depth_method != replacing_depth)
             return uint32_t(std::clamp(int(flat_depth) + way, 0, 0xFFFF));
         const int least = std::max(coverage, 1), away_from_zero = way < 0 ? 1 - least : least - 1;
-        const int height = from + (way * 255 + away_from_zero) / least - between_stored_and_composed;
+        const int height = from + (way * 255 + away_from_zero) / least - composed_depth_offset;
         return uint32_t(std::clamp(height, 0, 0xFFFF));
     }
 

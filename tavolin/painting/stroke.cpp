@@ -180,6 +180,7 @@ void stroke_begin_at(BrushSavePnt document_point)
     if (!is_script_playing() && wash_hides_stroke(document_point, document_point))
         dry_wash_for_stroke();
     stroke.last_point = document_point;
+    stroke.misses_layer = is_beyond_layer(document_point);
     stroke.active = true;
     const BrushSavePnt point = record_stroke_start(with_stroke_data(in_paint_target(document_point), true));
     if (painted_stroke(current_variant()) == StrokeType::Multi)
@@ -199,6 +200,7 @@ void stroke_continue_to(BrushSavePnt document_point)
     if (!is_script_playing() && !stroke.wash_dries && wash_hides_stroke(stroke.last_point, document_point))
         dry_wash_for_stroke();
     stroke.last_point = document_point;
+    stroke.misses_layer = stroke.misses_layer || is_beyond_layer(document_point);
     const BrushSavePnt point = record_stroke_point(with_stroke_data(in_paint_target(document_point), false));
     if (stroke.multi_collect) {
         stroke.collected.Append(point);
@@ -227,6 +229,7 @@ void stroke_finish()
         Bristlon_brush_draw_end();
         stroke_flush_display();
         warn_of_stroke_outside_selection();
+        warn_of_stroke_beyond_layer();
         warn_of_stroke_on_hidden_layer();
         warn_of_stroke_on_empty_layer();
     }

@@ -1,8 +1,9 @@
 #include "tavolin/painting/stroke_beginning.h"
 
 #include "bristlon/store/well.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
-#include "tavolin/document/picture.h"
+#include "tavolin/document/rects.h"
 #include "tavolin/painting/stroke_state.h"
 
 BrushSavePnt in_paint_target(BrushSavePnt document_point)
@@ -11,6 +12,17 @@ BrushSavePnt in_paint_target(BrushSavePnt document_point)
     document_point.x -= paint_target_origin_h(target) * 65536;
     document_point.y -= paint_target_origin_v(target) * 65536;
     return document_point;
+}
+
+bool is_beyond_layer(const BrushSavePnt& document_point)
+{
+    const StrokeState& stroke = stroke_state();
+    const picture& target = *stroke.PictureForEngine();
+    const bool is_mask = stroke.edit_channel && stroke.edit_channel->kind == ChannelKind::LayerMask;
+    const Rect reached = is_mask && target.layer_mask ? mask_channel_get_bounds(*target.layer_mask)
+                                                      : moved_rect(target.Whole(), target.origin_h, target.origin_v);
+    const Point pixel = {int16_t(document_point.y >> 16), int16_t(document_point.x >> 16)};
+    return MacPtInRect(pixel, &stroke.stroke_document->bounds) && !MacPtInRect(pixel, &reached);
 }
 
 Point nearest_pixel(const BrushSavePnt& point)

@@ -81,6 +81,12 @@ void warn_of_stroke_outside_selection()
         caution_alert(kOutsideSelection);
 }
 
+void warn_of_stroke_beyond_layer()
+{
+    if (std::exchange(stroke_state().misses_layer, false) && !is_script_playing())
+        message_box_by_key("Layer Too Far Away");
+}
+
 void warn_of_stroke_on_hidden_layer()
 {
     const StrokeState& stroke = stroke_state();

@@ -16,5 +16,6 @@ void erase_stroke_trace(canvas* document, const Rect& area);
 
 // Reminds that a selection keeps the paint out, after a stroke that lay well beside it.
 void warn_of_stroke_outside_selection();
+void warn_of_stroke_beyond_layer();
 void warn_of_stroke_on_hidden_layer(); // once for each
 void warn_of_stroke_on_empty_layer();  // whose transparency is kept; once for each

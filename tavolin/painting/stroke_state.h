@@ -31,6 +31,7 @@ struct StrokeState {
     int16_t shared_undo_name = 0; // not 0: the first stroke makes a step of this name, the others add to it
     BrushSavePnt last_point;      // of the document
     bool wash_dries = false;      // as soon as the stroke has its step
+    bool misses_layer = false;    // a point lay where the layer cannot grow to
 
     uint32_t last_flush_ticks = 0;
     uint32_t last_flow_ticks = 0; // of watercolour

@@ -21,12 +21,13 @@ TEST(PictureDatabase, HasWholeTilesAndRefusesImpossibleSizes)
     const Picture picture = make_picture(241, 240);
     EXPECT_EQ(picture->GetXTiles(), 2);
     EXPECT_EQ(picture->GetYTiles(), 1);
-    for (const auto& [width, height] : {std::pair(0, 5), std::pair(5, 0), std::pair(16383, 1), std::pair(-3, 1)}) {
+    for (const auto& [width, height] :
+         {std::pair(0, 5), std::pair(5, 0), std::pair(136 * 240 + 1, 1), std::pair(-3, 1)}) {
         const Picture invalid = make_picture(width, height);
         EXPECT_FALSE(invalid->IsValid()) << width << " x " << height;
         EXPECT_EQ(invalid->lock_tile(0, 0, true), nullptr);
     }
-    EXPECT_TRUE(make_picture(16382, 16382)->IsValid());
+    EXPECT_TRUE(make_picture(136 * 240, 136 * 240)->IsValid());
 }
 
 TEST(PixelRuns, CrossTilesAndKeepUntouchedCellsConstant)

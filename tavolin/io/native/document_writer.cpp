@@ -309,11 +309,15 @@ private:
         return writer.Finish(has_next);
     }
 
-    // Masks are stored as grey pixels.
+    // Masks are stored as grey pixels, without what is of the outside value around them. Records have a pixel or more.
     bool WriteMaskRecord(const layer_mask_channel& mask, bool has_next)
     {
         constexpr int first_flag = 0x100, second_flag = 0x200;
-        const Rect bounds = mask_channel_get_bounds(mask);
+        const Rect covered = mask_channel_get_bounds(mask), painted = layer_mask_painted_area(mask);
+        const Rect bounds = is_empty_rect(painted)
+                                ? Rect{covered.top, covered.left, int16_t(covered.top + 1), int16_t(covered.left + 1)}
+                                : painted;
+        const int top = bounds.top - covered.top, left = bounds.left - covered.left;
         record_header header;
         header.version = version_plain;
         header.height = int16_t(bounds.bottom - bounds.top);
@@ -329,11 +333,11 @@ private:
         const auto after_some = [this](int rows) { ShowProgress(rows); };
         const auto read_row = [&](int row, void* pixels) {
             std::vector<uint8_t> values(size_t(header.width));
-            mask.database->pb_get_mask_packed(row, 0, header.width, values.data(), false);
+            mask.database->pb_get_mask_packed(top + row, left, header.width, values.data(), false);
             std::ranges::transform(values, static_cast<uint32_t*>(pixels),
                                    [](uint8_t value) { return 0xFF000000 | value * 0x010101u; });
         };
-        const row_origin from = {database_ref_get(mask.database)};
+        const row_origin from = {database_ref_get(mask.database), top, left};
         writer.UseKeptRows(options_.kept);
         writer.BuildCodeTable(read_row, after_some, from);
         writer.WriteChannel(pixel_kind::colour, 0, read_row, after_some, from);

@@ -12,7 +12,6 @@ namespace
 constexpr int slots_in_header = 3;
 constexpr int wanted_levels = 256;
 constexpr int longest_table = 511;
-constexpr int largest_side = 16382;
 
 uint16_t read16(const uint8_t* bytes)
 {
@@ -48,8 +47,7 @@ std::unique_ptr<riff_record_reader> riff_record_reader::Open(std::istream& strea
         return nullptr;
     reader->header_ = load_header(bytes);
     const record_header& header = reader->header_;
-    if (header.version >> 16 != version_plain >> 16 || header.height < 0 || header.width < 0 ||
-        header.height > largest_side || header.width > largest_side)
+    if (header.version >> 16 != version_plain >> 16 || header.height < 0 || header.width < 0)
         return nullptr;
     return !reader->has_pixels() || reader->ReadTables() ? std::move(reader) : nullptr;
 }

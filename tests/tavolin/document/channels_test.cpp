@@ -160,6 +160,22 @@ TEST_F(LayerMasks, FollowAMovedLayerAndKeepCoveringTheDocument)
     EXPECT_TRUE(covered.top <= 0 && covered.left <= 0 && covered.bottom >= 400 && covered.right >= 600);
 }
 
+TEST_F(LayerMasks, FollowALayerFarAwayAndStayAsLargeAsTheirPaint)
+{
+    layer* owner = masked_layer({20, 20, 120, 120});
+    set_value(*owner, 30, 40, 77);
+    set_value(*owner, 599, 399, 78);
+    for (const int dh : {17000, -34000}) {
+        offset_layer(owner, dh, 0);
+        EXPECT_EQ(value_at(*owner, owner->bounds.left + 10, 40), 77) << dh;
+        EXPECT_EQ(value_at(*owner, 30, 40), 255);
+    }
+    offset_layer(owner, 17000, 0);
+    EXPECT_EQ(value_at(*owner, 30, 40), 77);
+    EXPECT_EQ(value_at(*owner, 599, 399), 78);
+    EXPECT_EQ(mask_channel_get_bounds(*owner->layer_mask), document->bounds);
+}
+
 TEST_F(LayerMasks, FollowALayerThatIsCutWhereItsPaintEnds)
 {
     layer* owner = masked_layer({20, 20, 120, 120});

@@ -67,7 +67,7 @@ TEST_F(Documents, AResetToAnImpossibleSizeChangesNothing)
 
 TEST_F(Documents, TakeNoLayerThatReachesTooFar)
 {
-    EXPECT_EQ(new_layer_for_rect(document.get(), {0, 0, 10, 32600}, clear), nullptr);
+    EXPECT_EQ(new_layer_for_rect(document.get(), {0, -100, 10, 32600}, clear), nullptr);
 }
 
 TEST_F(Documents, APictureLivesUntilItsLastOwnerLetsGo)

@@ -11,6 +11,7 @@
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/record_writer.h"
+#include "tavolin/layers/layer_changes.h"
 #include "tavolin/painting/impasto.h"
 #include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
@@ -136,6 +137,33 @@ TEST_F(NativeDocuments, ComeBackWithAllTheirLayers)
         EXPECT_EQ(same.composite_method, 12);
         EXPECT_EQ(read->current_layer, &same);
     }
+}
+
+TEST_F(NativeDocuments, OpenWithLayersFarAwayAndTheirMasks)
+{
+    set_current_document(document.get());
+    layer* const far = AddLayer(*document, L"Far", {10, 20, 110, 220});
+    ASSERT_TRUE(create_layer_mask_covering(far, document->bounds, 255));
+    const uint8_t value = 77;
+    far->layer_mask->database->pb_put_mask_packed(50, 60, 1, &value);
+    for (const Point place : {Point{10, 17000}, Point{32000, 32500}, Point{-32000, -300}}) {
+        offset_layer(far, place.h - far->bounds.left, place.v - far->bounds.top);
+        const Owned<canvas> read = SaveAndOpen();
+        ASSERT_TRUE(read);
+        EXPECT_LT(file.size(), 2'000'000u);
+        set_current_document(read.get());
+        auto& same = dynamic_cast<layer&>(*Members(*read).at(0));
+        EXPECT_EQ(same.bounds, far->bounds);
+        EXPECT_EQ(PixelsOf(same), PixelsOf(*far));
+        offset_layer(&same, 20 - same.bounds.left, 10 - same.bounds.top);
+        uint8_t seen = 0;
+        read_layer_mask_block(*same.layer_mask, {50, 60, 51, 61}, &seen);
+        EXPECT_EQ(seen, value);
+        EXPECT_LE(same.origin_h, -50); // there is room to paint again
+        EXPECT_GE(same.origin_h + same.width, document->width + 50);
+        set_current_document(document.get());
+    }
+    set_current_document(nullptr);
 }
 
 // Copies for recovery are written by themselves: commands must go on working within the same bounds.

@@ -56,6 +56,19 @@ TEST_F(UndoSteps, OfAGroupGoTogether)
     EXPECT_EQ(session_get_header(*reader, header), ScriptRead::End);
 }
 
+TEST_F(UndoSteps, AreThereInTheLargestPictures)
+{
+    set_current_document(nullptr);
+    release_cruiser(document);
+    document = new_document(100, max_picture_side, L"", 0xFFFFFF, false);
+    set_current_document(document);
+    Stroke({At(16300, 50), At(16370, 50)});
+    ASSERT_EQ(Pixel(16340, 50), 0u);
+    undo_last(false);
+    EXPECT_EQ(Pixel(16340, 50), 0xFFFFFFu);
+    EXPECT_NE(new_layer_for_rect(document, document->bounds, 0xFF000000), nullptr);
+}
+
 // What came after it may change a layer that goes with it.
 TEST_F(UndoSteps, ThatAreThrownAwayTakeLaterOnesAlong)
 {
