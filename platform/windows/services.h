@@ -3,6 +3,7 @@
 #include "platform/windows/handles.h"
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -72,8 +73,10 @@ intptr_t ShellExecuteW(HWND owner, const wchar_t* verb, const std::wstring& file
 
 bool move_to_trash(const std::wstring& path);
 
-// A new message in the user's mail program; the attachment must stay until the program ends.
-bool compose_mail(const std::wstring& subject, const std::wstring& body, const std::vector<std::wstring>& attachments);
+// A new message in the user's mail program; the attachment must stay until the program ends. What starts the mail
+// program may end with it: `failed` is called later, on this thread, when there is none or it gives up.
+bool compose_mail(const std::wstring& subject, const std::wstring& body, const std::vector<std::wstring>& attachments,
+                  const std::function<void()>& failed);
 
 // A resource module is a folder: texts by number in "strings.xml", pictures and icons as PNG files by name.
 class ResourceModule;

@@ -74,7 +74,7 @@ private:
 } // namespace
 
 // The mail program may read the copy when it likes, so that stays until this one ends.
-bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment)
+bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment, const std::function<void()>& failed)
 {
     const TNxStringUTF8 folder = make_temp_folder_path();
     if (folder.Length() == 0)
@@ -91,7 +91,7 @@ bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment)
     const bool saved = save_document_by_type(&document, {.keep_alpha = true, .ask = false}) == 0;
     own.GiveBackTo(document);
     document.follow_last_format = follows_last_format;
-    return saved && compose_mail(name, {}, {folder + name});
+    return saved && compose_mail(name, {}, {folder + name}, failed);
 }
 
 void send_current_picture_by_email()
@@ -110,6 +110,7 @@ void send_current_picture_by_email()
             return;
     }
     last = attachment;
-    if (!save_copy_and_mail(*document, attachment))
-        message_box_by_key("Email Not Sent");
+    const auto tell = [] { message_box_by_key("Email Not Sent"); };
+    if (!save_copy_and_mail(*document, attachment, tell))
+        tell();
 }

@@ -1,5 +1,8 @@
 #include "tavolin/io/print/email.h"
 
+#include "platform/screen/memory_screen.h"
+#include "platform/windows/messages.h"
+
 #include "tavolin/io/save_format.h"
 #include "tests/platform/temporary_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -12,12 +15,14 @@
 namespace
 {
 
-// A mail program that keeps the attachment.
+// A mail program that keeps the attachment, and refuses empty texts. Pictures called "lost" it can't send.
 struct Email : DocumentTest {
     Email()
     {
         const std::string program = folder / "xdg-email";
-        std::ofstream(program) << "#!/bin/sh\nfor file; do :; done\ncp \"$file\" \"" << folder.Path() << "\"\n";
+        std::ofstream(program) << "#!/bin/sh\nfor file; do test -n \"$file\" || exit 1; done\n"
+                                  "case \"$file\" in */lost*) exit 3;; esac\ncp \"$file\" \""
+                               << folder.Path() << "\"\n";
         std::filesystem::permissions(program, std::filesystem::perms::owner_all);
         setenv("PATH", (folder.Path() + ":/usr/bin:/bin").c_str(), 1);
         document->SetFilePath("/pictures/sea.psd");
@@ -32,6 +37,7 @@ struct Email : DocumentTest {
         return std::filesystem::exists(folder / name);
     }
 
+    MemoryScreen screen{400, 300};
     const std::string path = std::getenv("PATH");
     TemporaryFolder folder;
 };
@@ -41,7 +47,7 @@ struct Email : DocumentTest {
 TEST_F(Email, CarriesACopyAndLeavesTheDocumentAlone)
 {
     document->modified = true;
-    ASSERT_TRUE(save_copy_and_mail(*document, {L"../the sea", file_type_id::png}));
+    ASSERT_TRUE(save_copy_and_mail(*document, {L"../the sea", file_type_id::png}, [] {}));
     EXPECT_TRUE(Arrives("..-the sea.png"));
     EXPECT_EQ(document->GetFilePath(), L"/pictures/sea.psd");
     EXPECT_EQ(save_format_of(*document).format, file_type_id::photoshop);
@@ -50,6 +56,15 @@ TEST_F(Email, CarriesACopyAndLeavesTheDocumentAlone)
 
 TEST_F(Email, TellsThatThereIsNoMailProgram)
 {
+    int told = 0;
+    const auto tell = [&told] { told++; };
+    EXPECT_TRUE(save_copy_and_mail(*document, {L"lost", file_type_id::png}, tell));
+    for (int i = 0; i < 200 && told == 0; i++) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        screen.RunUntilIdle();
+    }
+    EXPECT_EQ(told, 1);
     setenv("PATH", "/nowhere", 1);
-    EXPECT_FALSE(save_copy_and_mail(*document, {L"sea", file_type_id::png}));
+    EXPECT_FALSE(save_copy_and_mail(*document, {L"sea", file_type_id::png}, tell));
+    EXPECT_EQ(told, 1);
 }
