@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/toolbox/types.h"
 #include "tavolin/base/files/file_types.h"
 
 #include <iosfwd>
@@ -18,6 +19,10 @@ canvas* read_targa_document(std::istream& stream, const TNxStringUTF8& path, con
 canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
 canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
+canvas* read_zem_document(std::istream& stream, const TNxStringUTF8& path, const document_read_options& options);
+
+// Both 0 when the picture or its decoder can't be used.
+Point get_zem_image_size(const std::wstring& path);
 
 // What `write_pictures_alone` wrote, from the place of the stream on; null, without a word, when it is damaged.
 canvas* read_pictures_alone(std::istream& stream);

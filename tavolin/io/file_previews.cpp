@@ -187,6 +187,7 @@ constexpr preview_row rows[] = {
     {file_type_id::targa, plain_size<read_targa_picture>, read_targa_document},
     {file_type_id::gif, gif_read_size, read_gif_document},
     {file_type_id::pict, nullptr, read_pict_document},
+    {file_type_id::zem, nullptr, nullptr},
 };
 
 // A line of text with numbers in it.
@@ -243,7 +244,10 @@ FilePreview make_preview(const std::wstring& path, int side)
     picture_size size = row->size ? row->size(file) : picture_size();
     file.clear();
     file.seekg(0);
-    if (row->type == file_type_id::riff)
+    if (row->type == file_type_id::zem) {
+        const Point sides = get_zem_image_size(path);
+        size = {sides.v, sides.h};
+    } else if (row->type == file_type_id::riff)
         made.picture = read_stored_preview(file);
     else if (row->type == file_type_id::photoshop)
         made.picture = reduce_psd(file, side);

@@ -36,6 +36,7 @@ constexpr document_reader_row readers[] = {
     {file_type_id::bmp, read_bmp_document},     {file_type_id::pcx, read_pcx_document},
     {file_type_id::targa, read_targa_document}, {file_type_id::gif, read_gif_document},
     {file_type_id::jpeg, read_jpeg_document},   {file_type_id::pict, read_pict_document},
+    {file_type_id::zem, read_zem_document},
 };
 
 canvas* read_document(const open_request& request, file_type_id type)

@@ -5,6 +5,7 @@
 #include "tavolin/base/content/features.h"
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
+#include "tavolin/io/formats/zem_decoder.h"
 #include "tavolin/plugins/plugin_registry.h"
 #include "tavolin/welcome/splash_screen.h"
 
@@ -31,7 +32,7 @@ std::vector<fs::path> plugin_files()
         std::error_code error;
         std::vector<fs::path> found;
         for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error))
-            if (entry->path().extension() == ".so")
+            if (entry->path().extension() == ".so" && entry->path().filename() != zem_library_name)
                 found.push_back(entry->path());
         std::ranges::sort(found);
         files.insert(files.end(), found.begin(), found.end());
