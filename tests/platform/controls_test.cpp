@@ -1,6 +1,7 @@
 #include "platform/drawing/context.h"
 #include "platform/screen/answers.h"
 #include "platform/screen/memory_screen.h"
+#include "platform/toolbox/text.h"
 #include "platform/windows/controls.h"
 #include "platform/windows/dialogs.h"
 #include "platform/windows/input.h"
@@ -160,6 +161,20 @@ TEST_F(Controls, AComboBoxIsChosenFromByMouseAndKeys)
     screen.RunUntilIdle();
     EXPECT_EQ(SendMessage(combo, CB_GETCURSEL, 0, 0), CB_ERR);
     EXPECT_EQ(GetCapture(), nullptr);
+}
+
+TEST_F(Controls, AListGoesToTheLineThatIsTyped)
+{
+    for (const auto& [text, line] : {std::pair(L"003", 2), {L"oo", 4}, {L"ooo", 3}, {L"oi", 3}}) {
+        const HWND list = Make(L"ListBox", 7, {0, 0, 100, 200}, LBS_HASSTRINGS);
+        for (const wchar_t* item : {L"001.png", L"002.png", L"003.png", L"Oil", L"Ochre"})
+            SendMessage(list, LB_ADDSTRING, 0, LPARAM(item));
+        SetFocus(list);
+        screen.TypeText(text);
+        screen.RunUntilIdle();
+        EXPECT_EQ(SendMessage(list, LB_GETCURSEL, 0, 0), line) << wide_to_utf8(text);
+        DestroyWindow(list);
+    }
 }
 
 TEST_F(Controls, ASliderReportsEveryStepAndTheEnd)

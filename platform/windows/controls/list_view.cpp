@@ -195,25 +195,32 @@ bool ListView::PressKey(int key)
     return true;
 }
 
-// Goes to the next line that begins with what was typed in one go.
+// The first line from `start` on, and then from the top, that begins with the text.
+std::optional<int> ListView::LineWith(const std::wstring& beginning, int start) const
+{
+    for (int i = 0; i < Count(); ++i)
+        if (const int index = (start + i) % Count(); begins_with(items[size_t(index)], beginning))
+            return index;
+    return {};
+}
+
+// Goes to the next line that begins with what was typed in one go. A letter that is typed again and again goes from one
+// line with it to the next, unless a line begins with all of them.
 void ListView::Type(wchar_t character)
 {
     const uint32_t now = GetTickCount();
     if (now - typed_at > typing_pause)
         typed.clear();
     typed_at = now;
-    const bool again = typed.size() == 1 && std::towlower(wint_t(typed[0])) == std::towlower(wint_t(character));
-    if (!again)
-        typed += character;
-    const int count = Count(), start = typed.size() == 1 ? selected + 1 : std::max(selected, 0);
-    for (int i = 0; i < count; ++i) {
-        const int index = (start + i) % count;
-        if (begins_with(items[size_t(index)], typed)) {
-            if (index != selected)
-                Choose(index, Reason::Key);
-            return;
-        }
-    }
+    typed += character;
+    const auto is_first = [this](wchar_t other) {
+        return std::towlower(wint_t(other)) == std::towlower(wint_t(typed[0]));
+    };
+    std::optional<int> line = typed.size() > 1 ? LineWith(typed, std::max(selected, 0)) : std::nullopt;
+    if (!line && std::ranges::all_of(typed, is_first))
+        line = LineWith(typed.substr(0, 1), selected + 1);
+    if (line && *line != selected)
+        Choose(*line, Reason::Key);
 }
 
 LRESULT ListView::Handle(UINT message, WPARAM w, LPARAM l)

@@ -42,6 +42,7 @@ private:
     RECT ListPlace() const; // within the border
     int VisibleRows();
     std::optional<int> LineForKey(int key, int from); // may lie outside
+    std::optional<int> LineWith(const std::wstring& beginning, int start) const;
     void ScrollTo(int row);
     void Choose(int index, Reason reason);
     ScrollBarState BarState();
