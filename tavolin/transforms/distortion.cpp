@@ -11,6 +11,7 @@
 #include <array>
 #include <cmath>
 #include <cstdio>
+#include <memory>
 
 // Layers in perspective, for scripts: the transform tool records its own command.
 
@@ -54,16 +55,11 @@ bool is_a_view(const std::array<quad_point, 4>& corners)
 
 void record_distort(DistortRecord record);
 
-void distort_layer(DistortRecord record, const RectMapping& playback)
+// Brings the record in line with the layer, which may lie elsewhere now. Null when there is nothing to see.
+std::shared_ptr<const QuadMapping> view_of_layer(DistortRecord& record, const RectMapping& playback, const Rect& bounds)
 {
     Distortion& distortion = record.distortion;
-    canvas* const document = current_document();
-    get_operation_target(document); // what floats on the layer becomes part of it
-    if (!document->current_layer)
-        return;
-    fit_selected_layers_to_paint(*document);
     rect_mapping_map_rect(playback, record.before);
-    const Rect bounds = get_layer_bounds(*document->current_layer);
     const quad_point moved = {double(bounds.left - record.before.left), double(bounds.top - record.before.top)};
     for (quad_point& corner : distortion.corners) {
         rect_mapping_map_double_point(playback, corner.x, corner.y);
@@ -71,25 +67,38 @@ void distort_layer(DistortRecord record, const RectMapping& playback)
     }
     if (!is_a_view(distortion.corners)) {
         show_alert_message(cannot_be_undone);
-        return;
+        return nullptr;
     }
     transform_quad quad = quad_init_from_rect(bounds);
     quad.corners = distortion.corners;
     quad.projected = true;
-    const QuadMapping view(quad);
-    const auto shape = [&view](const Rect& part) {
-        transform_quad pulled = quad_init_from_rect(part);
-        pulled.projected = true;
-        for (quad_point& corner : pulled.corners)
-            corner = view.Map(corner);
-        return pulled;
-    };
-    if (!reshape_selected_layers(*document, distort_opcode, progress_title, shape))
-        return;
+    const auto view = std::make_shared<const QuadMapping>(quad);
     record.before = bounds;
     for (size_t i = 0; i < 4; ++i)
-        distortion.sides[i] = view.Map(quad_side_midpoint(quad_init_from_rect(bounds), int(i)));
-    record_distort(record);
+        distortion.sides[i] = view->Map(quad_side_midpoint(quad_init_from_rect(bounds), int(i)));
+    return view;
+}
+
+void distort_layer(DistortRecord record, const RectMapping& playback)
+{
+    canvas* const document = current_document();
+    get_operation_target(document); // what floats on the layer becomes part of it
+    if (!document->current_layer)
+        return;
+    const auto plan = [&]() -> QuadOfBounds {
+        const auto view = view_of_layer(record, playback, get_layer_bounds(*document->current_layer));
+        if (!view)
+            return {};
+        return [view](const Rect& part) {
+            transform_quad pulled = quad_init_from_rect(part);
+            pulled.projected = true;
+            for (quad_point& corner : pulled.corners)
+                corner = view->Map(corner);
+            return pulled;
+        };
+    };
+    if (reshape_selected_layers(*document, distort_opcode, progress_title, plan))
+        record_distort(record);
 }
 
 // --- Its record

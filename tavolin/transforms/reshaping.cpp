@@ -568,8 +568,10 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
 void fit_selected_layers_to_paint(canvas& document)
 {
     const auto fit = [](cruiser& item) {
-        if (is_painted_layer(item))
-            layer_content_bounds(static_cast<layer*>(&item), false);
+        if (!is_painted_layer(item))
+            return;
+        undo_entry_save_layer_state(&item);
+        layer_content_bounds(static_cast<layer*>(&item), false);
     };
     for (cruiser* const item : selected_layer_rows(document)) {
         if (item->type == CruiserType::Group) {
@@ -581,7 +583,7 @@ void fit_selected_layers_to_paint(canvas& document)
     }
 }
 
-bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const QuadOfBounds& shape)
+bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const std::function<QuadOfBounds()>& plan)
 {
     std::vector<cruiser*> selected = selected_layer_rows(document);
     if (!leave_out_locked_layers(document, selected))
@@ -590,6 +592,10 @@ bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, cons
     const ScriptRecordingPause pause;
     DocumentChange change(document);
     prepare_undo_layers(name, &document);
+    fit_selected_layers_to_paint(document);
+    const QuadOfBounds shape = plan();
+    if (!shape)
+        return false;
     {
         ReshapingProgress progress(title, int(selected.size()));
         if (!reshape_layers(document, selected, shape, progress.Options()))

@@ -71,11 +71,14 @@ bool reshape_canvas(canvas& document, const transform_quad& quad, const Rect& ar
 void reshape_removed_selection(canvas& document, const transform_quad& quad, const Rect& area);
 
 // Layers have more or less room around their paint, as strokes, saving and dialogs left it. Whatever turns, mirrors or
-// scales the selected ones goes by the paint, so that it does the same at any time.
+// scales the selected ones goes by the paint, so that it does the same at any time. The newest undo step gives the room
+// back, which can be seen on layers that show more than their paint.
 void fit_selected_layers_to_paint(canvas& document);
 
-// The selected layers, as one step of Undo. False: stopped, or no memory.
-bool reshape_selected_layers(canvas& document, int16_t name, int16_t progress_title, const QuadOfBounds& shape);
+// The selected layers, as one step of Undo. `plan` is asked once they fit their paint; an empty answer ends it. False:
+// ended, stopped, or no memory.
+bool reshape_selected_layers(canvas& document, int16_t name, int16_t progress_title,
+                             const std::function<QuadOfBounds()>& plan);
 
 // A progress dialog for a few pictures, one after the other. The painter may stop the work.
 class ReshapingProgress

@@ -314,10 +314,12 @@ void rotate_selected_layers(double angle)
     angle = as_recorded(angle);
     if (tell_unchanged(is_whole_turn(angle)))
         return;
-    fit_selected_layers_to_paint(*document);
-    const quad_point centre = middle_of_selection(*document);
-    if (reshape_selected_layers(*document, rotate_opcode, rotation_title,
-                                [&](const Rect& bounds) { return turned_quad(bounds, -radians(angle), centre); }))
+    const auto plan = [&] {
+        return [angle, centre = middle_of_selection(*document)](const Rect& bounds) {
+            return turned_quad(bounds, -radians(angle), centre);
+        };
+    };
+    if (reshape_selected_layers(*document, rotate_opcode, rotation_title, plan))
         record_floats(rotate_opcode, {angle});
 }
 
@@ -330,10 +332,11 @@ void scale_selected_layers(double horizontal, double vertical)
     vertical = as_recorded(vertical);
     if (tell_unchanged(horizontal == 100 && vertical == 100))
         return;
-    fit_selected_layers_to_paint(*document);
-    const quad_point centre = middle_of_selection(*document);
-    if (reshape_selected_layers(*document, scale_opcode, scaling_title, [&](const Rect& bounds) {
+    const auto plan = [&] {
+        return [horizontal, vertical, centre = middle_of_selection(*document)](const Rect& bounds) {
             return scaled_quad(bounds, horizontal / 100, vertical / 100, centre);
-        }))
+        };
+    };
+    if (reshape_selected_layers(*document, scale_opcode, scaling_title, plan))
         record_floats(scale_opcode, {horizontal, vertical});
 }

@@ -347,6 +347,25 @@ TEST_F(Transforms, GoByThePaintHoweverMuchRoomALayerHas)
     }
 }
 
+TEST_F(Transforms, GiveTheRoomBackWhenTheyAreUndone)
+{
+    ShownPixels shown(*document);
+    layer* const object = add_layer({0, 0, 300, 400}, clear_pixel);
+    fill(*object, {100, 100, 200, 120}, red);
+    fill(*object, {100, 100, 110, 102}, blue);
+    object->masking_on = false; // it shows all of its room
+    const Rect room = object->bounds;
+    for (void (*const change)() :
+         {flip_horizontal, +[] { rotate_selected_layers(30); }, +[] { scale_selected_layers(50, 50); }}) {
+        select_layer(document.get(), object);
+        change();
+        EXPECT_NE(Current()->bounds, room);
+        undo_last(false);
+        EXPECT_EQ(Current(), object);
+        EXPECT_EQ(object->bounds, room);
+    }
+}
+
 TEST_F(Transforms, LeaveNoStepWhereAFlipChangesNothing)
 {
     ShownPixels shown(*document);
