@@ -36,7 +36,7 @@ extern char** environ;
 namespace
 {
 struct Paper {
-    const char* name;
+    const char* name;  // also for the printer
     int width, height; // in points
 };
 constexpr Paper papers[] = {{"A4", 595, 842}, {"A3", 842, 1191}, {"Letter", 612, 792}, {"Legal", 612, 1008}};
@@ -62,9 +62,14 @@ Job& current_job()
     return job;
 }
 
+const Paper& paper_of(const PrintRecord& record)
+{
+    return papers[std::clamp<int>(record.paper, 0, int(std::size(papers)) - 1)];
+}
+
 SIZE paper_size(const PrintRecord& record)
 {
-    const Paper& paper = papers[std::clamp<int>(record.paper, 0, int(std::size(papers)) - 1)];
+    const Paper& paper = paper_of(record);
     return record.landscape ? SIZE{paper.height, paper.width} : SIZE{paper.width, paper.height};
 }
 
@@ -105,10 +110,11 @@ std::vector<std::string> known_printers()
     return names;
 }
 
-bool hand_over(const std::string& path, int copies)
+bool hand_over(const std::string& path, const PrintRecord& record)
 {
-    const std::string count = std::to_string(std::clamp(copies, 1, 99));
-    std::vector<const char*> arguments = {"lp", "-n", count.c_str(), "-t", job_name.c_str()};
+    const std::string count = std::to_string(std::clamp<int>(record.copies, 1, 99));
+    const std::string media = std::string("media=") + paper_of(record).name;
+    std::vector<const char*> arguments = {"lp", "-n", count.c_str(), "-t", job_name.c_str(), "-o", media.c_str()};
     if (!chosen_printer.empty())
         arguments.insert(arguments.end(), {"-d", chosen_printer.c_str()});
     arguments.insert(arguments.end(), {"--", path.c_str(), nullptr});
@@ -410,7 +416,7 @@ void PrCloseDoc(TPPrPort)
         last_error = kPrinterFailed;
     if (last_error == 0 && job.record.toFile)
         last_error = save_as_file(job.path, job.postscript != nullptr);
-    else if (last_error == 0 && !hand_over(job.path, job.record.copies))
+    else if (last_error == 0 && !hand_over(job.path, job.record))
         last_error = kPrinterFailed;
     unlink(job.path.c_str());
     DisposeGWorld(job.page);

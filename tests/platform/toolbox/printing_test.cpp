@@ -19,7 +19,7 @@ protected:
         const std::string program = folder / "lp";
         std::ofstream(program) << "#!/bin/sh\nfor file; do :; done\ncp \"$file\" \"" << folder / "printed"
                                << "\"\n"
-                               << "echo \"$2 $4\" > \"" << folder / "options"
+                               << "echo \"$2 $4 $5 $6\" > \"" << folder / "options"
                                << "\"\n";
         std::filesystem::permissions(program, std::filesystem::perms::owner_all);
         path = std::getenv("PATH");
@@ -47,6 +47,7 @@ TEST_F(Printing, HandsTheDrawnPagesToThePrinter)
 {
     PrOpen();
     ASSERT_EQ(PrError(), 0);
+    (*record)->paper = 1;
     screen.TypeText(L"3");
     screen.TypeKey(VK_RETURN, L"\r");
     ASSERT_TRUE(PrJobDialog(record));
@@ -62,7 +63,7 @@ TEST_F(Printing, HandsTheDrawnPagesToThePrinter)
     PrCloseDoc(port);
     EXPECT_EQ(PrError(), 0);
     EXPECT_EQ(Read("printed").substr(0, 5), "%PDF-");
-    EXPECT_EQ(Read("options"), "3 $(ls)\n");
+    EXPECT_EQ(Read("options"), "3 $(ls) -o media=A3\n");
 }
 
 TEST_F(Printing, PagesThatTheProgramWritesInPostScriptStayAsTheyAre)
@@ -113,7 +114,7 @@ TEST_F(Printing, OffersTheOtherPrinters)
         std::filesystem::permissions(folder / name, std::filesystem::perms::owner_all);
     };
     write_program("lpstat", "echo Attic\necho Cellar\n");
-    write_program("lp", "echo \"$5 $6\" > \"" + (folder / "options") + "\"\n");
+    write_program("lp", "echo \"$7 $8\" > \"" + (folder / "options") + "\"\n");
     const auto print = [&](int row) {
         screen.Click((1024 - 280) / 2 + 30, 768 / 4 + 81 + 22 * row);
         screen.TypeKey(VK_RETURN, L"\r");
