@@ -387,6 +387,7 @@ void read_layers(psd_input& file, psd_contents& contents)
     contents.layer_pixels = file.position();
     contents.layers_end = place_channels(contents.layers, contents.layer_pixels);
     find_kept_blocks(file, contents, contents.layer_records + length);
+    contents.has_transparency_channel = count < 0;
     contents.is_see_through = count < 0 || (count > 0 && !contents.layers.front().IsBackground());
 }
 

@@ -112,7 +112,8 @@ struct psd_contents {
 
     std::vector<psd_layer> layers;                  // from the bottom up
     std::map<size_t, std::vector<psd_layer>> parts; // that have to be read in place of the layer with that number
-    bool is_see_through = false;                    // as a whole: its first extra channel tells where
+    bool is_see_through = false;                    // as a whole: no background lies below the layers
+    bool has_transparency_channel = false;          // the first extra one, which tells where
     bool has_unknown_layers = false;
     int64_t layer_records = 0, layer_pixels = 0, layers_end = 0; // where they begin and end
     std::optional<uint32_t> layers_checksum;                     // once it was asked for

@@ -336,13 +336,12 @@ private:
         }
     }
 
-    // With a picture that is see-through, the first extra channel tells where.
     void ReadChannels(std::vector<psd_rows>& merged)
     {
         std::vector<uint8_t> values(contents_.width);
         const auto first = size_t(contents_.ColourChannels());
         const size_t end = std::min(merged.size(), first + max_picture_channels);
-        for (size_t i = first + contents_.is_see_through; i < end; i++) {
+        for (size_t i = first + contents_.has_transparency_channel; i < end; i++) {
             free_memory_to_desired_level();
             const size_t number = i - first;
             TNxStringUTF8 name = number < contents_.channel_names.size() ? contents_.channel_names[number] : L"";

@@ -74,7 +74,10 @@ private:
         const uint32_t id = next_id_++;
         const bool hidden = HidesAll(group);
         Add(psd_record::kind::group_start, group).hidden = hidden;
+        const size_t first = plan_.records.size();
         AddMembers(group);
+        for (size_t i = first; i < plan_.records.size(); i++)
+            plan_.records[i].is_hidden_by_group = hidden;
         psd_record& end = Add(psd_record::kind::group_end, group);
         end.hidden = hidden;
         end.open = group.open;

@@ -17,6 +17,7 @@ struct psd_record {
     uint32_t id = 1;
     TNxStringUTF8 name;
     bool hidden = false;
+    bool is_hidden_by_group = false; // files hide the group alone, so that all is seen once it is shown
     bool open = false;               // a group shows its members
     const picture* pixels = nullptr; // of the document or a layer
     const layer_mask_channel* mask = nullptr;

@@ -204,7 +204,7 @@ uint8_t flags_of(const psd_record& record)
     const uint8_t flags = record.what == kind::background ? background_flags
                           : record.what == kind::layer    ? layer_flags
                                                           : group_flags;
-    return record.hidden ? flags | hidden : flags;
+    return record.hidden && !record.is_hidden_by_group ? flags | hidden : flags;
 }
 
 void add_record(big_endian_writer& out, const psd_record& record, const written_channels& written)
@@ -516,7 +516,7 @@ psd_layers write_psd_layers(std::ostream& stream, canvas& document, const psd_la
     const int64_t start = stream.tellp();
     write_bytes(stream, std::array<uint8_t, lengths>{});
     const written_layers written = write_layers(stream, document, plan.records, advance);
-    write_bytes(stream, std::vector<uint8_t>(size_t(stream.tellp() & 1)));
+    write_bytes(stream, std::vector<uint8_t>(size_t((start - stream.tellp()) & 3))); // some readers skip that much
     const int64_t layers_end = stream.tellp();
     write_bytes(stream, std::array<uint8_t, 4>{}); // no mask for all layers
     if (!stream || layers_end - start > most - lengths || plan.records.size() > INT16_MAX)

@@ -137,6 +137,20 @@ public:
         return bytes_;
     }
 
+    // Whose layer does not cover the paper. `layers` is below 0 where the first extra channel tells where.
+    std::string WithLayer(int layers, int channels)
+    {
+        constexpr int record = 72, pixels = 4 * 8;
+        Long(0).Long(record + pixels + 8).Long(record + pixels).Short(layers).Long(0).Long(0).Long(2).Long(3).Short(4);
+        for (const int id : {-1, 0, 1, 2})
+            Short(id).Long(8);
+        Text("8BIMnorm").Short(0xFF00).Short(0x0800).Long(12).Long(0).Long(0).Long(0);
+        for (int plane = 0; plane < 4; plane++)
+            Short(0).Text(std::string(6, '\x40'));
+        Long(0).Short(0).Text(std::string(size_t(6 * channels), '\x40'));
+        return bytes_;
+    }
+
 private:
     std::string bytes_, resources_;
 };
@@ -297,12 +311,13 @@ TEST_F(PsdDocuments, HideTheSameLayersOfGroupsAsOthersDo)
     EXPECT_EQ(Look(*Open(Save())), Look(*document));
 
     inner->flags |= cruiser_flag::hidden;
-    std::string file = Save();
-    const std::string hidden_layer = std::string("norm\xFF\0\x2A", 7);
-    const size_t record = file.find(hidden_layer);
-    ASSERT_NE(record, std::string::npos);
-    file[record + 6] = 0x28;
-    EXPECT_EQ(Look(*Open(file)), Look(*document));
+    const std::string file = Save();
+    const std::vector<psd_layer> layers = contents_of(file).layers;
+    EXPECT_FALSE(layers[2].hidden) << "it is seen as soon as the group is";
+    EXPECT_TRUE(layers[3].hidden);
+    const Owned<canvas> read = Open(file);
+    EXPECT_EQ(Look(*read), Look(*document));
+    EXPECT_TRUE(Members(static_cast<cruiser_group&>(*Members(*read)[0]))[0]->IsHidden());
 }
 
 TEST_F(PsdDocuments, LayOutPathsInPartsOfThePicture)
@@ -385,6 +400,16 @@ TEST_F(PsdDocuments, ReadOtherColours)
     EXPECT_FALSE(Open(foreign_file(1, 2).WithPlanes("\x11")));             // with a palette
     EXPECT_FALSE(Open(foreign_file(3, 3, 16).WithPlanes("\1\1\2\2\3\3"))); // 16 bits
     EXPECT_FALSE(Open(foreign_file(3, 3).WithPlanes("\x11\x22\x33", 2)));  // compressed otherwise
+}
+
+TEST_F(PsdDocuments, KeepAllChannelsAboveClearPaper)
+{
+    for (const int layers : {1, -1}) {
+        const Owned<canvas> read = Open(foreign_file(5, 3).WithLayer(layers, 5));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(list_count(&read->members), 1);
+        EXPECT_EQ(list_count(&read->mask_channels), layers > 0 ? 2 : 1);
+    }
 }
 
 TEST_F(PsdDocuments, NameChannelsByTheirOldNames)
