@@ -2,6 +2,8 @@
 
 #include "tavolin/document/cruiser.h"
 
+#include <algorithm>
+
 cruiser_iterator::cruiser_iterator(ListLink& first_head, bool with_groups, bool from_front) : return_groups(with_groups)
 {
     head[0] = &first_head;
@@ -79,6 +81,12 @@ cruiser* cruiser_iterator::prev_image_layer()
     while (item && item->type != CruiserType::Image)
         item = prev();
     return item;
+}
+
+bool cruiser_iterator::is_selected(const cruiser& item) const
+{
+    return item.selected || std::any_of(container + 1, container + level + 1,
+                                        [](const cruiser_group* around) { return around->selected; });
 }
 
 cruiser* cruiser_iterator::shown_item(cruiser* item) const

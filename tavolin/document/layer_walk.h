@@ -29,6 +29,9 @@ struct cruiser_iterator {
     // The row that stands for an item that `prev` returned: the outermost closed group around it, or itself.
     cruiser* shown_item(cruiser* item) const;
 
+    // Whether an item that `next` returned is selected or lies in something that is: selected layers take it along.
+    bool is_selected(const cruiser& item) const;
+
     bool return_groups;
     bool effective_selected = false; // of the last item, as the Layers list shows it
     bool inside_collapsed = false;   // below a closed group

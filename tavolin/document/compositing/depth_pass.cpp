@@ -117,7 +117,7 @@ std::vector<RaisedLayer> raised_layers(canvas& document)
     std::vector<RaisedLayer> raised;
     cruiser_iterator walk(document.members, false, true);
     while (const cruiser* item = walk.next()) {
-        const Point dragged = walk.effective_selected ? layer_drag_offset() : Point{};
+        const Point dragged = walk.is_selected(*item) ? layer_drag_offset() : Point{};
         if (item->IsHidden() || is_drawing(*item))
             continue;
         const auto& object = static_cast<const layer&>(*item);

@@ -82,7 +82,7 @@ std::vector<DrawnItem> drawn_items(picture& shown)
         const bool drawn = edits_mask ? is_current : !shown.composite_hidden;
         fit_mask(shown, *item);
         if (drawn && !item->IsHidden())
-            add_item(items, document, *item, walk.effective_selected ? layer_drag_offset() : Point{});
+            add_item(items, document, *item, walk.is_selected(*item) ? layer_drag_offset() : Point{});
     }
     return items;
 }

@@ -15,8 +15,6 @@
 namespace
 {
 
-constexpr int32_t layer_depth_offset = 0x78000;
-
 // The depth row composed last, with the pixel to its left in front. Passes go down a picture, where each row is also
 // the one above the next.
 struct RowCache {
@@ -64,7 +62,7 @@ public:
         substitute_.Cover(object, run_, pixels_.data());
         weaken_relief(object, run_, depth_.data(), pixels_.data());
         depth_combine_setup(object.depth_method);
-        call_depth_combine_proc(out_, depth_.data(), pixels_.data(), layer_depth_offset, run_.count);
+        call_depth_combine_proc(out_, depth_.data(), pixels_.data(), composed_depth_offset, run_.count);
     }
 
 private:
@@ -242,7 +240,7 @@ void layer_depth_row(const picture* object, int v, int h, int count, uint32_t* o
     }
     read_under_run(object->pixels, *object, run, pixels.data());
     depth_combine_setup(static_cast<const layer*>(object)->depth_method);
-    call_depth_combine_proc(out, depth.data(), pixels.data(), layer_depth_offset, count);
+    call_depth_combine_proc(out, depth.data(), pixels.data(), composed_depth_offset, count);
 }
 
 void light_layer_row(CEmap& lights, const picture& object, int v, int h, int count, uint32_t* pixels)

@@ -16,7 +16,6 @@ namespace
 {
 
 constexpr int chunk = 240; // pixels that are read and combined at once
-constexpr int32_t layer_depth_offset = 0x78000;
 
 void weaken(uint32_t* pixels, const uint8_t* mask, int count)
 {
@@ -69,7 +68,7 @@ public:
                 ReadMask(h, v, count);
             piece_.weight.Apply(piece_.values.values ? mask_ : nullptr, row_, piece_.second.pixels ? second_ : nullptr,
                                 count);
-            call_depth_combine_proc(out, row_, piece_.second.pixels ? second_ : nullptr, layer_depth_offset, count);
+            call_depth_combine_proc(out, row_, piece_.second.pixels ? second_ : nullptr, composed_depth_offset, count);
             break;
         default:
             DrawMask(h, v, count, out);

@@ -7,6 +7,8 @@
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/channels.h"
+#include "tavolin/document/compositing/compositing_passes.h"
+#include "tavolin/document/compositing/drawn_items.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
@@ -215,6 +217,35 @@ TEST_F(LayerDragging, NoMoveEndsBeyondTheRangeOfPlaces)
     undo_last(false);
     undo_last(false);
     EXPECT_EQ(moved->bounds, (Rect{20, 20, 120, 120}));
+}
+
+TEST_F(LayerDragging, ShowsAllThatMovesAtThePointer)
+{
+    layer* const floater = add_layer({130, 20, 150, 60});
+    list_remove(floater);
+    list_append(&moved->members, floater);
+    cruiser_group* const group = new_cruiser_group();
+    list_append(&document->members, group);
+    layer* const member = add_layer({200, 20, 250, 60});
+    list_remove(member);
+    list_append(&group->members, member);
+    group->open = true;
+    const Point place = {5, 7};
+    const auto shown_at_pointer = [&] {
+        std::vector<const cruiser*> found;
+        layer_drag_offset() = place;
+        for (const DrawnItem& item : drawn_items(*document))
+            if (item.dragged == place)
+                found.push_back(item.item);
+        layer_drag_offset() = {};
+        return found;
+    };
+    unselect_all_layers(document.get());
+    floater->selected = true;
+    EXPECT_EQ(shown_at_pointer(), (std::vector<const cruiser*>{floater}));
+    floater->selected = false;
+    group->selected = true;
+    EXPECT_EQ(shown_at_pointer(), (std::vector<const cruiser*>{member}));
 }
 
 TEST_F(LayerDragging, BesideAllLayersItDrawsTheBand)
