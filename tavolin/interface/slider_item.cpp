@@ -80,7 +80,7 @@ bool SliderItem::Take(const palette_obj& sender)
 {
     if (!sender.HasFixedValue() || !IsEnabled())
         return false;
-    const NumberScale scale = Scale();
+    const NumberScale scale = ScaleOfTyping();
     Change(std::clamp(float(sender.GetFixedValue() / 65536.0), scale.least, scale.greatest));
     Finish();
     Redraw(false);
@@ -90,7 +90,7 @@ bool SliderItem::Take(const palette_obj& sender)
 void SliderItem::BeginTyping()
 {
     const auto take = [this](float number) {
-        const NumberScale scale = Scale();
+        const NumberScale scale = ScaleOfTyping();
         const bool fine = scale.form == NumberForm::Number || scale.form == NumberForm::Way;
         Change(fine ? std::clamp(number, scale.least, scale.greatest) : scale.Rounded(number));
         Finish();
@@ -107,7 +107,7 @@ void SliderItem::BeginTyping()
                                take(*number);
                        },
                        [=, this](int steps) {
-                           const NumberScale scale = Scale();
+                           const NumberScale scale = ScaleOfTyping();
                            return take(scale.Rounded(Number() + float(steps) * scale.StepAt(Number())));
                        }});
 }

@@ -24,6 +24,7 @@ protected:
     virtual std::wstring Title() const { return title; }
 
     virtual NumberScale Scale() const = 0;
+    virtual NumberScale ScaleOfTyping() const { return Scale(); } // may go beyond the slider's ends
     virtual float Number() const = 0;
     virtual void Change(float number) = 0; // while it is dragged
     virtual void Finish() = 0;             // when it is let go

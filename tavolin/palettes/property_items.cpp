@@ -63,7 +63,8 @@ private:
     const Write write;
 };
 
-// One side of the crop tool's ratio, in whole numbers.
+// One side of the crop tool's ratio. The slider goes through whole numbers; any can be typed, such as the sides of a
+// sheet of paper.
 class RatioSlider : public SliderItem
 {
 public:
@@ -73,7 +74,8 @@ public:
     }
 
 protected:
-    NumberScale Scale() const override { return {1, 20, NumberForm::Whole}; }
+    NumberScale Scale() const override { return {1, 20, NumberForm::Number, NumberScale::Way::Even, 1}; }
+    NumberScale ScaleOfTyping() const override { return {0.1f, 10000, NumberForm::Number, NumberScale::Way::Even, 1}; }
     float Number() const override { return float(crop_ratio().*side); }
     void Change(float number) override { crop_ratio().*side = number; }
     void Finish() override {}
