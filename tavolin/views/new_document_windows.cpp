@@ -10,6 +10,8 @@
 #include "tavolin/views/brush_creator_pad.h"
 #include "tavolin/views/edit_area.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -18,9 +20,10 @@ constexpr int16_t cannot_be_made = 73; // message
 TNxStringUTF8 name_of(const NewDocument& wanted)
 {
     constexpr int16_t pad_texts = 800;
+    std::wstring name = wanted.name;
+    std::ranges::replace(name, L'/', L'-'); // of a date
     if (wanted.kind == DocumentKind::Ordinary)
-        return wanted.name.Length() > 0 ? wanted.name : make_default_document_name();
-    std::wstring name;
+        return name.empty() ? make_default_document_name() : TNxStringUTF8(name);
     get_ind_string_w(name, pad_texts, 1);
     return name;
 }

@@ -25,6 +25,7 @@ enum tag : uint32_t {
     resolution_unit = 296,
     predictor = 317,
     color_map = 320,
+    tile_width = 322,
     icc_profile = 34675,
 };
 
@@ -132,6 +133,9 @@ void tiff_file::Take(const entry& entry, tiff_directory& picture)
         break;
     case predictor:
         picture.predictor = values[0];
+        break;
+    case tile_width:
+        picture.is_in_tiles = true;
         break;
     case color_map:
         picture.colour_map = std::move(values);

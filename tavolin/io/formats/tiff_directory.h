@@ -19,6 +19,7 @@ struct tiff_directory {
     uint32_t planes = 1; // 1: samples of a pixel stand together; 2: each kind has its own strips
     uint32_t predictor = 1;
     uint32_t rows_per_strip = UINT32_MAX;
+    bool is_in_tiles = false; // in place of strips
     std::vector<uint32_t> strip_offsets;
     std::vector<uint32_t> strip_sizes; // may be missing
     float resolution = 0;              // per unit; 0: none

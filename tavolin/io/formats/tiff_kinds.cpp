@@ -42,7 +42,8 @@ int16_t tiff_obstacle(const tiff_directory& picture)
     const bool is_grey = tiff_colour_samples(picture) == 1 && picture.colours != tiff_colours::palette;
     if (picture.compression == jpeg_compression)
         return old_jpeg;
-    if (!is_one_of(picture.compression, {1, 2, 5, 32773, 32809}) || (picture.compression == 5 && picture.predictor > 2))
+    if (!is_one_of(picture.compression, {1, 2, 5, 32773, 32809}) || picture.is_in_tiles ||
+        (picture.compression == 5 && picture.predictor > 2))
         return unknown_compression;
     if (picture.colours == tiff_colours::mask || picture.colours > tiff_colours::cmyk)
         return unknown_colours;

@@ -44,7 +44,8 @@ std::string make_header(const canvas& document, uint32_t samples, const strip_pl
 {
     constexpr uint32_t header_size = 8, entry_size = 12, resolution_size = 8;
     constexpr uint32_t resolution_divisor = 10000;
-    const uint32_t entries = profile.empty() ? 14 : 15;
+    const bool has_alpha = samples > 3;
+    const uint32_t entries = 14 + has_alpha + !profile.empty();
     const uint32_t resolutions = header_size + 2 + entries * entry_size + 4;
     const uint32_t sample_sizes = resolutions + 2 * resolution_size + uint32_t(profile.size());
     const uint32_t strip_offsets = sample_sizes + 2 * samples;
@@ -75,6 +76,8 @@ std::string make_header(const canvas& document, uint32_t samples, const strip_pl
     out.Entry(283, type_rational, 1, resolutions + resolution_size);
     out.Entry(284, type_short, 1, 1); // samples stand together
     out.Entry(296, type_short, 1, 2); // inches
+    if (has_alpha)
+        out.Entry(338, type_short, 1, 2); // by which the colors are not multiplied
     if (!profile.empty())
         out.Entry(34675, type_undefined, uint32_t(profile.size()), resolutions + 2 * resolution_size);
     out.Long(0);

@@ -131,13 +131,20 @@ TEST_F(PictureFiles, KeepTheFirstChannelInTiff)
     mask_channel* channel = new_mask_channel(document.get(), document.get(), L"Mask");
     std::vector<uint8_t> values(size_t(document->width), 77);
     channel->database->pb_put_mask_packed(3, 0, document->width, values.data());
-    const Owned<canvas> read = Open(read_tiff_document, Save(write_tiff_document, {.keep_alpha = true}));
+    std::string file = Save(write_tiff_document, {.keep_alpha = true});
+    EXPECT_NE(file.find(std::string("\x52\1\3\0\1\0\0\0\2", 9)), std::string::npos) << "colors as they are";
+    const Owned<canvas> read = Open(read_tiff_document, file);
     ASSERT_TRUE(read);
     ASSERT_EQ(list_count(&read->mask_channels), 1);
     const auto& copy = static_cast<mask_channel&>(*read->mask_channels.next);
     std::vector<uint8_t> copied(values.size());
     copy.database->pb_get_mask_packed(3, 0, document->width, copied.data(), false);
     EXPECT_EQ(copied, values);
+
+    const size_t unit = file.find(std::string("\x28\1\3\0", 4));
+    ASSERT_NE(unit, std::string::npos);
+    file[unit] = '\x42'; // the width of tiles
+    EXPECT_FALSE(Open(read_tiff_document, file));
     ExpectSameColours(*read);
 }
 
