@@ -8,6 +8,7 @@
 
 inline constexpr uint32_t flat_depth = 0x8000;
 inline constexpr uint32_t flat_composed_depth = 0xFF080000;
+inline constexpr int32_t composed_depth_offset = (flat_composed_depth & 0xFFFFFF) - flat_depth; // above stored heights
 
 // How the next calls combine: 0 not at all, 1 add, 2 subtract, 3 replace. One setting for each thread.
 void depth_combine_setup(int16_t method);

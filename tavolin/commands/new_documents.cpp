@@ -23,10 +23,6 @@ constexpr char paper_source[] = "current-paper-color";
 constexpr int16_t messages = 1; // string list
 constexpr int16_t untitled = 6;
 
-constexpr int16_t pad_width = 369; // with its scroll bars
-constexpr int16_t pad_height = 513;
-constexpr int16_t scroll_bar_size = 15;
-
 constexpr uint16_t new_opcode = 19;
 constexpr uint16_t named_new_opcode = 139;
 constexpr int32_t new_payload = 26;

@@ -6,7 +6,7 @@
 #include "tavolin/colour/told_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_mask.h"
-#include "tavolin/io/movies/played_movies.h"
+#include "tavolin/io/movies/movies_from_scripts.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/stroke.h"

@@ -49,7 +49,7 @@ bool settle_members(canvas& document, cruiser_group& holder)
     return any;
 }
 
-cruiser* uppermost_selected(canvas& document)
+cruiser* topmost_selected(canvas& document)
 {
     cruiser* found = nullptr;
     for_each_layer_and_group_in(document, [&found](cruiser& object) {
@@ -96,7 +96,7 @@ void ChosenLayers::Choose(canvas& document) const
 void choose_next_layer(canvas& document)
 {
     show_chosen_layers(document);
-    cruiser* const next = uppermost_selected(document);
+    cruiser* const next = topmost_selected(document);
     if (next != document.current_layer && !set_current_layer(&document, next))
         document.current_layer = next;
 }
@@ -113,7 +113,7 @@ void settle_chosen_layers(canvas& document)
     settle_members(document, document);
     cruiser* next = selected_around(document, document.current_layer);
     if (!next)
-        next = uppermost_selected(document);
+        next = topmost_selected(document);
     if (next != document.current_layer)
         set_current_layer(&document, next);
 }

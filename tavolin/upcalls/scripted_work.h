@@ -21,7 +21,7 @@ void record_clone_points();  // where cloning goes on; looks leave that to the p
 // --- Ends what a playback has begun; also for one that stops in the middle.
 void stroke_end_playback(ScriptPlaybackNode& node);
 
-// Scripts that play onto a movie (see io/movies/played_movies.h).
+// Scripts that play onto a movie (see io/movies/movies_from_scripts.h).
 bool begin_played_movie(ScriptPlaybackNode& node); // the document becomes a movie; false, after a message: it cannot
 bool step_played_movie(ScriptPlaybackNode& node);  // if it is time
 void finish_played_movie(const ScriptPlaybackNode& node);

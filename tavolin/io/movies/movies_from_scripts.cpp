@@ -1,4 +1,4 @@
-#include "tavolin/io/movies/played_movies.h"
+#include "tavolin/io/movies/movies_from_scripts.h"
 
 #include "platform/toolbox/events.h"
 #include "tavolin/base/toolbox/alerts.h"
