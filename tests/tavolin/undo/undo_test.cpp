@@ -66,7 +66,9 @@ TEST_F(UndoSteps, AreThereInTheLargestPictures)
     ASSERT_EQ(Pixel(16340, 50), 0u);
     undo_last(false);
     EXPECT_EQ(Pixel(16340, 50), 0xFFFFFFu);
-    EXPECT_NE(new_layer_for_rect(document, document->bounds, 0xFF000000), nullptr);
+    layer* const made = new_layer_for_rect(document, document->bounds, 0xFF000000);
+    ASSERT_TRUE(made);
+    release_cruiser(made);
 }
 
 // What came after it may change a layer that goes with it.
