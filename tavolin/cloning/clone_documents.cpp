@@ -59,25 +59,6 @@ void paint_from(canvas& source)
     rebuild_window_menu();
 }
 
-// Without a window; null after a message.
-canvas* make_clone_document(canvas& source)
-{
-    canvas* const clone = new_document(source.height, source.width, source.GetFolder() + title_of_clone(source),
-                                       source.paper_color & 0xFFFFFF, true);
-    if (!clone) {
-        show_alert_message(no_new_document);
-        return nullptr;
-    }
-    clone->resolution = source.resolution;
-    clone->resolution_unit = source.resolution_unit;
-    clone->resolution_display_unit = source.resolution_display_unit;
-    clone->width_unit = source.width_unit;
-    clone->height_unit = source.height_unit;
-    save_format_of(*clone).SetType(save_format_of(source).format);
-    colours_of(*clone).CopySettingsFrom(colours_of(source));
-    return clone;
-}
-
 void copy_look(canvas& source, canvas& clone)
 {
     constexpr int16_t copying = 23;
@@ -98,12 +79,8 @@ void copy_look(canvas& source, canvas& clone)
 bool open_clone(bool with_look)
 {
     canvas* const source = current_document();
-    canvas* const clone = source ? make_clone_document(*source) : nullptr;
-    if (!clone)
-        return false;
-    if (with_look)
-        copy_look(*source, *clone);
-    if (!open_document_window(clone))
+    canvas* const clone = source ? make_clone_document(*source, with_look) : nullptr;
+    if (!clone || !open_document_window(clone))
         return false;
     if (with_look)
         tell_document_changed(*clone);
@@ -209,6 +186,26 @@ bool clone_open_command(const ScriptCall& call)
 const ScriptCommands commands = {clone_command, quick_clone_command, clone_open_command};
 
 } // namespace
+
+canvas* make_clone_document(canvas& source, bool with_look)
+{
+    canvas* const clone = new_document(source.height, source.width, source.GetFolder() + title_of_clone(source),
+                                       source.paper_color & 0xFFFFFF, true);
+    if (!clone) {
+        show_alert_message(no_new_document);
+        return nullptr;
+    }
+    clone->resolution = source.resolution;
+    clone->resolution_unit = source.resolution_unit;
+    clone->resolution_display_unit = source.resolution_display_unit;
+    clone->width_unit = source.width_unit;
+    clone->height_unit = source.height_unit;
+    save_format_of(*clone).SetType(save_format_of(source).format);
+    colours_of(*clone).CopySettingsFrom(colours_of(source));
+    if (with_look)
+        copy_look(source, *clone);
+    return clone;
+}
 
 void do_clone()
 {

@@ -4,8 +4,12 @@
 #include <string>
 
 struct CommandRequest;
+struct canvas;
 
 // New documents to paint from another one, their clone source.
+
+// Of the same size, with or without a copy of how the source looks. It has no window yet; null after a message.
+canvas* make_clone_document(canvas& source, bool with_look);
 
 // A copy of how the current document looks, which becomes the clone source.
 void do_clone();

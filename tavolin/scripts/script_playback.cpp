@@ -177,10 +177,10 @@ void close_newest()
 {
     const std::unique_ptr<ScriptPlaybackNode> node = std::move(playback().running.back());
     playback().running.pop_back();
-    stroke_end_playback(*node); // the script may have stopped in the middle of a stroke
-    finish_played_movie(*node);
+    stroke_end_playback(*node);                              // the script may have stopped in the middle of a stroke
     while (!node->undo_groups.empty() && !playback().paused) // which has left them
         end_played_undo_group(*node);
+    finish_played_movie(*node);
 }
 
 constexpr uint16_t work_on_picture = ScriptNeeds::Picture | ScriptNeeds::CurrentLayer;

@@ -11,6 +11,7 @@
 
 struct ScriptSession;
 struct canvas;
+class LayersAboveMovie;
 
 enum class PlaybackMode : int16_t { Script = 1, Look = 2, MovieFrames = 3 };
 
@@ -35,6 +36,7 @@ struct ScriptPlaybackNode {
     int16_t script_version = 0;   // of the program that recorded it, newest_script_version for ours; 0: not told
 
     // The movie that it plays onto
+    std::shared_ptr<const LayersAboveMovie> layers_before;
     uint32_t last_frame_ticks = 0;
     int64_t painted_ticks = 0; // in this frame
     std::optional<int32_t> last_point_ticks;

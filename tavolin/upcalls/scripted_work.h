@@ -22,7 +22,7 @@ void record_clone_points();  // where cloning goes on; looks leave that to the p
 void stroke_end_playback(ScriptPlaybackNode& node);
 
 // Scripts that play onto a movie (see io/movies/movies_from_scripts.h).
-bool begin_played_movie(ScriptPlaybackNode& node); // the document becomes a movie; false, after a message: it cannot
+bool begin_played_movie(ScriptPlaybackNode& node); // in a document of its own; false, after a message: it cannot
 bool step_played_movie(ScriptPlaybackNode& node);  // if it is time
 void finish_played_movie(const ScriptPlaybackNode& node);
 

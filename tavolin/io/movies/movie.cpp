@@ -129,6 +129,14 @@ void show_neighbours(movie& shown)
             show_neighbour(shown, slot);
 }
 
+void show_strip(movie& shown)
+{
+    movie_update_current_thumbnail(shown);
+    show_neighbours(shown);
+    if (&shown == current_movie())
+        movie_window_refresh();
+}
+
 // Relief and wet paint have become part of the frame that they belong to.
 void drop_other_planes(canvas& document)
 {
@@ -340,11 +348,17 @@ bool movie_show_frame(movie* shown, int frame, bool blank)
         mark_document_modified(&document, false);
     }
     shown->current_frame = shown->loaded_frame = frame;
-    movie_update_current_thumbnail(*shown);
-    show_neighbours(*shown);
+    show_strip(*shown);
     show_other_picture(document);
-    if (shown == current_movie())
-        movie_window_refresh();
+    return true;
+}
+
+bool movie_go_on_in_new_frame(movie& shown)
+{
+    if (!movie_store_current_frame(&shown))
+        return false;
+    shown.current_frame = shown.loaded_frame = shown.FrameCount();
+    show_strip(shown);
     return true;
 }
 

@@ -63,6 +63,10 @@ bool movie_store_current_frame(movie* stored);    // if it has changed, or is ne
 bool movie_go_to_frame(movie* shown, int frame, bool blank = false);
 bool movie_show_frame(movie* shown, int frame, bool blank = false); // without storing the one before
 
+// Stores the last frame and goes on painting in a new one behind it. What led to the picture can still be taken back
+// there, and a stroke that is being painted does not notice.
+bool movie_go_on_in_new_frame(movie& shown);
+
 // Other frames in the file, see FrameStack. The current one has been stored.
 bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>& frames);
 

@@ -9,6 +9,7 @@
 #include "tavolin/base/toolbox/progress.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/io/movies/layers_above_movie.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_dialogs.h"
 #include "tavolin/io/movies/movie_navigation.h"
@@ -78,11 +79,15 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
         has_source = clone_source_follow(has_source); // told once
         if (!has_source && needs_clone_source)
             break;
+        const LayersAboveMovie layers(shown);
         DocumentChange in_frame(document);
         const bool goes_on = change(frame);
         in_frame.Finish(); // also what a broken off change has done so far
         update_all_windows();
-        if (!movie_store_current_frame(&shown) || !goes_on)
+        const bool is_stored = movie_store_current_frame(&shown);
+        if (is_stored)
+            layers.LeaveOthersInFrame(shown);
+        if (!is_stored || !goes_on)
             break;
         paper.Move();
     }

@@ -4,6 +4,7 @@
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/selection.h"
+#include "tavolin/io/movies/layers_above_movie.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/new_movies.h"
@@ -15,6 +16,9 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <algorithm>
+#include <memory>
+#include <optional>
+#include <utility>
 
 namespace
 {
@@ -27,26 +31,53 @@ bool plays_onto_movie(const ScriptPlaybackNode& node)
     return playback_options().step_movie && node.mode == PlaybackMode::Script && current_movie();
 }
 
-void next_frame(const ScriptPlaybackNode& node)
+void select_rectangle(canvas& document, const Rect& area)
+{
+    const ScriptRecordingPause pause;
+    const bool was_suspended = std::exchange(document.undo_suspended, true);
+    make_rectangle_selection(&document, area, SelectionMode::Replace);
+    document.undo_suspended = was_suspended;
+}
+
+bool go_on_in_new_frame(movie& shown)
+{
+    keep_clone_distance();
+    if (!movie_go_on_in_new_frame(shown))
+        return false;
+    clone_source_follow();
+    return true;
+}
+
+// One that is there already is another picture.
+bool go_on_in_other_frame(const ScriptPlaybackNode& node)
 {
     if (node.stroke_open)
         finish_undo_step();
-    movie_next_frame(false);
+    const bool is_shown = movie_next_frame(false);
+    if (is_shown && node.mapping.active)
+        select_rectangle(*current_document(), current_document()->Whole());
     if (node.stroke_open)
         prepare_stroke_undo(stroke_name);
+    return is_shown;
 }
 
 bool go_on_in_next_frame(ScriptPlaybackNode& node)
 {
-    next_frame(node);
-    if (node.mapping.active) {
-        const ScriptRecordingPause pause;
-        canvas* const document = current_document();
-        make_rectangle_selection(document, document->Whole(), SelectionMode::Replace);
-    }
+    movie& shown = *current_movie();
+    const bool is_new = shown.current_frame + 1 >= shown.FrameCount();
     node.last_frame_ticks = TickCount();
     node.painted_ticks = 0;
-    return current_movie() != nullptr;
+    return is_new ? go_on_in_new_frame(shown) : go_on_in_other_frame(node);
+}
+
+// Scripts are fitted to the rectangle that is selected.
+bool make_movie(canvas& painting, const std::optional<Rect>& selected)
+{
+    if (!new_movie_of_look(painting))
+        return false;
+    if (selected)
+        select_rectangle(*current_document(), *selected);
+    return true;
 }
 
 } // namespace
@@ -62,8 +93,13 @@ bool begin_played_movie(ScriptPlaybackNode& node)
     }
     bool is_rectangle = false;
     node.mapping.active = picture_has_selection(document, &is_rectangle) && is_rectangle;
+    if (!current_movie() &&
+        !make_movie(*document, node.mapping.active ? std::optional(document->op_rect) : std::nullopt))
+        return false;
+    node.document = current_document();
+    node.layers_before = std::make_shared<LayersAboveMovie>(*current_movie());
     node.last_frame_ticks = TickCount();
-    return current_movie() || new_movie_from_document(1);
+    return true;
 }
 
 bool step_played_movie(ScriptPlaybackNode& node)
@@ -85,6 +121,10 @@ bool paint_played_movie(ScriptPlaybackNode& node, int32_t point_ticks)
 
 void finish_played_movie(const ScriptPlaybackNode& node)
 {
-    if (plays_onto_movie(node))
-        next_frame(node);
+    if (!plays_onto_movie(node))
+        return;
+    movie* const shown = current_movie();
+    if (node.layers_before && movie_store_current_frame(shown))
+        node.layers_before->LeaveOthersInFrame(*shown);
+    movie_next_frame(false);
 }

@@ -7,6 +7,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/base/toolbox/cursors.h"
+#include "tavolin/cloning/clone_documents.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_saving.h"
 #include "tavolin/io/file_messages.h"
@@ -68,27 +69,24 @@ void add_recent_movie(const canvas& document)
     add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
 }
 
-// What fails leaves the document what it was.
-bool start_movie(canvas& document, const new_movie_file& file, int frame_count)
+// The document in front, which was opened for it, becomes the movie, or closes again.
+bool start_movie(const new_movie_file& file, int frame_count)
 {
-    std::unique_ptr<FrameStack> frames = create_frame_stack(file, document.height, document.width);
-    if (!frames)
-        return false;
-    const TNxStringUTF8 path_before = document.GetFilePath();
-    const bool had_file = document.from_file;
-    movie_attach(make_movie(std::move(frames), file.options.frames_shown), document);
-    document.frame_of->clear_new_frames = true;
-    const bool made = make_first_frames(*document.frame_of, std::clamp(frame_count, 1, FrameStack::most_frames));
-    if (made)
+    canvas& document = *current_document();
+    bool is_made = false;
+    if (std::unique_ptr<FrameStack> frames = create_frame_stack(file, document.height, document.width)) {
+        movie_attach(make_movie(std::move(frames), file.options.frames_shown), document);
+        document.frame_of->clear_new_frames = true;
+        is_made = make_first_frames(*document.frame_of, std::clamp(frame_count, 1, FrameStack::most_frames));
+    }
+    if (is_made) {
         add_recent_movie(document);
-    else {
+    } else {
         delete std::exchange(document.frame_of, nullptr);
-        document.SetFilePath(path_before);
-        document.from_file = had_file;
-        movie_window_refresh();
+        close_front_document(false);
     }
     update_last_effect_items();
-    return made;
+    return is_made;
 }
 
 // A single frame goes into a picture of its own; the document stays the movie.
@@ -179,22 +177,20 @@ bool new_movie(int frame_count, const NewDocument& wanted, const TNxStringUTF8& 
     file.path = path;
     if (path.Length() == 0 && !choose_new_movie_file(file, true, wanted.name))
         return false;
-    if (!fits_on_disk(file.path, {wanted.height, wanted.width, file.options.kind}, frame_count) ||
-        !open_new_document(wanted))
-        return false;
-    if (start_movie(*current_document(), file, frame_count))
-        return true;
-    close_front_document(false);
-    return false;
+    return fits_on_disk(file.path, {wanted.height, wanted.width, file.options.kind}, frame_count) &&
+           open_new_document(wanted) && start_movie(file, frame_count);
 }
 
-bool new_movie_from_document(int frame_count)
+bool new_movie_of_look(canvas& painting, const TNxStringUTF8& path)
 {
-    canvas* const document = current_document();
     new_movie_file file;
-    return document && !document->frame_of && choose_new_movie_file(file, true) &&
-           fits_on_disk(file.path, {document->height, document->width, file.options.kind}, frame_count) &&
-           start_movie(*document, file, frame_count);
+    file.path = path;
+    if (path.Length() == 0 && !choose_new_movie_file(file, true))
+        return false;
+    if (!fits_on_disk(file.path, {painting.height, painting.width, file.options.kind}, 1))
+        return false;
+    canvas* const first_frame = make_clone_document(painting, true);
+    return first_frame && open_document_window(first_frame) && start_movie(file, 1);
 }
 
 void save_movie_as()

@@ -5,15 +5,16 @@
 #include "tavolin/io/movies/movie_dialogs.h"
 
 struct NewDocument;
+struct canvas;
 
 inline constexpr OSType frame_stack_type = 0x51574653; // 'QWFS'
 
-// Movies come from a file of frames, as new ones, and from the current document. False: cancelled, or failed after a
-// message. Without a path the painter chooses one.
+// Movies come from a file of frames, as new ones, and from how a painting looks. Each is a document of its own. False:
+// cancelled, or failed after a message. Without a path the painter chooses one.
 
 bool open_frame_stack(const TNxStringUTF8& path, bool ask_options = true);
 bool new_movie(int frame_count, const NewDocument& wanted, const TNxStringUTF8& path = {});
-bool new_movie_from_document(int frame_count); // which becomes the first frame
+bool new_movie_of_look(canvas& painting, const TNxStringUTF8& path = {}); // it stays as it was
 
 // --- Steps of these, for who fills a movie from other files
 struct new_movie_file {

@@ -6,6 +6,7 @@
 #include "tavolin/io/movies/movie_exchange.h"
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
+#include "tavolin/io/movies/new_movies.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_files.h"
@@ -273,6 +274,87 @@ TEST_F(PaintedMovies, ContinueAStrokeFromFrameToFrame)
         ASSERT_TRUE(movie_go_to_frame(shown, frame));
         for (int part = 0; part < 3; ++part)
             EXPECT_EQ((Pixel(100 + 100 * part, 100) & 0xFF) < 128, part == frame) << frame << ' ' << part;
+    }
+}
+
+TEST_F(MoviesOnScreen, LeaveThePaintingAsItWasThatTheyBeginWith)
+{
+    delete std::exchange(document->frame_of, nullptr);
+    Use(PlainBrush());
+    AddLayer()->opacity = 0x8000;
+    Stroke({At(50, 100), At(350, 100)});
+    const size_t steps = document->history.undo.size();
+    ASSERT_TRUE(new_movie_of_look(*document, (folder.path / "played.frm").wstring()));
+    const canvas& made = *current_document();
+    ASSERT_NE(&made, document);
+    ASSERT_TRUE(made.frame_of);
+    EXPECT_EQ(made.frame_of->FrameCount(), 1);
+    EXPECT_TRUE(list_is_empty(&made.members));
+    EXPECT_NEAR(made.pixels->GetPixel(100, 200) & 0xFF, 0x7F, 1) << "as it looks, and not twice as strong";
+    EXPECT_FALSE(document->frame_of);
+    EXPECT_TRUE(document->modified);
+    EXPECT_EQ(document->history.undo.size(), steps);
+}
+
+// A tenth of a second of each stroke goes into a frame.
+struct MoviesOfScripts : PaintedMovies {
+    MoviesOfScripts()
+    {
+        session_init();
+        Use(PlainBrush());
+    }
+    ~MoviesOfScripts() override { playback_options() = before; }
+
+    static std::string Across(int v, int start)
+    {
+        std::string lines = "stroke_start\n";
+        for (int i = 0; i < 12; ++i)
+            lines += "pnt x " + std::to_string(50 + 20 * i) + " y " + std::to_string(v) + " time " +
+                     std::to_string(start + 3 * i) + "\n";
+        return lines + "stroke_end\n";
+    }
+    bool IsPainted(int v) const { return (Pixel(150, v) & 0xFF) < 128; }
+
+    const PlaybackOptions before = std::exchange(playback_options(), {.step_movie = true, .frame_ticks = 6});
+};
+
+TEST_F(MoviesOfScripts, LackWhatThePainterHadTakenBack)
+{
+    play_text(Across(50, 1000) + Across(100, 2000) + "undo\n" + Across(150, 3000));
+    EXPECT_GT(shown->FrameCount(), 10);
+    EXPECT_TRUE(IsPainted(50));
+    EXPECT_FALSE(IsPainted(100));
+    EXPECT_TRUE(IsPainted(150));
+    EXPECT_TRUE(document->history.undo.empty());
+}
+
+TEST_F(MoviesOfScripts, KeepTheirFramesWhenTheScriptMadeLayers)
+{
+    play_text("create_floater x 0 y 0 width 600 height 300\n" + Across(50, 1000) + Across(100, 2000));
+    EXPECT_TRUE(list_is_empty(&document->members));
+    EXPECT_TRUE(IsPainted(50) && IsPainted(100));
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    ASSERT_TRUE(movie_go_to_frame(shown, 1));
+    ASSERT_TRUE(movie_go_to_frame(shown, 0));
+    EXPECT_FALSE(IsPainted(100));
+}
+
+TEST_F(MoviesOfScripts, HaveTheLayersOfAScriptInEachFrameOnce)
+{
+    for (const int frame : {1, 2, 0})
+        ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
+    layer* const kept = AddLayer();
+    set_current_layer(document, nullptr);
+    change_movie_frames(*shown, false, [](int) {
+        return play_script_now(
+            script_of("create_floater x 0 y 0 width 600 height 300\n" + Across(50, 1000) + "floating_opacity 0.5\n"),
+            PlaybackMode::MovieFrames);
+    });
+    EXPECT_EQ(document->members.next, kept);
+    EXPECT_EQ(document->members.prev, kept);
+    for (const int frame : {1, 2, 0}) {
+        ASSERT_TRUE(movie_go_to_frame(shown, frame));
+        EXPECT_NEAR(Pixel(150, 50) & 0xFF, 0x7F, 1) << frame;
     }
 }
 

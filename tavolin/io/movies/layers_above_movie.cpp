@@ -1,0 +1,39 @@
+#include "tavolin/io/movies/layers_above_movie.h"
+
+#include "tavolin/document/canvas.h"
+#include "tavolin/document/layer_walk.h"
+#include "tavolin/io/movies/movie.h"
+#include "tavolin/layers/layer_moves.h"
+
+#include <algorithm>
+
+LayersAboveMovie::LayersAboveMovie(const movie& shown) : m_chosen(*shown.document)
+{
+    for_each_layer_and_group_in(*shown.document, [this](const cruiser& item) { m_layers.push_back(&item); });
+}
+
+void LayersAboveMovie::LeaveOthersInFrame(movie& shown) const
+{
+    canvas& document = *shown.document;
+    const uint64_t stored = document.last_change;
+    RemoveOthers(document, document);
+    if (document.last_change == stored)
+        return;
+    m_chosen.Choose(document);
+    movie_show_frame(&shown, shown.current_frame); // with what the layers showed
+    shown.stored_changes[size_t(shown.current_frame)] = document.last_change;
+}
+
+// Answers whether the holder keeps any.
+bool LayersAboveMovie::RemoveOthers(canvas& document, cruiser_group& holder) const
+{
+    bool keeps_any = false;
+    for (cruiser& member : list_members<cruiser>(holder.members)) {
+        const bool holds_known = is_container(member) && RemoveOthers(document, static_cast<cruiser_group&>(member));
+        if (holds_known || std::ranges::find(m_layers, &member) != m_layers.end())
+            keeps_any = true;
+        else
+            remove_layer(&document, &member, true);
+    }
+    return keeps_any;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "tavolin/undo/chosen_layers.h"
+
+#include <vector>
+
+struct cruiser_group;
+struct movie;
+
+// Scripts and brushes may make layers while they change a frame. Left above the movie, these would become part of every
+// frame that is shown later. This knows the layers that stood there before, which stay.
+class LayersAboveMovie
+{
+public:
+    explicit LayersAboveMovie(const movie& shown);
+
+    // After the frame was stored as it looks: what was made since then is part of it, and goes.
+    void LeaveOthersInFrame(movie& shown) const;
+
+private:
+    bool RemoveOthers(canvas& document, cruiser_group& holder) const;
+
+    std::vector<const cruiser*> m_layers;
+    const ChosenLayers m_chosen;
+};
