@@ -28,6 +28,7 @@
 #include "tavolin/plugins/host/plugin_host.h"
 #include "tavolin/scripts/recordings.h"
 #include "tavolin/scripts/script_playback.h"
+#include "tavolin/scripts/script_transport.h"
 #include "tavolin/selection/clipboard.h"
 #include "tavolin/selection/system_clipboard.h"
 #include "tavolin/sketchbook/sketchbook.h"
@@ -82,8 +83,12 @@ bool close_everything()
 
 bool quit_application()
 {
-    if ((!loop_is_waiting() && !allowed) || is_document_busy() || is_script_playing() || movie_is_playing())
+    if ((!loop_is_waiting() && !allowed) || is_document_busy() || movie_is_playing())
         return false;
+    if (is_script_playing()) { // ends as by Escape
+        playback_end(true);
+        show_script_transport();
+    }
     if (allowed)
         note_welcome_choice(); // the window manager's Alt+F4 means nothing else
     allowed = false;

@@ -18,6 +18,7 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/windows/input.h"
+#include "platform/windows/modal.h"
 #include "platform/windows/window.h"
 
 #include <new>
@@ -31,11 +32,11 @@ bool playing = false;
 
 enum class Answer { GoOn, StayHere, GoBack };
 
-// Nothing but these keys and the stop button works while frames run.
+// Nothing but these keys and the stop button works while frames run. The program closes once they have ended.
 Answer ask_painter()
 {
     constexpr int was_pressed = 1, is_down = 0x8000;
-    if (user_abort_pressed() || IsIconic(program_windows().main))
+    if (user_abort_pressed() || closing_waits() || IsIconic(program_windows().main))
         return Answer::GoBack;
     if (GetAsyncKeyState(VK_OEM_COMMA) & was_pressed && GetAsyncKeyState(VK_CONTROL) & (was_pressed | is_down))
         return Answer::StayHere;
