@@ -32,8 +32,6 @@ namespace
 
 constexpr int16_t clone_cursor = 2;
 
-// Interface objects
-
 // Script records
 constexpr uint16_t clone_type_control = 78;
 constexpr uint16_t obey_selection_control = 79;
@@ -45,13 +43,18 @@ constexpr uint16_t add_destination_opcode = 278;
 
 constexpr int16_t points_of_type[] = {0, 1, 2, 2, 2, 2, 3, 4, 4};
 
-void mapping_changed()
+void show_clone_source()
 {
-    refigure_clone_mapping();
     for (const int16_t object :
          {objects::pattern_preview, objects::current_pattern, objects::pattern_width, objects::pattern_height,
           objects::pattern_type, objects::pattern_offset, objects::pattern_scale, objects::fill_selector})
         RedrawObjects(object, false);
+}
+
+void mapping_changed()
+{
+    refigure_clone_mapping();
+    show_clone_source();
 }
 
 void set_source_point(int slot, double h, double v)
@@ -201,6 +204,7 @@ void forget_clone_source(const picture* released)
     if (clone_points().clone_source != released)
         return;
     clone_points().clone_source = nullptr;
+    show_clone_source();
     if (current_document() != released)
         refresh_impasto_view();
 }

@@ -35,6 +35,8 @@ struct ClonePointState {
     int16_t base_offset_v = 0;
     int16_t offset_h = 0; // with the clone jitter
     int16_t offset_v = 0;
+
+    friend bool operator==(const ClonePointState&, const ClonePointState&) = default;
 };
 ClonePointState& clone_points();
 

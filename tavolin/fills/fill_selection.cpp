@@ -12,6 +12,7 @@
 #include "tavolin/effects/effect_preview.h"
 #include "tavolin/fills/fill_target.h"
 #include "tavolin/fills/pouring.h"
+#include "tavolin/materials/kept_materials.h"
 #include "tavolin/materials/material_selectors.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
@@ -249,13 +250,11 @@ void fill_selection_command()
     const std::unique_ptr<FillTarget> target = document ? find_fill_target(*document) : nullptr;
     if (!target)
         return;
-    const FillSource source = fill_source();
+    const FillMaterials before;
     {
         FillDialog dialog(*document, *target);
-        if (!dialog.IsOpen() || !dialog.RunModal()) {
-            set_fill_source(source);
-            return;
-        }
+        if (!dialog.IsOpen() || !dialog.RunModal())
+            return before.BringBack();
         set_fill_opacity(dialog.Opacity());
     }
     pour_over(*document, *target);

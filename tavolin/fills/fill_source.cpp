@@ -27,6 +27,14 @@ FillSource& chosen_source()
     return source;
 }
 
+// Who wants to pour a pattern, and clones from nothing, pours the one in use, else the first.
+bool find_clone_source()
+{
+    if (!clone_points().clone_source && !is_script_playing() && ensure_pattern() && !clone_points().clone_source)
+        clone_from_pattern();
+    return clone_points().clone_source;
+}
+
 } // namespace
 
 FillSource fill_source()
@@ -51,8 +59,8 @@ void fill_with_chosen(FillSource source)
 void choose_fill_source(FillSource source)
 {
     set_fill_source(source);
-    if (source == FillSource::CloneSource && !clone_points().clone_source)
-        ensure_pattern();
+    if (source == FillSource::CloneSource)
+        find_clone_source();
 }
 
 FillPaint::FillPaint(FillSource source, Point centre)
@@ -62,7 +70,7 @@ FillPaint::FillPaint(FillSource source, Point centre)
 
 std::optional<FillPaint> FillPaint::Prepare(FillSource source, Point centre)
 {
-    if (source == FillSource::CloneSource && !clone_points().clone_source) {
+    if (source == FillSource::CloneSource && !find_clone_source()) {
         show_alert_message(no_clone_source);
         return {};
     }

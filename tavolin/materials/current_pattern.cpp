@@ -24,6 +24,7 @@
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 
@@ -188,11 +189,12 @@ bool select_pattern_entry(const library_item_place& item, bool keep_clone_source
     return true;
 }
 
-bool ensure_pattern()
+bool ensure_pattern(bool keep_clone_source)
 {
     return get_current_pattern() ||
-           std::ranges::any_of(list_material_items(MaterialKind::Patterns),
-                               [](const library_item_place& item) { return select_pattern_entry(item); });
+           std::ranges::any_of(list_material_items(MaterialKind::Patterns), [&](const library_item_place& item) {
+               return select_pattern_entry(item, keep_clone_source);
+           });
 }
 
 void forget_pattern()
@@ -209,7 +211,12 @@ void current_pattern_renamed(const std::string& name)
     }
     const FillSource fill = fill_source();
     forget_pattern();
-    ensure_pattern();
+    const bool clones_other = clone_points().clone_source;
+    ensure_pattern(clones_other);
+    if (clones_other) { // from which a script that plays this pattern goes away
+        record_clone_source();
+        record_clone_points();
+    }
     set_fill_source(fill);
 }
 

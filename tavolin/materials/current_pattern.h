@@ -23,7 +23,7 @@ std::vector<std::string> pattern_names(); // those of the painter's own library 
 // Both libraries may have a pattern of a name: lists tell which one they mean. False: it is not there.
 bool select_pattern_entry(const library_item_place& item, bool keep_clone_source = false);
 bool select_pattern_by_name(const std::string& name, bool keep_clone_source = false);
-bool ensure_pattern();                                 // the one in use, else the first
+bool ensure_pattern(bool keep_clone_source = false);   // the one in use, else the first
 void forget_pattern();                                 // when the program ends
 void current_pattern_renamed(const std::string& name); // in its library; empty: it was deleted, the first follows
 

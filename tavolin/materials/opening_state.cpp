@@ -15,6 +15,7 @@
 #include "tavolin/materials/gradient_library.h"
 #include "tavolin/materials/image_portfolio.h"
 #include "tavolin/materials/item_bodies.h"
+#include "tavolin/materials/kept_materials.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/nozzle.h"
 #include "tavolin/materials/nozzle_script.h"
@@ -85,20 +86,6 @@ struct Libraries {
     std::string selections;
 };
 
-// Also where it is not what is cloned from.
-struct Pattern {
-    library_item_place place;
-    Fixed scale = 0;
-    PatternTiles tiles;
-
-    friend bool operator==(const Pattern&, const Pattern&) = default;
-};
-
-Pattern pattern_in_use()
-{
-    return {current_pattern_place(), get_pattern_scale(), get_pattern_tiles()};
-}
-
 struct PaintersState {
     BrushName brush;
     BrushVariant variant; // to the last digit
@@ -110,7 +97,7 @@ struct PaintersState {
     Fixed nozzle_scale = 0;
     std::string gradient; // in the library, and
     Gradation gradation;  // what the painter made of it
-    Pattern pattern;
+    KeptPattern pattern;
     ClonePointState cloning;
     bool traces = false; // the clone source
     MixerPaint mixer;
@@ -172,25 +159,6 @@ void bring_back_libraries(const Libraries& kept)
         use_path_library(kept.selections);
 }
 
-void bring_back_pattern_settings(const Pattern& kept)
-{
-    if (kept == pattern_in_use() || kept.place != current_pattern_place())
-        return;
-    set_pattern_scale(kept.scale);
-    set_pattern_tiles(kept.tiles);
-}
-
-void bring_back_pattern(const Pattern& kept)
-{
-    if (kept == pattern_in_use())
-        return;
-    if (!kept.place.library)
-        return forget_pattern();
-    if (kept.place != current_pattern_place())
-        select_pattern_entry(kept.place, true);
-    bring_back_pattern_settings(kept);
-}
-
 // The materials have them as red, green and blue, which tell no hue of greys.
 void bring_back_colours(const PaintColour& main, const PaintColour& additional)
 {
@@ -207,7 +175,7 @@ void bring_back_painters_state(bool was_recording)
         return;
     const std::unique_ptr<ScriptSession> kept = std::move(state.materials);
     const Libraries libraries = std::exchange(state.libraries, {});
-    const Pattern pattern = std::exchange(state.pattern, {}); // whose library is not held any longer
+    const KeptPattern pattern = std::exchange(state.pattern, {}); // whose library is not held any longer
     const library_item_place nozzle_place = std::exchange(state.nozzle_place, {});
     const ItemBody nozzle = std::exchange(state.nozzle, {});
     session_finish(*kept);

@@ -6,7 +6,9 @@
 #include "riplib/picture_database.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/fills/fill_source.h"
+#include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/current_pattern.h"
+#include "tavolin/materials/kept_materials.h"
 #include "tavolin/materials/library_items.h"
 #include "tavolin/materials/material_libraries.h"
 #include "tavolin/materials/mover_library.h"
@@ -214,4 +216,53 @@ TEST_F(Patterns, StayInThePaintersLibraryWhateverOthersLieBesideIt)
         AttrLibrary::Create(to_wide(to_path(own).parent_path() / "Apples.patterns"), AttrLibrary::pattern_type));
     ASSERT_TRUE(use_default_material_library(MaterialKind::Patterns));
     EXPECT_EQ(pattern_names(), (std::vector<std::string>{"Brick", "Stone"}));
+}
+
+TEST_F(Patterns, ArePouredAgainOnceThePhotographIsClosed)
+{
+    ASSERT_TRUE(select_pattern_by_name("Stone"));
+    Owned<canvas> photograph(new_document(40, 60, "", 0x00FFFFFF, false));
+    clone_points().clone_source = photograph.get();
+    photograph.reset();
+    ASSERT_EQ(clone_points().clone_source, nullptr);
+    EXPECT_TRUE(FillPaint::Prepare(FillSource::CloneSource, {}));
+    EXPECT_EQ(clone_points().clone_source, get_current_pattern());
+}
+
+TEST_F(Patterns, LeaveTheClonedPhotographWhenTheyAreDeleted)
+{
+    Owned<layer> tile(new_layer(10, 10, 0x00112233));
+    tile->bounds = {0, 0, 10, 10};
+    const library_item_place own = own_material_item(MaterialKind::Patterns, "Brick");
+    ASSERT_TRUE(save_library_item(*own.library, *tile, "Brick"));
+    ASSERT_TRUE(select_pattern_entry(own));
+    const Owned<canvas> photograph(new_document(40, 60, "", 0x00FFFFFF, false));
+    clone_points().clone_source = photograph.get();
+    ASSERT_TRUE(delete_item_by_name(*own.library, "Brick"));
+    current_library_changed(LibraryKind::Patterns, "Brick", {});
+    EXPECT_EQ(get_current_pattern_name(), "Stone");
+    EXPECT_EQ(clone_points().clone_source, photograph.get());
+}
+
+TEST_F(Patterns, ThatWereOnlyTriedLeaveTheClonedPhotograph)
+{
+    ASSERT_TRUE(select_pattern_by_name("Stone"));
+    set_pattern_scale(0x8000);
+    const Owned<canvas> photograph(new_document(40, 60, "", 0x00FFFFFF, false));
+    clone_points().clone_source = photograph.get();
+    clone_points().base_offset_h = clone_points().offset_h = 7;
+    set_fill_source(FillSource::Colour);
+    const Gradation gradation = current_gradation();
+
+    const FillMaterials before;
+    ASSERT_TRUE(select_pattern_by_name("Stone"));
+    Gradation tried;
+    tried.colours = {0, 0xFF0000};
+    set_current_gradation(tried);
+    before.BringBack();
+    EXPECT_EQ(clone_points().clone_source, photograph.get());
+    EXPECT_EQ(clone_points().offset_h, 7);
+    EXPECT_EQ(get_current_pattern()->width, 150);
+    EXPECT_EQ(current_gradation(), gradation);
+    EXPECT_EQ(fill_source(), FillSource::Colour);
 }
