@@ -38,6 +38,7 @@
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/interface_state.h"
+#include "tavolin/upcalls/scripted_work.h"
 
 #include <algorithm>
 #include <cmath>
@@ -115,7 +116,9 @@ public:
         if (category.empty() || variant.empty())
             return;
         const ChoiceInCategory kept(brush.library, category);
-        if (!select_brush_variant(category, variant))
+        if (select_brush_variant(category, variant))
+            KeepClonePoints();
+        else
             Restore();
     }
     void Restore() const
@@ -124,6 +127,7 @@ public:
             leave_variant_as_kept(); // the painter finds that brush as it was, too
             const ChoiceInCategory kept(brush.library, brush.category);
             select_library_category_variant(brush, false);
+            KeepClonePoints();
         }
         set_radius(radius);
         set_switch(clone_colour, clones);
@@ -134,7 +138,20 @@ public:
     float Radius() const { return radius; }
 
 private:
+    // Another brush lets go of them, but here all paint from where the painter has said.
+    void KeepClonePoints() const
+    {
+        if (clone_type == CloneType::NoOffsetClone0)
+            return;
+        set_clone_type(uint8_t(clone_type), true, false);
+        clone_points() = cloning;
+        refigure_clone_mapping();
+        record_clone_points();
+    }
+
     const BrushName brush;
+    const CloneType clone_type = current_variant().clone_type;
+    const ClonePointState cloning = clone_points();
     const float radius;
     const bool clones, has_soft_tip;
     const uint32_t colour;

@@ -63,7 +63,7 @@ std::optional<LuminanceMap> map_clone_source(const canvas& document, int smoothi
     std::vector<uint32_t> row(size_t(document.width));
     for (int16_t v = 0; v < document.height; ++v) {
         std::ranges::fill(row, 0xFFFFFFu);
-        clone_get_composited(v, 0, document.width, row.data());
+        clone_get(v, 0, document.width, row.data());
         std::ranges::transform(row, map.Row(v), luminance_of);
     }
     progress_begin(wide_to_utf8(StringTable::Instance().Lookup(L"AutoPainting", L"Looking")).c_str());

@@ -89,6 +89,17 @@ TEST_F(AutoPainting, CopiesTheSource)
     EXPECT_EQ(Likeness(), 1);
 }
 
+TEST_F(AutoPainting, FollowsThePlaceThatThePainterClonesFrom)
+{
+    current_variant().clone_type = CloneType::NormalClone1;
+    clone_points().point_count = 1;
+    clone_points().offset_v = clone_points().base_offset_v = 100; // the ground begins at row 50 here
+    const std::optional<LuminanceMap> map = map_clone_source(*document, 0);
+    ASSERT_TRUE(map);
+    EXPECT_NE(map->Row(40)[300], map->Row(60)[300]);
+    EXPECT_EQ(map->Row(140)[300], map->Row(160)[300]);
+}
+
 TEST_F(AutoPainting, ScattersARecordedStroke)
 {
     recorded_stroke().list.Append(At(0, 0));
