@@ -2,6 +2,7 @@
 
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/script_values.h"
+#include "tavolin/scripts/value_descriptors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -221,6 +222,47 @@ bool read(const ScriptCall& call, const std::vector<ScriptSetting>& settings, co
     return true;
 }
 
+// --- Lists of scripts
+
+void describe(const ScriptSetting& setting, ScriptPosition position)
+{
+    const std::string name = !setting.keyword.empty() ? setting.keyword : setting.lead ? setting.lead : "value";
+    const auto [least, most] = setting.limits;
+    const auto fixed = [](double limit, double one) {
+        return Fixed(std::clamp(limit * one, -2147483648.0, 2147483647.0));
+    };
+    switch (setting.kind) {
+    case Kind::Short:
+        return script_describe_short_pair(name, position, int16_t(least), int16_t(most));
+    case Kind::Long:
+        return script_describe_long_range(name, position, int32_t(least), int32_t(most));
+    case Kind::Fixed:
+        return script_describe_long(name, position, fixed(least, 65536), fixed(most, 65536));
+    case Kind::Angle:
+        return script_describe_long(name, position, fixed(least, one_degree), fixed(most, one_degree));
+    case Kind::Single:
+        return script_describe_float_pair(name, position, float(least), float(most));
+    case Kind::Double:
+        return script_describe_double_pair(name, position, least, most);
+    case Kind::Colour:
+        return script_describe_action(setting.keyword.empty() ? "color" : "color_" + setting.keyword, position);
+    case Kind::Word:
+        return script_describe_flag(name, position);
+    }
+}
+
+bool describe(const ScriptCall& call, const std::vector<ScriptSetting>& settings, const SettingsList& list)
+{
+    ScriptPosition position = session_tell(*call.session);
+    if (!read(call, settings, list)) // it tells how many there are
+        return false;
+    for (const ScriptSetting& setting : record_order(settings, list)) {
+        describe(setting, position);
+        position += size_in_record(setting);
+    }
+    return true;
+}
+
 } // namespace
 
 ScriptSetting ScriptSetting::FirstInText() const
@@ -326,7 +368,7 @@ bool run_settings_command(const ScriptCall& call, const SettingsCommand& command
         play_back();
         return true;
     case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
+        return describe(call, settings, list);
     }
     return false;
 }

@@ -15,6 +15,7 @@
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/selection/wand_colours.h"
 
 #include <algorithm>
@@ -271,6 +272,15 @@ bool parse_options(const ScriptCall& call)
     return true;
 }
 
+void describe_options(ScriptPosition start)
+{
+    constexpr Fixed most = 255 * 65536;
+    script_describe_long("tolerance", start, 0, most);
+    script_describe_long("feather", start + 4, 0, most);
+    script_describe_short_pair("antialias", start + 8, 0, 3);
+    script_describe_short_pair("sel_style", start + 10, 0, last_mode);
+}
+
 bool options_command(const ScriptCall& call)
 {
     switch (call.mode) {
@@ -281,7 +291,8 @@ bool options_command(const ScriptCall& call)
     case ScriptMode::ParseText:
         return parse_options(call);
     case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
+        describe_options(session_tell(*call.session));
+        return true;
     default:
         break;
     }

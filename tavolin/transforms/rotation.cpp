@@ -10,6 +10,7 @@
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/value_descriptors.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/angle_dialog.h"
 #include "tavolin/transforms/flipping.h"
@@ -211,7 +212,8 @@ bool run_rotation(const ScriptCall& call, const char* keyword, uint16_t opcode, 
         rotate(std::remainder(angle, full_turn));
         return true;
     case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
+        script_describe_float_pair("angle", session_tell(*call.session), -full_turn, full_turn);
+        return true;
     }
     return false;
 }
@@ -255,8 +257,12 @@ bool scale_command(const ScriptCall& call)
             return false;
         scale_selected_layers(std::clamp(x, least, most), std::clamp(y, least, most));
         return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
+    case ScriptMode::Describe: {
+        const ScriptPosition start = session_tell(*call.session);
+        script_describe_float_pair("xfactor", start, float(least), most);
+        script_describe_float_pair("yfactor", start + 4, float(least), most);
+        return true;
+    }
     }
     return false;
 }

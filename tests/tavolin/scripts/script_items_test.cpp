@@ -75,6 +75,28 @@ TEST(ScriptItems, KnowTheRangesOfBrushControls)
     EXPECT_TRUE(text_of(*read_script_bytes(script)).ends_with("wind_direction 0.250000\n"));
 }
 
+// The text alone cannot tell whether 0 is a whole number, nor which 1 is which.
+TEST(ScriptItems, KnowSettingsByTheirPlace)
+{
+    session_init();
+    ScriptBytes script = bytes_of("magic_wand_options tolerance 32 feather 0 antialias 1 sel_style 0\n"
+                                  "super_soften wraps 1 radius 1\ncanvas_rotate 90\n"
+                                  "scale_selection xfactor 50 yfactor 100\n");
+    for (const ScriptValueDescriptor& item : script_scan_values(script))
+        toggle_opened(script, item.position);
+    const std::vector<ScriptValueDescriptor> items = script_scan_values(script);
+    const auto change = [&](const wchar_t* name, double value) {
+        const auto found = std::ranges::find(items, name, &ScriptValueDescriptor::name);
+        ASSERT_NE(found, items.end()) << w_to_utf8(name);
+        set_script_number(script, *found, value);
+    };
+    change(L"Feather", 20);
+    change(L"Radius", 3);
+    change(L"Angle", 45);
+    change(L"Yfactor", 200);
+    EXPECT_EQ(text_of(*read_script_bytes(script)), "");
+}
+
 TEST(ScriptItems, ShowAStrokeAsOne)
 {
     session_init();
