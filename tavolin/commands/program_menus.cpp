@@ -69,6 +69,8 @@ void update_menu_items(MenuHandle menu)
         if (!command)
             continue;
         if (!command->flyoutBarRef.empty()) {
+            if (command->guid == template_menu_key)
+                build_template_menu(); // painters save new ones at any time
             const bool has_items = CountMenuItems(find_menu_item(command->guid).menu) > 0;
             (has_items ? EnableItem : DisableItem)(menu, item);
             continue;

@@ -21,7 +21,11 @@ namespace fs = std::filesystem;
 namespace
 {
 
-constexpr char menu_key[] = "MenuFile|Open_Template";
+std::vector<TemplateEntry>& shown_templates()
+{
+    static std::vector<TemplateEntry> shown;
+    return shown;
+}
 
 void add_templates_of(const std::wstring& folder, std::vector<TemplateEntry>& templates)
 {
@@ -36,6 +40,16 @@ void add_templates_of(const std::wstring& folder, std::vector<TemplateEntry>& te
 bool template_name_less(const TemplateEntry& a, const TemplateEntry& b)
 {
     return std::ranges::lexicographical_compare(a.name, b.name, {}, std::towupper, std::towupper);
+}
+
+std::vector<TemplateEntry> find_templates()
+{
+    const std::wstring folder = ContentsManager::GetContentName(ContentName::TemplateFolder);
+    std::vector<TemplateEntry> templates;
+    add_templates_of(GetContentsManager().GetFolderPath(FolderKind::Support) + folder, templates);
+    add_templates_of(find_shipped_file(folder), templates);
+    std::ranges::stable_sort(templates, template_name_less);
+    return templates;
 }
 
 // What is painted on it gets a file of its own.
@@ -57,33 +71,29 @@ void open_template(const TemplateEntry& chosen)
 
 } // namespace
 
-std::vector<TemplateEntry> build_template_list()
+const std::vector<TemplateEntry>& listed_templates()
 {
-    const std::wstring folder = ContentsManager::GetContentName(ContentName::TemplateFolder);
-    std::vector<TemplateEntry> templates;
-    add_templates_of(GetContentsManager().GetFolderPath(FolderKind::Support) + folder, templates);
-    add_templates_of(find_shipped_file(folder), templates);
-    std::ranges::stable_sort(templates, template_name_less);
-    return templates;
+    return shown_templates();
 }
 
 void build_template_menu()
 {
     constexpr int longest_title = 25;
-    const MenuHandle menu = find_menu_item(menu_key).menu;
+    shown_templates() = find_templates();
+    const MenuHandle menu = find_menu_item(template_menu_key).menu;
     if (!menu)
         return;
     clear_menu(menu);
     const int longest = ApplicationDefaults::Instance().GetInt("Maximum-Template-Name-Length", longest_title);
-    for (const TemplateEntry& entry : build_template_list())
+    for (const TemplateEntry& entry : shown_templates())
         append_menu_text(menu, shorten_middle(TNxStringUTF8(entry.name), uint32_t(std::max(longest, 4))).GetWide());
 }
 
 bool choose_template_item(int16_t menu_id, int16_t item)
 {
-    const std::vector<TemplateEntry> templates = build_template_list();
-    if (menu_id != find_menu_item(menu_key).id || item < 1 || size_t(item) > templates.size())
+    const std::vector<TemplateEntry>& templates = shown_templates();
+    if (menu_id != find_menu_item(template_menu_key).id || item < 1 || size_t(item) > templates.size())
         return false;
-    open_template(templates[size_t(item - 1)]);
+    open_template(TemplateEntry(templates[size_t(item - 1)])); // the list may change meanwhile
     return true;
 }

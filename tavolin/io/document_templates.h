@@ -11,7 +11,9 @@ struct TemplateEntry {
     std::wstring path;
     std::wstring name; // without its extension
 };
-std::vector<TemplateEntry> build_template_list(); // by name
 
+// The menu shows those that there are now, by name. Items are chosen from what it shows.
+inline constexpr char template_menu_key[] = "MenuFile|Open_Template";
 void build_template_menu();
+const std::vector<TemplateEntry>& listed_templates();
 bool choose_template_item(int16_t menu_id, int16_t item); // false for other menus

@@ -71,7 +71,7 @@ void open_to_arrange(const std::wstring& path)
 
 void open_template(const std::wstring& number)
 {
-    choose_template_item(find_menu_item("MenuFile|Open_Template").id, int16_t(std::min(number_in(number), 32767)));
+    choose_template_item(find_menu_item(template_menu_key).id, int16_t(std::min(number_in(number), 32767)));
 }
 
 void open_recent(const std::wstring& number)

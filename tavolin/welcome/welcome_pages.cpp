@@ -203,7 +203,8 @@ void CWelcomeDialog::FillRecentList(CWebControl& page) const
 
 void CWelcomeDialog::FillTemplateList(CWebControl& page) const
 {
-    const std::vector<TemplateEntry> templates = build_template_list();
+    build_template_menu(); // the page chooses by its numbers
+    const std::vector<TemplateEntry>& templates = listed_templates();
     for (size_t i = templates.size(); i > 0; --i)
         page.AddSelectOption(L"templates", fitted(templates[i - 1].name, "Maximum-Template-Name-Length", nullptr));
     page.AddSelectOption(L"templates", book_text(kNoTemplate));
