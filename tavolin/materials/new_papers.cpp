@@ -172,16 +172,26 @@ PaperTexture build_screen_texture(const Lattice& lattice, ScreenShape shape)
     return texture;
 }
 
-// The nearest one whose textures are small.
-float simpler_angle(double angle)
+// The nearest one whose texture is small. A step of a pixel or two leads to it.
+Lattice lattice_for(double spacing, double angle)
 {
-    const double eighth = pi / 8;
-    const int step = int(std::floor(angle / eighth + 1e-6));
-    if (std::abs(angle - pi / 4) < 1e-4)
-        return 0;
-    if (std::abs(angle - 3 * pi / 4) < 1e-4)
-        return float(pi / 2);
-    return float(step < 1 ? 0 : step < 3 ? pi / 4 : step < 5 ? pi / 2 : 3 * pi / 4);
+    constexpr int reach = 3;
+    const double along = spacing * std::cos(angle), across = spacing * std::sin(angle);
+    const int f = int(std::lround(along)), e = int(std::lround(across));
+    int best_f = f == 0 && e == 0 ? 1 : f, best_e = e;
+    if (Lattice(best_f, best_e).side <= largest_side)
+        return {best_f, best_e};
+    double least = INFINITY;
+    for (int near_f = f - reach; near_f <= f + reach; ++near_f)
+        for (int near_e = e - reach; near_e <= e + reach; ++near_e) {
+            const double distance = std::hypot(near_f - along, near_e - across);
+            if (distance < least && Lattice(near_f, near_e).side <= largest_side) {
+                least = distance;
+                best_f = near_f;
+                best_e = near_e;
+            }
+        }
+    return {best_f, best_e};
 }
 
 } // namespace
@@ -218,11 +228,5 @@ std::optional<PaperTexture> make_paper_texture(ScreenShape shape, float spacing,
 {
     if (!(spacing >= 1 && spacing <= 100) || shape < ScreenShape::Waves || shape > ScreenShape::Diagonals)
         return {};
-    const auto lattice_at = [spacing](float turned) {
-        const int f = int(std::lround(spacing * std::cos(turned))), e = int(std::lround(spacing * std::sin(turned)));
-        return Lattice(f == 0 && e == 0 ? 1 : f, e);
-    };
-    while (lattice_at(angle).side > largest_side)
-        angle = simpler_angle(angle);
-    return build_screen_texture(lattice_at(angle), shape);
+    return build_screen_texture(lattice_for(double(spacing), double(angle)), shape);
 }

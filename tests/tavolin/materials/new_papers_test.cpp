@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tests/tavolin/views/document_window_fixture.h"
 
+#include <numbers>
 #include <set>
 
 TEST(MadePaper, RepeatsAfterTheCellsOfItsScreen)
@@ -34,6 +35,16 @@ TEST(MadePaper, IsMadeInTimeAtAnyAngle)
         ASSERT_TRUE(texture);
         EXPECT_LE(texture->width, 2048);
     }
+}
+
+TEST(MadePaper, TurnsByEachAngle)
+{
+    const auto at = [](int degrees) {
+        return make_paper_texture(ScreenShape::Lines, 60, float(degrees * std::numbers::pi / 180));
+    };
+    const std::optional<PaperTexture> straight = at(0);
+    for (const int degrees : {10, 12, 16, 19, 100})
+        EXPECT_NE(at(degrees), straight) << degrees;
 }
 
 using CapturedPaper = DocumentOnScreen;
