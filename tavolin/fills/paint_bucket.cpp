@@ -1,5 +1,6 @@
 #include "tavolin/fills/paint_bucket.h"
 
+#include "platform/toolbox/events.h"
 #include "riplib/picture_database.h"
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/canvas.h"
@@ -47,19 +48,21 @@ bool is_kept(const FillTarget& target, Point place)
     return (pixel & 0xFFFFFF) == *options.kept_colour;
 }
 
-void fill_selection_at(canvas& document, FillTarget& target, Point point)
+bool pour_over(canvas& document, FillTarget& target, FilledPart part, Point point)
+{
+    const Rect selected = document.selection_is_rect ? document.op_rect : document.mask_bounds;
+    Pouring pouring(document, target, part == FilledPart::Selected ? selected : document.Whole(), part, 1);
+    if (is_empty_rect(pouring.Area()) || !pouring.Prepare(fill_source(), point))
+        return false;
+    pouring.CoverAll(target, bucket_click_name);
+    return true;
+}
+
+bool fill_selection_at(canvas& document, FillTarget& target, Point point)
 {
     const bool inside = is_selected(document, point);
-    if (!inside && target.IsMask())
-        return;
-    const Rect around = document.selection_is_rect ? document.op_rect : document.mask_bounds;
-    const Rect whole = document.Whole();
-    Pouring pouring(document, target, inside ? around : whole, inside ? FilledPart::Selected : FilledPart::NotSelected,
-                    1);
-    if (is_empty_rect(pouring.Area()) || !pouring.Prepare(fill_source(), point))
-        return;
-    pouring.CoverAll(target, bucket_click_name);
-    record_bucket_click({to_short(point.v - target.Place().top), to_short(point.h - target.Place().left)}, {});
+    return (inside || !target.IsMask()) &&
+           pour_over(document, target, inside ? FilledPart::Selected : FilledPart::NotSelected, point);
 }
 
 // Layers hold pixels beyond the document, where nobody sees a fill go around what should stop it.
@@ -157,12 +160,31 @@ void fill_from_point(canvas* document, Point point, const std::optional<Rect>& l
     point.h = std::clamp(point.h, seen.left, int16_t(seen.right - 1));
     point.v = std::clamp(point.v, seen.top, int16_t(seen.bottom - 1));
     const busy_cursor busy;
+    const Point seed = {to_short(point.v - place.top), to_short(point.h - place.left)};
     const bool between_lines = fills_between_lines(*document, *target);
     if (picture_has_selection(document) && !between_lines) {
-        fill_selection_at(*document, *target, point);
+        if (fill_selection_at(*document, *target, point))
+            record_bucket_click(seed, {});
         return;
     }
-    const Point seed = {to_short(point.v - place.top), to_short(point.h - place.left)};
     fill_connected(*document, *target, seed,
                    limit ? std::optional(moved_rect(*limit, -place.left, -place.top)) : std::nullopt, between_lines);
+}
+
+void fill_as_told(canvas& document, Point point, ToldFill told)
+{
+    const std::unique_ptr<FillTarget> target = find_fill_target(document);
+    if (!target)
+        return;
+    const busy_cursor busy;
+    bool is_rectangle = false;
+    const bool has_selection = picture_has_selection(&document, &is_rectangle);
+    if (told == ToldFill::SelectedRectangle && has_selection && is_rectangle)
+        fill_selection_at(document, *target, point);
+    else if (told != ToldFill::Selection)
+        pour_over(document, *target, FilledPart::Everything, point);
+    else if (has_selection && is_selected(document, point))
+        pour_over(document, *target, FilledPart::Selected, point);
+    else
+        SysBeep(1);
 }

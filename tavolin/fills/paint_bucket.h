@@ -25,3 +25,13 @@ void paint_bucket_options_dialog();
 
 // A point of the document; the fill stays in a rectangle of it, if one is given. One undo step, recorded in scripts.
 void fill_from_point(canvas* document, Point point, const std::optional<Rect>& limit = {});
+
+// In older scripts the options told what a click fills, wherever it lies and whatever is selected.
+enum class ToldFill : int16_t {
+    LikeColours = 0,
+    SelectedRectangle = 1,
+    Selection = 2,
+    Everything = 3,
+    BetweenLines = 4
+};
+void fill_as_told(canvas& document, Point point, ToldFill told); // of the middle three; not recorded

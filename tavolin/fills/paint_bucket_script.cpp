@@ -22,7 +22,14 @@ namespace
 
 constexpr uint16_t options_needs = ScriptNeeds::Quiet;
 std::optional<Rect> played_limit; // for the next click
-const PlaybackWatcher watcher([](PlaybackMode) { played_limit.reset(); }, [](bool) {});
+ToldFill played_fill = ToldFill::LikeColours;
+
+void forget_played_options()
+{
+    played_limit.reset();
+    played_fill = ToldFill::LikeColours;
+}
+const PlaybackWatcher watcher([](PlaybackMode) { forget_played_options(); }, [](bool) {});
 
 FillSource source_of(int32_t number)
 {
@@ -57,7 +64,7 @@ void play_options(bool between_lines, FillSource source, const std::array<int32_
     changed.smooth_edges = range[2] != 0;
     set_bucket_options(changed);
     set_fill_source(source);
-    played_limit.reset();
+    forget_played_options();
     record_options();
 }
 
@@ -88,7 +95,7 @@ constexpr NumberScriptCommand first_options = {"paint_bucket_options", 51, optio
 // These had their own numbers, and their gradient always ran between the two current colours.
 void play_first_options(ScriptNumbers values)
 {
-    constexpr int32_t between_lines = 4, gradient = 2, clone_source = 3;
+    constexpr int32_t gradient = 2, clone_source = 3;
     constexpr int32_t directions = 8, eighth = Gradation::full_turn / 8, upwards = 2;
     if (values[1] == gradient) {
         Gradation plain;
@@ -102,11 +109,17 @@ void play_first_options(ScriptNumbers values)
         turned.angle = (values[2] + upwards) % directions * eighth;
         set_current_gradation(turned);
     }
-    play_options(values[0] == between_lines,
+    const bool known = values[0] >= 0 && values[0] <= int32_t(ToldFill::BetweenLines);
+    const ToldFill told = known ? ToldFill(values[0]) : ToldFill::Everything;
+    play_options(told == ToldFill::BetweenLines,
                  values[1] == gradient       ? FillSource::Gradation
                  : values[1] == clone_source ? FillSource::CloneSource
                                              : FillSource::Colour,
                  {});
+    if (told == ToldFill::LikeColours || told == ToldFill::BetweenLines)
+        return;
+    played_fill = told;
+    record_script_numbers(first_options, values); // newer ones don't know it
 }
 
 bool first_options_command(const ScriptCall& call)
@@ -137,23 +150,31 @@ Point played_point(const ScriptCall& call, int32_t h, int32_t v)
     return point;
 }
 
-void play_click(const ScriptCall& call, ScriptNumbers place)
+// The point of the document that is clicked; nothing where that cannot be painted on.
+std::optional<Point> find_clicked_point(const ScriptCall& call, ScriptNumbers place)
 {
     canvas& document = *current_document();
     const bool on_mask = MaskValues(document).Exist();
     if (refuse_locked_target(document))
-        return;
+        return {};
     if (cruiser* const current = document.current_layer; !on_mask && current && current->type != CruiserType::Group)
         commit_dynamic_layer(current); // as the painter had agreed to
     const picture* const target = current_paint_layer();
     if (!target)
-        return;
+        return {};
     const Point click = played_point(call, place[0], place[1]);
+    return Point{to_short(click.v + target->origin_v), to_short(click.h + target->origin_h)};
+}
+
+void play_click(const ScriptCall& call, ScriptNumbers place)
+{
+    const std::optional<Point> click = find_clicked_point(call, place);
+    if (!click)
+        return;
     std::optional<Rect> limit = std::exchange(played_limit, {});
-    if (limit)
+    if (const picture* const target = current_paint_layer(); limit && target)
         limit = moved_rect(*limit, target->origin_h, target->origin_v);
-    fill_from_point(current_document(), {to_short(click.v + target->origin_v), to_short(click.h + target->origin_h)},
-                    limit);
+    fill_from_point(current_document(), *click, limit);
 }
 
 bool limit_command(const ScriptCall& call)
@@ -178,7 +199,13 @@ bool first_click_command(const ScriptCall& call)
         exact.tolerance = exact.feather = 0;
         exact.smooth_edges = false;
         set_bucket_options(exact);
-        play_click(call, place);
+        if (played_fill == ToldFill::LikeColours)
+            return play_click(call, place);
+        if (const std::optional<Point> click = find_clicked_point(call, place)) {
+            fill_as_told(*current_document(), *click, played_fill);
+            const Point played = played_point(call, place[0], place[1]);
+            record_script_numbers(first_clicking, {played.h, played.v});
+        }
     });
 }
 

@@ -1,5 +1,6 @@
 #include "tavolin/layers/layer_script.h"
 
+#include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/modified.h"
@@ -8,9 +9,13 @@
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/painting/liquid_ink_layer.h"
+#include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/string_commands.h"
 #include "tavolin/shapes/point_paths.h"
 #include "tavolin/shapes/point_selection.h"
+#include "tavolin/undo/chosen_layers.h"
+#include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/current_tool.h"
 
 #include <algorithm>
@@ -36,9 +41,10 @@ int row_in(const cruiser_group& holder, const cruiser* item)
     return row;
 }
 
+// 0 is the lowest.
 cruiser* member_at(cruiser_group& holder, int row)
 {
-    ListLink* link = holder.members.prev;
+    ListLink* link = row == 0 ? holder.members.next : holder.members.prev;
     while (--row > 0 && link != &holder.members)
         link = link->prev;
     return link == &holder.members ? nullptr : static_cast<cruiser*>(link);
@@ -57,29 +63,6 @@ bool read_path(ScriptSession& session, int32_t size, std::string& path)
 void put_path(ScriptSession& session, const std::string& path)
 {
     session_put_bytes(session, path.data(), int32_t(path.size()), ScriptValueType::Bytes);
-}
-
-void print_path(const std::string& path)
-{
-    constexpr size_t line_length = 64;
-    for (size_t at = 0; at < path.size(); at += line_length)
-        script_print_line("  string_data  " + path.substr(at, line_length));
-}
-
-// Follows in lines of its own.
-bool parse_path(ScriptTextCursor& text, int32_t size, std::string& path)
-{
-    if (!text.ExpectEnd())
-        return false;
-    while (int32_t(path.size()) < size) {
-        std::string piece;
-        if (!text.NextLineExpecting("string_data"))
-            return false;
-        if (!text.ScanCharacters(piece, size_t(size) - path.size()))
-            return text.Fail(ScriptTextError::TextMissing);
-        path += piece;
-    }
-    return text.ExpectEnd();
 }
 
 // --- "floater_list_attributes"
@@ -103,7 +86,7 @@ bool parse_attributes(const ScriptCall& call)
     int32_t size = 0;
     std::string path;
     if (!call.text->ReadShort("open", open, 0, 1) || !call.text->ReadShort("visible", visible, 0, 1) ||
-        !call.text->ReadLong("item_size", size, 0, longest_path) || !parse_path(*call.text, size, path))
+        !call.text->ReadLong("item_size", size, 0, longest_path) || !parse_script_pieces(*call.text, size, path))
         return false;
     const uint8_t shown[2] = {uint8_t(open), uint8_t(visible)};
     session_put_header(*call.session, {attributes_opcode, 0, 14 + size});
@@ -141,7 +124,7 @@ bool attributes_command(const ScriptCall& call)
             return false;
         script_print_line("floater_list_attributes open " + std::to_string(record.shown[0]) + " visible " +
                           std::to_string(record.shown[1]) + " item_size " + std::to_string(record.path.size()));
-        print_path(record.path);
+        print_script_pieces(record.path);
         return true;
     case ScriptMode::PlayBack:
         if (!read_attributes(call, record))
@@ -177,7 +160,7 @@ bool parse_lock(const ScriptCall& call)
     int32_t size = 0;
     std::string path;
     if (!call.text->ReadShort("", locked, 0, 1) || !call.text->ReadLong("item_size", size, 0, longest_path) ||
-        !parse_path(*call.text, size, path))
+        !parse_script_pieces(*call.text, size, path))
         return false;
     put_lock(*call.session, locked, path);
     return true;
@@ -198,7 +181,7 @@ bool lock_command(const ScriptCall& call)
         if (!read_lock(call, locked, path))
             return false;
         script_print_line("layer_lock " + std::to_string(locked) + " item_size " + std::to_string(path.size()));
-        print_path(path);
+        print_script_pieces(path);
         return true;
     case ScriptMode::PlayBack:
         if (!read_lock(call, locked, path))
@@ -231,9 +214,9 @@ bool parse_move(const ScriptCall& call)
     int32_t moved_size = 0, below_size = 0;
     MoveRecord record;
     if (!call.text->ReadLong("item_size", moved_size, 0, longest_path) ||
-        !parse_path(*call.text, moved_size, record.moved) || !call.text->NextLineExpecting("floater_move2") ||
+        !parse_script_pieces(*call.text, moved_size, record.moved) || !call.text->NextLineExpecting("floater_move2") ||
         !call.text->ReadLong("to_size", below_size, 0, longest_path) ||
-        !parse_path(*call.text, below_size, record.below))
+        !parse_script_pieces(*call.text, below_size, record.below))
         return false;
     session_put_header(*call.session, {move_opcode, 0, 16 + moved_size + below_size});
     session_put_long(*call.session, moved_size);
@@ -267,9 +250,9 @@ bool move_command(const ScriptCall& call)
         if (!read_move(call, record))
             return false;
         script_print_line("floater_move item_size " + std::to_string(record.moved.size()));
-        print_path(record.moved);
+        print_script_pieces(record.moved);
         script_print_line("  floater_move2 to_size " + std::to_string(record.below.size()));
-        print_path(record.below);
+        print_script_pieces(record.below);
         return true;
     case ScriptMode::PlayBack:
         if (!read_move(call, record))
@@ -284,22 +267,44 @@ bool move_command(const ScriptCall& call)
 
 // --- "floating_select": a path, or a name
 
-void play_choice(const std::string& text)
+void choose_layers(canvas& document, const std::vector<cruiser*>& chosen)
 {
-    canvas& document = *current_document();
-    const TNxStringUTF8 name(text.c_str());
-    cruiser* const chosen = text.starts_with('/') ? layer_from_path_text(document, text) : find_layer_by_name(name);
-    const bool stays = chosen && chosen->selected && count_selected_layers(document) == 1; // with its points
-    if (!stays) {
+    const bool stays = chosen.size() == 1 && chosen[0]->selected && count_selected_layers(document) == 1;
+    if (!stays) { // else with its points
         clear_current_layer(&document, false);
         unselect_all_layers(&document);
     }
-    if (chosen) {
-        select_layer(&document, chosen);
-        select_points_with_layer(document, *chosen);
+    if (chosen.empty())
+        return;
+    select_layer(&document, chosen.front());
+    if (chosen.size() == 1)
+        return select_points_with_layer(document, *chosen.front());
+    for (cruiser* const further : chosen)
+        further->selected = true;
+    show_chosen_layers(document);
+    tell_document_changed(document);
+}
+
+// What follows is meant for the layer: where it is missing, the script ends.
+bool play_choice(const std::string& text)
+{
+    canvas& document = *current_document();
+    LayersOfPath named;
+    if (text.starts_with('/'))
+        named = layers_from_path_text(document, text);
+    else if (cruiser* const found = find_layer_by_name(TNxStringUTF8(text.c_str())))
+        named.layers = {found};
+    choose_layers(document, named.layers);
+    if (named.fault) {
+        show_alert_message(named.fault);
+        request_playback_stop();
+        return false;
     }
-    if (chosen || text.empty())
-        record_floating_select(document, chosen);
+    if (named.layers.size() > 1)
+        record_chosen_layers(document);
+    else if (!named.layers.empty() || text.empty())
+        record_floating_select(document, named.layers.empty() ? nullptr : named.layers.front());
+    return true;
 }
 
 bool choice_command(const ScriptCall& call)
@@ -318,10 +323,7 @@ bool choice_command(const ScriptCall& call)
     case ScriptMode::PrintText:
         return session_get_text(*call.session, text) && script_print_name("floating_select", text);
     case ScriptMode::PlayBack:
-        if (!session_get_text(*call.session, text))
-            return false;
-        play_choice(text);
-        return true;
+        return session_get_text(*call.session, text) && play_choice(text);
     case ScriptMode::Describe:
         return session_skip_record(*call.session, call.header);
     }
@@ -487,25 +489,30 @@ std::string layer_path_text(canvas& document, const cruiser* item)
     return path;
 }
 
-cruiser* layer_from_path_text(canvas& document, const std::string& path)
+LayersOfPath layers_from_path_text(canvas& document, const std::string& path)
 {
-    if (path.starts_with(document_mark))
-        return &document;
+    constexpr int16_t no_group = 243, not_understood = 244, no_layer = 245;
+    LayersOfPath named;
     cruiser* item = &document;
     const char* at = path.data();
     const char* const end = at + path.size();
-    while (at != end && *at == '/' && at + 1 != end) {
+    while (at != end && (*at == '/' || *at == ',')) {
+        if (*at == ',')
+            item = &document;
         int row = 0;
         const auto [behind, error] = std::from_chars(at + 1, end, row);
-        if (error != std::errc() || row < 1 || !(item->is_canvas || is_container(*item)))
-            return nullptr;
+        if (error != std::errc() || row < 0)
+            return {{}, not_understood};
+        if (!item->is_canvas && !is_container(*item))
+            return {{}, no_group};
         item = member_at(static_cast<cruiser_group&>(*item), row);
         if (!item)
-            return nullptr;
+            return {{}, no_layer};
         at = behind;
+        if (at == end || *at == ',')
+            named.layers.push_back(item);
     }
-    const bool is_whole = at == end || (*at == '/' && at + 1 == end);
-    return is_whole && item != &document ? item : nullptr;
+    return at == end && !named.layers.empty() ? named : LayersOfPath{{}, not_understood};
 }
 
 void record_floating_select(canvas& document, const cruiser* chosen)

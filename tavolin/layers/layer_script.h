@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <vector>
 
 struct canvas;
 struct cruiser;
@@ -12,8 +14,12 @@ struct liquid_ink_layer;
 // "/1/3". Empty for what does not stand in the document.
 std::string layer_path_text(canvas& document, const cruiser* item);
 
-// Null when nothing is there.
-cruiser* layer_from_path_text(canvas& document, const std::string& path);
+// Older scripts name several, with commas between, and the lowest row as 0.
+struct LayersOfPath {
+    std::vector<cruiser*> layers;
+    int16_t fault = 0; // the number of the message that tells it; there are no layers then
+};
+LayersOfPath layers_from_path_text(canvas& document, const std::string& path);
 
 // After the painter chose another layer; null: none.
 void record_floating_select(canvas& document, const cruiser* chosen);

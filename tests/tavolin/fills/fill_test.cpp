@@ -13,8 +13,11 @@
 #include "tavolin/layers/layer_options.h"
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/painting/brush_engine_host.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
+
+#include <array>
 
 namespace
 {
@@ -218,4 +221,24 @@ TEST_F(Filling, RepeatsTheCloneSource)
         EXPECT_EQ(At(h, 111), 0x0000FFu) << h;
     EXPECT_EQ(At(257, 333), 0x00FF00u);
     forget_clone_source(tile.get());
+}
+
+// What they fill was told by their options, not by the place that is clicked.
+TEST_F(Filling, InScriptsOfOlderProgramsKnowsItsPlace)
+{
+    session_init();
+    fill(*document, {0, 0, 50, 50}, black);
+    make_rectangle_selection(document.get(), {100, 100, 200, 300}, SelectionMode::Replace);
+    const auto played = [this](int what) {
+        play_text("paint_bucket_options what " + std::to_string(what) + " with 0 direction 8\n" +
+                  "paint_bucket_click x 150 y 150\n");
+        const std::array<bool, 3> filled = {At(10, 10) == red, At(150, 150) == red, At(400, 300) == red};
+        undo_last(false);
+        return filled;
+    };
+    EXPECT_EQ(played(1), (std::array{false, true, false})) << "the rectangle";
+    EXPECT_EQ(played(2), (std::array{false, true, false})) << "the selection";
+    EXPECT_EQ(played(3), (std::array{true, true, true})) << "everything";
+    deselect();
+    EXPECT_EQ(played(1), (std::array{true, true, true})) << "there is no rectangle";
 }

@@ -44,9 +44,28 @@ TEST_F(LayerScripts, NameLayersByTheirPlaces)
     EXPECT_EQ(layer_path_text(*document, members[0]), "/2/3");
     for (const cruiser* item : {static_cast<cruiser*>(top), static_cast<cruiser*>(group),
                                 static_cast<cruiser*>(members[1]), static_cast<cruiser*>(document.get())})
-        EXPECT_EQ(layer_from_path_text(*document, layer_path_text(*document, item)), item);
-    for (const char* nowhere : {"", "/", "/0", "/4", "/1/1", "/2/9", "/x", "2", "/2x", "/99999999999"})
-        EXPECT_EQ(layer_from_path_text(*document, nowhere), nullptr) << nowhere;
+        EXPECT_EQ(layers_from_path_text(*document, layer_path_text(*document, item)).layers,
+                  std::vector<cruiser*>{const_cast<cruiser*>(item)});
+    constexpr int16_t no_group = 243, not_understood = 244, no_layer = 245;
+    const std::pair<const char*, int16_t> faults[] = {
+        {"", not_understood},  {"/", not_understood},   {"/4", no_layer},
+        {"/1/1", no_group},    {"/2/9", no_layer},      {"/x", not_understood},
+        {"2", not_understood}, {"/2x", not_understood}, {"/99999999999", not_understood},
+        {"/1,9", no_layer}};
+    for (const auto& [text, fault] : faults) {
+        EXPECT_EQ(layers_from_path_text(*document, text).fault, fault) << text;
+        EXPECT_TRUE(layers_from_path_text(*document, text).layers.empty()) << text;
+    }
+}
+
+TEST_F(LayerScripts, OfOlderProgramsChooseSeveralLayers)
+{
+    play_text("floating_select \"/2/1,1\"");
+    EXPECT_EQ(document->current_layer, members[2]);
+    EXPECT_TRUE(members[2]->selected && top->selected);
+    EXPECT_FALSE(members[0]->selected);
+    play_text("floating_select \"/0\"");
+    EXPECT_EQ(document->current_layer, document->members.next);
 }
 
 TEST_F(LayerScripts, PrintAsTheyWereWritten)
