@@ -14,6 +14,7 @@
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/document/pixels/picture_sampling.h"
 #include "tavolin/document/rects.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_options.h"
@@ -186,6 +187,8 @@ void select_layers_in_rect(canvas* document, const TNxRect& area, bool toggle)
     select_members_in_rect(document, *document, area, toggle);
     const std::vector<cruiser*> selected = selected_layer_rows(*document);
     set_current_layer(document, selected.empty() ? nullptr : selected.front());
+    if (document->current_layer && document->current_layer->type == CruiserType::Shape)
+        clear_selection(document); // as when it is picked alone
     tell_document_changed(*document);
 }
 

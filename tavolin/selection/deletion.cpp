@@ -236,7 +236,8 @@ void delete_selection()
     canvas* const document = current_document();
     if (!document || delete_points_of_tool(*document))
         return;
-    if (current_tool_kind() == ToolKind::PathAdjuster && any_selection_path_on(document))
+    if (current_tool_kind() == ToolKind::PathAdjuster && picture_has_selection(document) &&
+        any_selection_path_on(document))
         return delete_picked_friskets(document);
     if (refuse_erasing(*document))
         return;

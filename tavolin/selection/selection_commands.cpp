@@ -77,13 +77,17 @@ void select_visible_area()
         make_rectangle_selection(document, shown, SelectionMode::Replace);
 }
 
-void deselect()
+void select_nothing(canvas* document)
 {
-    canvas* const document = current_document();
     if (!picture_has_selection(document))
         return;
     remove_selection(*document, int16_t(deselect_record.opcode));
     record_deselection();
+}
+
+void deselect()
+{
+    select_nothing(current_document());
 }
 
 void remove_selection(canvas& document, int16_t step_name)

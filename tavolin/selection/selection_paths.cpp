@@ -10,6 +10,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/path_records.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/selection/vanishing_selection.h"
 #include "tavolin/shapes/frisket_picking.h"

@@ -26,7 +26,7 @@
 namespace
 {
 
-constexpr int16_t selection_name = 26, deselect_name = 327; // of undo steps
+constexpr int16_t selection_name = 26; // of undo steps
 constexpr int band_rows = 64;
 constexpr uint32_t smooth_segment = 0x10000;
 
@@ -136,21 +136,6 @@ SelectionMode& usual_wand_selection_mode()
 {
     static SelectionMode mode = SelectionMode::Replace;
     return mode;
-}
-
-void select_nothing(canvas* document)
-{
-    if (!picture_has_selection(document))
-        return;
-    DocumentChange change(*document);
-    prepare_undo_selection(document, deselect_name);
-    {
-        const ScriptRecordingPause one_record;
-        clear_selection(document);
-    }
-    change.IsDrawn();
-    change.Finish();
-    record_deselection();
 }
 
 void make_rectangle_selection(canvas* document, const Rect& area, SelectionMode mode)

@@ -18,7 +18,6 @@ using CoverageRow = std::function<void(int row, int column, int count, uint8_t* 
 // False: nothing was selected.
 bool select_covered(canvas* document, const Rect& area, const CoverageRow& read, SelectionMode mode);
 bool select_shape(canvas* document, const Path& outline, SelectionMode mode); // in pixels; its edge is soft
-void select_nothing(canvas* document);
 
 // After the mask was changed otherwise: finds its outline, and shows it.
 void show_new_selection(canvas* document);

@@ -5,6 +5,7 @@
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/shapes/click_reach.h"
 #include "tavolin/shapes/new_shape_script.h"

@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas_grid.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/selection.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/embedded_profile.h"
 #include "tavolin/io/psd/channel_data.h"
@@ -124,6 +125,8 @@ void add_guides(resource_blocks& blocks, const guide_settings& guides)
 void add_paths(resource_blocks& blocks, const canvas& document)
 {
     constexpr size_t first_path = 2000, most_paths = 998;
+    if (!picture_has_selection(&document)) // what one left behind that has ended
+        return;
     const std::vector<psd_path> paths = make_psd_paths(document.friskets, document.height, document.width);
     if (paths.size() > most_paths)
         show_alert_message(message_too_many_paths);

@@ -10,6 +10,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_dropping.h"
 #include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/views/edit_area.h"
 #include "tavolin/views/tools/drag_trail.h"
 

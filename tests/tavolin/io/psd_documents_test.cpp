@@ -351,11 +351,16 @@ TEST_F(PsdDocuments, GivePathsAsShapes)
     path->name = L"Curve";
     path->points = {{0, 0}, {0x640000, 0}, {0x640000, 0x320000}, {0, 0}};
     list_append(&document->friskets, path);
-    std::istringstream stream(Save());
-    const PathsAnswer before = std::exchange(stored_paths_answer(), PathsAnswer::Convert);
-    const Owned<canvas> read(read_psd_document(stream, L"picture.psd", {.use_stored_paths_answer = true}));
-    stored_paths_answer() = before;
-    ASSERT_TRUE(read);
+    const auto read_again = [this](bool is_selected) {
+        document->selection_active = document->selection_from_paths = is_selected;
+        std::istringstream stream(Save());
+        const PathsAnswer before = std::exchange(stored_paths_answer(), PathsAnswer::Convert);
+        Owned<canvas> read(read_psd_document(stream, L"picture.psd", {.use_stored_paths_answer = true}));
+        stored_paths_answer() = before;
+        return read;
+    };
+    EXPECT_TRUE(Members(*read_again(false)).empty()) << "what an ended selection left behind";
+    const Owned<canvas> read = read_again(true);
     const auto members = Members(*read);
     ASSERT_EQ(members.size(), 1u);
     EXPECT_EQ(members[0]->type, CruiserType::Shape);

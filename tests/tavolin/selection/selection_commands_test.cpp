@@ -131,6 +131,19 @@ TEST_F(SelectionCommands, AnEndedSelectionReturnsBeforeAnOlderOne)
     EXPECT_EQ(MaskAt(12, 50), edge);
 }
 
+TEST_F(SelectionCommands, ASelectionThatAClickEndedReturnsAfterAnotherOne)
+{
+    const Rect given_up = {10, 20, 60, 120};
+    make_rectangle_selection(document.get(), {200, 200, 210, 210}, SelectionMode::Replace);
+    deselect();
+    make_rectangle_selection(document.get(), given_up, SelectionMode::Replace);
+    select_nothing(document.get());
+    EXPECT_TRUE(list_is_empty(&document->friskets)) << "files would keep them";
+    make_rectangle_selection(document.get(), {300, 300, 310, 310}, SelectionMode::Replace);
+    reselect();
+    EXPECT_EQ(document->op_rect, given_up);
+}
+
 TEST_F(SelectionCommands, ARemovedSelectionTurnsWithTheCanvas)
 {
     select_shape(document.get(), Path().Rectangle({500, 10, 100, 50}), SelectionMode::Replace);

@@ -19,6 +19,7 @@
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/selection/deletion.h"
 #include "tavolin/selection/magic_wand.h"
+#include "tavolin/selection/selection_commands.h"
 #include "tavolin/selection/selection_moves.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/transforms/canvas_size.h"
