@@ -398,13 +398,21 @@ cruiser* load_item(Loading& loading, Location location, Point place, int level)
 
 } // namespace
 
-std::vector<std::string> library_item_names(const AttrLibrary& library)
+static std::vector<LibraryItemRecord> listed_items(const AttrLibrary& library)
 {
-    std::vector<std::string> names;
+    std::vector<LibraryItemRecord> items;
     for (const Location location : library.FindRecords(LibraryItemRecord::item_type))
         if (const std::optional<LibraryItemRecord> item = read_item_record(library, location);
             item && item->flags & item_flag::listed)
-            names.push_back(item->name);
+            items.push_back(*item);
+    return items;
+}
+
+std::vector<std::string> library_item_names(const AttrLibrary& library)
+{
+    std::vector<std::string> names;
+    for (const LibraryItemRecord& item : listed_items(library))
+        names.push_back(item.name);
     return names;
 }
 
@@ -417,10 +425,9 @@ AttrLibrary::Location find_item_location(const AttrLibrary& library, const std::
     return {};
 }
 
-std::vector<uint32_t> get_item_preview(const AttrLibrary& library, const std::string& name)
+static std::vector<uint32_t> preview_of(const AttrLibrary& library, const LibraryItemRecord& item)
 {
-    const std::optional<LibraryItemRecord> item = read_item_record(library, find_item_location(library, name));
-    const std::optional<AttrLibrary::Record> record = item ? library.ReadRecord(item->preview) : std::nullopt;
+    const std::optional<AttrLibrary::Record> record = library.ReadRecord(item.preview);
     constexpr size_t pixels = item_preview_side * item_preview_side;
     if (!record || record->type != LibraryItemRecord::preview_type || record->payload.size() < pixels * 4)
         return {};
@@ -430,10 +437,15 @@ std::vector<uint32_t> get_item_preview(const AttrLibrary& library, const std::st
     return preview;
 }
 
-std::shared_ptr<const NativeBitmap> item_picture(const AttrLibrary& library, const std::string& name)
+std::vector<uint32_t> get_item_preview(const AttrLibrary& library, const std::string& name)
+{
+    const std::optional<LibraryItemRecord> item = read_item_record(library, find_item_location(library, name));
+    return item ? preview_of(library, *item) : std::vector<uint32_t>();
+}
+
+static std::shared_ptr<const NativeBitmap> picture_of(const std::vector<uint32_t>& preview)
 {
     constexpr int frame = 1, side = item_preview_side - 2 * frame;
-    const std::vector<uint32_t> preview = get_item_preview(library, name);
     if (preview.empty())
         return nullptr;
     auto picture = std::make_shared<NativeBitmap>(side, side);
@@ -442,6 +454,19 @@ std::shared_ptr<const NativeBitmap> item_picture(const AttrLibrary& library, con
                        &preview[size_t((v + frame) * item_preview_side + frame + side)], picture->Row(v),
                        [](uint32_t pixel) { return pixel | 0xFF000000; });
     return picture;
+}
+
+std::shared_ptr<const NativeBitmap> item_picture(const AttrLibrary& library, const std::string& name)
+{
+    return picture_of(get_item_preview(library, name));
+}
+
+std::vector<LibraryItemPicture> library_item_pictures(const AttrLibrary& library)
+{
+    std::vector<LibraryItemPicture> pictures;
+    for (const LibraryItemRecord& item : listed_items(library))
+        pictures.push_back({item.name, picture_of(preview_of(library, item))});
+    return pictures;
 }
 
 // In the place of one of that name.

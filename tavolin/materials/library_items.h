@@ -28,6 +28,14 @@ inline constexpr int item_preview_side = 32;
 std::vector<uint32_t> get_item_preview(const AttrLibrary& library, const std::string& name);
 std::shared_ptr<const NativeBitmap> item_picture(const AttrLibrary& library, const std::string& name); // null: none
 
+// All that a list shows, in the order of their names above. Each is looked for from the beginning of the file
+// otherwise.
+struct LibraryItemPicture {
+    std::string name;
+    std::shared_ptr<const NativeBitmap> picture;
+};
+std::vector<LibraryItemPicture> library_item_pictures(const AttrLibrary& library);
+
 // Takes the place of an item of that name, which goes only when the new one is stored. `nozzle` tells what a nozzle
 // library keeps about the cells of its pictures. False after a message, and nothing changed.
 bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::string& name,

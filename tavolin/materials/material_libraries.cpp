@@ -182,16 +182,20 @@ void close_material_libraries()
     portfolio().reset();
 }
 
-std::vector<library_item_place> list_material_items(MaterialKind kind)
+std::vector<std::shared_ptr<AttrLibrary>> listed_material_libraries(MaterialKind kind)
 {
     const library_pair& pair = pair_of(kind);
+    std::vector<std::shared_ptr<AttrLibrary>> libraries = {pair.user, pair.base == pair.user ? nullptr : pair.base};
+    std::erase(libraries, nullptr);
+    return libraries;
+}
+
+std::vector<library_item_place> list_material_items(MaterialKind kind)
+{
     std::vector<library_item_place> items;
-    for (const std::shared_ptr<AttrLibrary>& library : {pair.user, pair.base == pair.user ? nullptr : pair.base}) {
-        if (!library)
-            continue;
+    for (const std::shared_ptr<AttrLibrary>& library : listed_material_libraries(kind))
         for (const std::string& name : library_item_names(*library))
             items.push_back({library, name});
-    }
     return items;
 }
 

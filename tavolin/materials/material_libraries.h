@@ -38,6 +38,7 @@ struct library_item_place {
 
     friend bool operator==(const library_item_place&, const library_item_place&) = default;
 };
+std::vector<std::shared_ptr<AttrLibrary>> listed_material_libraries(MaterialKind kind); // the painter's own first
 std::vector<library_item_place> list_material_items(MaterialKind kind);
 library_item_place find_material_item(MaterialKind kind, const std::string& name); // for who knows no more, as scripts
 library_item_place own_material_item(MaterialKind kind, const std::string& name);  // of the painter's library

@@ -3,6 +3,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/text.h"
+#include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/colour_choice.h"
@@ -103,8 +104,9 @@ CellInfo cell_of(MaterialKind kind, const library_item_place& item)
 std::vector<CellInfo> cells_of(MaterialKind kind)
 {
     std::vector<CellInfo> cells;
-    for (const library_item_place& item : list_material_items(kind))
-        cells.push_back(cell_of(kind, item));
+    for (const std::shared_ptr<AttrLibrary>& library : listed_material_libraries(kind))
+        for (const LibraryItemPicture& item : library_item_pictures(*library))
+            cells.push_back({cell_name(kind, {library, item.name}), utf8_to_wide(item.name), item.picture, nullptr});
     return cells;
 }
 
@@ -179,8 +181,8 @@ public:
     {
         if (const std::optional<library_item_place> item = item_of_cell(MaterialKind::Nozzles, cell))
             select_nozzle_entry(*item);
-        else
-            make_nozzle_from_layers();
+        else if (!make_nozzle_from_layers())
+            message_box_by_key("No Nozzle");
     }
     PaletteCommand CommandFor(const std::string& cell) const override
     {
@@ -274,6 +276,7 @@ protected:
     void SelectionChanged(const CellInfo& chosen) override { Shown().Choose(chosen.name); }
     PaletteCommand MakeCommand(const CellInfo& cell) const override { return Shown().CommandFor(cell.name); }
     CellOrder Order() const override { return {Shown().Kind(), {}}; }
+    bool ActsAgain() const override { return true; } // what was changed since then comes back
 
     virtual const Materials& Shown() const { return m_shown; }
 

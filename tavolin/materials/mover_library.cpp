@@ -63,16 +63,22 @@ public:
     std::vector<MoverItem> Items() const override
     {
         std::vector<MoverItem> items;
-        for (int file = 0; file < int(m_files.size()); ++file)
-            for (const std::string& name : library_item_names(*m_files[size_t(file)]))
-                items.emplace_back(name, file);
+        m_listed.clear();
+        for (int file = 0; file < int(m_files.size()); ++file) {
+            m_listed.push_back(library_item_pictures(*m_files[size_t(file)]));
+            for (const LibraryItemPicture& listed : m_listed.back())
+                items.emplace_back(listed.name, file);
+        }
         return items;
     }
 
     std::shared_ptr<const NativeBitmap> Picture(const MoverItem& item) const override
     {
-        const AttrLibrary* const file = FileWith(item);
-        return file ? item_picture(*file, item.name) : nullptr;
+        if (size_t(item.place) >= m_listed.size())
+            return nullptr;
+        const std::vector<LibraryItemPicture>& listed = m_listed[size_t(item.place)];
+        const auto found = std::ranges::find(listed, item.name, &LibraryItemPicture::name);
+        return found == listed.end() ? nullptr : found->picture;
     }
 
     bool TakesInItsPlace(const std::string& name) const override { return library_item_exists(*m_files.front(), name); }
@@ -126,6 +132,7 @@ private:
     }
 
     const Files m_files;
+    mutable std::vector<std::vector<LibraryItemPicture>> m_listed; // by file
 };
 
 std::unique_ptr<MoverLibrary> layers_in(LayerMoverLibrary::Files files)

@@ -40,23 +40,17 @@ DataBinding::DataSource<bool>& thumbnails_only()
     return only;
 }
 
-struct PortfolioImage {
-    std::string name;
-    std::shared_ptr<const NativeBitmap> picture;
-};
-
 // What the list shows. Pictures are read once.
 struct ImageList {
-    std::optional<std::vector<PortfolioImage>> images;
+    std::optional<std::vector<LibraryItemPicture>> images;
     int chosen = -1;
     int first_row = 0;
 
-    const std::vector<PortfolioImage>& All()
+    const std::vector<LibraryItemPicture>& All()
     {
         if (!images) {
-            images.emplace();
-            for (const std::string& name : image_portfolio_names())
-                images->push_back({name, item_picture(*portfolio_library(), name)});
+            const std::shared_ptr<AttrLibrary> library = portfolio_library();
+            images = library ? library_item_pictures(*library) : std::vector<LibraryItemPicture>();
         }
         return *images;
     }
@@ -102,7 +96,7 @@ int image_at(Point point, const RECT& place)
     return -1;
 }
 
-void draw_image(Graphics& graphics, const PortfolioImage& image, const RECT& cell, bool chosen)
+void draw_image(Graphics& graphics, const LibraryItemPicture& image, const RECT& cell, bool chosen)
 {
     if (chosen)
         graphics.FillRect(cell, theme::accent);
@@ -148,7 +142,7 @@ public:
     {
         graphics.FillRect(place, theme::field);
         ImageList& list = image_list();
-        const std::vector<PortfolioImage>& images = list.All();
+        const std::vector<LibraryItemPicture>& images = list.All();
         list.first_row = std::clamp(list.first_row, 0, std::max(0, all_rows(place) - rows_in(place)));
         for (int i = list.first_row * columns_in(place); i < int(images.size()); ++i) {
             const RECT cell = cell_place(i, place);
