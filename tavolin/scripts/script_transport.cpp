@@ -118,10 +118,12 @@ void press_play_button()
 void press_pause_button()
 {
     press([] {
-        if (is_playback_paused())
+        if (is_playback_paused()) {
+            set_single_step(false);
             resume_playback();
-        else
+        } else {
             pause_playback();
+        }
     });
 }
 

@@ -10,6 +10,7 @@
 #include "tavolin/base/dialogs/edit_control_helper.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/texts/string_lists.h"
+#include "tavolin/base/toolbox/pascal_strings.h"
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
@@ -258,7 +259,7 @@ public:
         AddField(kDown, 1, 1000, m_parameters.v_scale * 100.0 / 65536);
         AddField(kAngle, -360, 360, m_parameters.angle / 65536.0 * degrees_in_radian);
         AddField(kSlant, -360, 360, m_parameters.slant / 65536.0 * degrees_in_radian);
-        SetControlValue(kProportions, m_parameters.h_scale == m_parameters.v_scale);
+        SetControlValue(kProportions, ScalesLookAlike());
         SetControlValue(kRetainMask, m_settings.retain_mask);
         SetControlValue(kNearest, m_settings.interpolation == 0);
         SetControlValue(kSmooth, m_settings.interpolation != 0);
@@ -284,6 +285,15 @@ private:
         kAngleFrame = 22,
         kPixelFrame = 24,
     };
+
+    // Turning changes them by less than the fields show.
+    bool ScalesLookAlike() const
+    {
+        uint8_t across[256], down[256];
+        GetItemText(kAcross, across);
+        GetItemText(kDown, down);
+        return equal_pstrings(across, down);
+    }
 
     void AddField(int16_t item, double least, double most, double value)
     {
