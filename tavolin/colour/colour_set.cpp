@@ -15,22 +15,9 @@
 namespace
 {
 
-int red(uint32_t rgb)
-{
-    return int(rgb >> 16 & 0xFF);
-}
-int green(uint32_t rgb)
-{
-    return int(rgb >> 8 & 0xFF);
-}
-int blue(uint32_t rgb)
-{
-    return int(rgb & 0xFF);
-}
-
 int distance(uint32_t a, uint32_t b)
 {
-    const int r = red(a) - red(b), g = green(a) - green(b), bl = blue(a) - blue(b);
+    const int r = red_of(a) - red_of(b), g = green_of(a) - green_of(b), bl = blue_of(a) - blue_of(b);
     return r * r + g * g + bl * bl;
 }
 
@@ -38,7 +25,7 @@ std::array<int, 3> sorting_key(const ColourSquare& square, ColourOrder order)
 {
     const uint32_t hls = rgb_to_hls(square.rgb);
     const int hue = int(hls >> 24), saturation = int(hls >> 16 & 0xFF), lightness = int(hls >> 8 & 0xFF);
-    const int luminance = 30 * red(square.rgb) + 59 * green(square.rgb) + 11 * blue(square.rgb);
+    const int luminance = 30 * red_of(square.rgb) + 59 * green_of(square.rgb) + 11 * blue_of(square.rgb);
     switch (order) {
     case ColourOrder::HueFirst:
         return {hue, luminance, lightness};

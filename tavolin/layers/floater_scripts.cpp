@@ -49,7 +49,7 @@ void copy_colours(const layer& from, canvas& document, const Rect& area)
     }
 }
 
-void drop_current_floater(canvas& document, bool masked)
+void lay_current_layer_onto_canvas(canvas& document, bool masked)
 {
     cruiser& current = *document.current_layer;
     const layer* const painted = as_blended_layer(&current);
@@ -92,7 +92,7 @@ bool drop_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!session_get_short(*call.session, masked))
             return false;
-        drop_current_floater(*current_document(), masked != 0);
+        lay_current_layer_onto_canvas(*current_document(), masked != 0);
         record_with([masked](ScriptSession& session) { put_drop(session, masked); });
         return true;
     case ScriptMode::Describe:

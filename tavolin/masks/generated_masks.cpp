@@ -1,5 +1,6 @@
 #include "tavolin/masks/generated_masks.h"
 
+#include "bristlon/shared/pixels.h"
 #include "bristlon/store/clone.h"
 #include "tavolin/base/dialogs/dialog_handler.h"
 #include "tavolin/base/dialogs/popup_control.h"
@@ -28,22 +29,9 @@ constexpr int16_t interface_texts = 400;
 
 // --- The values
 
-int red(uint32_t pixel)
-{
-    return int(pixel >> 16 & 0xFF);
-}
-int green(uint32_t pixel)
-{
-    return int(pixel >> 8 & 0xFF);
-}
-int blue(uint32_t pixel)
-{
-    return int(pixel & 0xFF);
-}
-
 int distance(uint32_t a, uint32_t b)
 {
-    return std::abs(red(a) - red(b)) + std::abs(green(a) - green(b)) + std::abs(blue(a) - blue(b));
+    return std::abs(red_of(a) - red_of(b)) + std::abs(green_of(a) - green_of(b)) + std::abs(blue_of(a) - blue_of(b));
 }
 
 bool clone_source_has_mask()

@@ -10,11 +10,6 @@
 namespace
 {
 
-BodyScriptCommand body_command_of(const LibraryItemCommand& command)
-{
-    return {command.keyword, command.opcode, 2};
-}
-
 std::string key_of(const std::string& keyword, const std::vector<std::string>& names)
 {
     std::string key = keyword;

@@ -16,11 +16,6 @@ ScriptRecordHeader header_of(const LibraryItemCommand& command, const LibraryIte
     return {command.opcode, 0, 8 + pstring_size(names.library) + pstring_size(names.item)};
 }
 
-BodyScriptCommand body_command_of(const LibraryItemCommand& command)
-{
-    return {command.keyword, command.opcode, 2};
-}
-
 } // namespace
 
 bool run_library_item_command(const ScriptCall& call, const LibraryItemCommand& command, ScriptCommandProc proc,

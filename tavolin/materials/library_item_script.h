@@ -13,6 +13,12 @@ struct LibraryItemCommand {
     uint16_t opcode;
 };
 
+// Of those that carry the item.
+inline BodyScriptCommand body_command_of(const LibraryItemCommand& command)
+{
+    return {command.keyword, command.opcode, 2};
+}
+
 struct LibraryItemNames {
     std::string library, item;
 };
