@@ -1,5 +1,6 @@
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/cloning/clone_source.h"
+#include "tavolin/document/current_layer.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/movie_commands.h"
@@ -315,6 +316,9 @@ struct MoviesOfScripts : PaintedMovies {
     }
     bool IsPainted(int v) const { return (Pixel(150, v) & 0xFF) < 128; }
 
+    // Its rows begin 50 above the document.
+    const std::string new_layer_text = "create_floater x 0 y 0 width 600 height 300\n";
+
     const PlaybackOptions before = std::exchange(playback_options(), {.step_movie = true, .frame_ticks = 6});
 };
 
@@ -330,7 +334,7 @@ TEST_F(MoviesOfScripts, LackWhatThePainterHadTakenBack)
 
 TEST_F(MoviesOfScripts, KeepTheirFramesWhenTheScriptMadeLayers)
 {
-    play_text("create_floater x 0 y 0 width 600 height 300\n" + Across(50, 1000) + Across(100, 2000));
+    play_text(new_layer_text + Across(100, 1000) + Across(150, 2000));
     EXPECT_TRUE(list_is_empty(&document->members));
     EXPECT_TRUE(IsPainted(50) && IsPainted(100));
     ASSERT_TRUE(movie_go_to_frame(shown, 0));
@@ -345,10 +349,9 @@ TEST_F(MoviesOfScripts, HaveTheLayersOfAScriptInEachFrameOnce)
         ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
     layer* const kept = AddLayer();
     set_current_layer(document, nullptr);
-    change_movie_frames(*shown, false, [](int) {
-        return play_script_now(
-            script_of("create_floater x 0 y 0 width 600 height 300\n" + Across(50, 1000) + "floating_opacity 0.5\n"),
-            PlaybackMode::MovieFrames);
+    change_movie_frames(*shown, false, [this](int) {
+        return play_script_now(script_of(new_layer_text + Across(100, 1000) + "floating_opacity 0.5\n"),
+                               PlaybackMode::MovieFrames);
     });
     EXPECT_EQ(document->members.next, kept);
     EXPECT_EQ(document->members.prev, kept);

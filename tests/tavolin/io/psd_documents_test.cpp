@@ -351,8 +351,9 @@ TEST_F(PsdDocuments, GivePathsAsShapes)
     path->name = L"Curve";
     path->points = {{0, 0}, {0x640000, 0}, {0x640000, 0x320000}, {0, 0}};
     list_append(&document->friskets, path);
-    const auto read_again = [this](bool is_selected) {
-        document->selection_active = document->selection_from_paths = is_selected;
+    const auto read_again = [this, path](bool is_selected) {
+        path->flags = is_selected ? frisket_flag::active : 0;
+        document->selection_active = is_selected;
         std::istringstream stream(Save());
         const PathsAnswer before = std::exchange(stored_paths_answer(), PathsAnswer::Convert);
         Owned<canvas> read(read_psd_document(stream, L"picture.psd", {.use_stored_paths_answer = true}));

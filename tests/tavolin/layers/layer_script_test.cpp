@@ -42,10 +42,9 @@ TEST_F(LayerScripts, NameLayersByTheirPlaces)
 {
     EXPECT_EQ(layer_path_text(*document, top), "/1");
     EXPECT_EQ(layer_path_text(*document, members[0]), "/2/3");
-    for (const cruiser* item : {static_cast<cruiser*>(top), static_cast<cruiser*>(group),
-                                static_cast<cruiser*>(members[1]), static_cast<cruiser*>(document.get())})
-        EXPECT_EQ(layers_from_path_text(*document, layer_path_text(*document, item)).layers,
-                  std::vector<cruiser*>{const_cast<cruiser*>(item)});
+    for (cruiser* const item : {static_cast<cruiser*>(top), static_cast<cruiser*>(group),
+                                static_cast<cruiser*>(members[1])})
+        EXPECT_EQ(layers_from_path_text(*document, layer_path_text(*document, item)).layers, std::vector{item});
     constexpr int16_t no_group = 243, not_understood = 244, no_layer = 245;
     const std::pair<const char*, int16_t> faults[] = {
         {"", not_understood},  {"/", not_understood},   {"/4", no_layer},

@@ -250,7 +250,10 @@ TEST_F(Patterns, ThatWereOnlyTriedLeaveTheClonedPhotograph)
     set_pattern_scale(0x8000);
     const Owned<canvas> photograph(new_document(40, 60, "", 0x00FFFFFF, false));
     clone_points().clone_source = photograph.get();
-    clone_points().base_offset_h = clone_points().offset_h = 7;
+    set_clone_type(uint8_t(CloneType::NormalClone1), true, true);
+    add_clone_point({20, 10});
+    set_next_clone_destination({20, 3});
+    ASSERT_EQ(clone_points().offset_h, 7);
     set_fill_source(FillSource::Colour);
     const Gradation gradation = current_gradation();
 
@@ -262,6 +265,7 @@ TEST_F(Patterns, ThatWereOnlyTriedLeaveTheClonedPhotograph)
     before.BringBack();
     EXPECT_EQ(clone_points().clone_source, photograph.get());
     EXPECT_EQ(clone_points().offset_h, 7);
+    set_clone_type(0, true, true);
     EXPECT_EQ(get_current_pattern()->width, 150);
     EXPECT_EQ(current_gradation(), gradation);
     EXPECT_EQ(fill_source(), FillSource::Colour);

@@ -80,7 +80,7 @@ TEST(ScriptItems, KnowSettingsByTheirPlace)
 {
     session_init();
     ScriptBytes script = bytes_of("magic_wand_options tolerance 32 feather 0 antialias 1 sel_style 0\n"
-                                  "super_soften wraps 1 radius 1\ncanvas_rotate 90\n"
+                                  "super_soften radius 1 wraps 1\ncanvas_rotate 90\n"
                                   "scale_selection xfactor 50 yfactor 100\n");
     for (const ScriptValueDescriptor& item : script_scan_values(script))
         toggle_opened(script, item.position);
@@ -94,7 +94,10 @@ TEST(ScriptItems, KnowSettingsByTheirPlace)
     change(L"Radius", 3);
     change(L"Angle", 45);
     change(L"Yfactor", 200);
-    EXPECT_EQ(text_of(*read_script_bytes(script)), "");
+    EXPECT_EQ(text_of(*read_script_bytes(script)),
+              "magic_wand_options tolerance 32 feather 20 antialias 1 sel_style 0\n"
+              "super_soften radius    3.000 wraps 1\ncanvas_rotate  45.00\n"
+              "scale_selection xfactor   50.00 yfactor  200.00\n");
 }
 
 TEST(ScriptItems, ShowAStrokeAsOne)
