@@ -12,7 +12,7 @@
 #include "tavolin/materials/paper_library.h"
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/upcalls/custom_palettes.h"
 #include "tavolin/upcalls/workspaces.h"
 

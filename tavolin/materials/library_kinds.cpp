@@ -8,7 +8,7 @@
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/materials/attribute_library.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_playback.h"
 

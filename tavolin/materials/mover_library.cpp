@@ -19,7 +19,7 @@
 #include "tavolin/materials/path_library_script.h"
 #include "tavolin/materials/resource_library.h"
 #include "tavolin/materials/weave_library.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 
 #include <algorithm>
 

@@ -10,7 +10,7 @@
 #include "tavolin/interface/scroll_bar_item.h"
 #include "tavolin/materials/look_selector.h"
 #include "tavolin/materials/looks.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/script_list.h"
 #include "tavolin/scripts/script_transport.h"
 #include "tavolin/upcalls/command_menus.h"

@@ -4,7 +4,7 @@
 #include "nxcore/strings/wide_string.h"
 #include "tavolin/base/texts/string_table.h"
 #include "tavolin/scripts/carried_files.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/script_storage.h"
 
 #include <algorithm>

@@ -11,7 +11,7 @@
 #include "tavolin/document/selection.h"
 #include "tavolin/scripts/missing_parts.h"
 #include "tavolin/scripts/number_commands.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_storage.h"
 #include "tavolin/scripts/script_text.h"

@@ -7,7 +7,7 @@
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/base/files/file_turn.h"
 #include "tavolin/base/toolbox/code_page.h"
-#include "tavolin/scripts/library_script.h"
+#include "tavolin/scripts/script_pages.h"
 #include "tavolin/scripts/script_storage.h"
 
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_transport.h"

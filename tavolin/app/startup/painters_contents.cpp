@@ -22,7 +22,7 @@
 #include "tavolin/materials/path_library.h"
 #include "tavolin/materials/weave_library.h"
 #include "tavolin/painting/brush_tracking.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/undo/undo_steps.h"
 
 bool check_workspace_reset()

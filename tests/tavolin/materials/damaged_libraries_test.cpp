@@ -2,7 +2,7 @@
 #include "tavolin/base/content/damaged_contents.h"
 #include "tavolin/materials/attribute_library.h"
 #include "tavolin/materials/material_libraries.h"
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tests/tavolin/materials/contents.h"
 
 #include <utility>

@@ -2,8 +2,8 @@
 
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/resources.h"
+#include "tavolin/scripts/painters_scripts.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/scripts/script_libraries.h"
 #include "tavolin/scripts/script_list.h"
 #include "tavolin/scripts/script_session.h"
 #include "tavolin/scripts/script_storage.h"

@@ -1,4 +1,4 @@
-#include "tavolin/scripts/library_script.h"
+#include "tavolin/scripts/script_pages.h"
 
 #include "tavolin/scripts/script_library.h"
 #include "tavolin/scripts/script_storage.h"

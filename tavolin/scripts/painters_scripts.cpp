@@ -1,4 +1,4 @@
-#include "tavolin/scripts/script_libraries.h"
+#include "tavolin/scripts/painters_scripts.h"
 
 #include "platform/drawing/bitmap.h"
 #include "platform/toolbox/memory.h"
