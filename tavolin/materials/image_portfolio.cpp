@@ -234,12 +234,6 @@ const ScriptCommands commands = {change_command, place_command, body_command};
 
 } // namespace
 
-std::vector<std::string> image_portfolio_names()
-{
-    const std::shared_ptr<AttrLibrary> library = portfolio_library();
-    return library ? library_item_names(*library) : std::vector<std::string>();
-}
-
 bool image_portfolio_has(const std::string& name)
 {
     const std::shared_ptr<AttrLibrary> library = portfolio_library();

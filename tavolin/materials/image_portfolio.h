@@ -3,14 +3,12 @@
 #include "platform/toolbox/types.h"
 
 #include <string>
-#include <vector>
 
 struct WindowRecord;
 struct cruiser;
 
 // The image portfolio: a library of layers, shown in a palette. Scripts know which one is open and what was placed.
 
-std::vector<std::string> image_portfolio_names();
 bool image_portfolio_has(const std::string& name);
 bool run_open_image_portfolio(); // asks which
 bool open_portfolio_file(const std::wstring& path);

@@ -36,7 +36,7 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
     const uint32_t height = flat_depth + 40;
     kept->depth_plane->pb_put(100 - kept->origin_v, 200 - kept->origin_h, 1, &height);
     ASSERT_TRUE(store_in_image_portfolio(*kept, "Leaf"));
-    EXPECT_EQ(image_portfolio_names(), std::vector<std::string>{"Leaf"});
+    EXPECT_EQ(library_item_names(*portfolio_library()), std::vector<std::string>{"Leaf"});
 
     EXPECT_FALSE(place_portfolio_item("Missing", {50, 50}));
     ASSERT_TRUE(place_portfolio_item("Leaf", {50, 130}));
@@ -70,7 +70,7 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
                                                 played->bounds.left - played->origin_h),
                   height);
     }
-    EXPECT_EQ(image_portfolio_names().size(), 2u);
+    EXPECT_EQ(library_item_names(*portfolio_library()).size(), 2u);
     close_material_libraries();
     std::filesystem::remove(path);
 }
