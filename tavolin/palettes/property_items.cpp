@@ -77,6 +77,10 @@ protected:
     NumberScale Scale() const override { return {1, 20, NumberForm::Number, NumberScale::Way::Even, 1}; }
     NumberScale ScaleOfTyping() const override { return {0.1f, 10000, NumberForm::Number, NumberScale::Way::Even, 1}; }
     float Number() const override { return float(crop_ratio().*side); }
+    std::wstring ValueText() const override
+    {
+        return number_text(Number(), Number() == std::floor(Number()) ? NumberForm::Whole : NumberForm::Number);
+    }
     void Change(float number) override { crop_ratio().*side = number; }
     void Finish() override {}
 
