@@ -6,7 +6,6 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <filesystem>
@@ -48,10 +47,10 @@ public:
         server = start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0",
                         std::to_string(width) + "x" + std::to_string(height) + "x24", "-nolisten", "tcp"});
         close(ends[1]);
-        char number[16] = {};
-        const ssize_t length = read(ends[0], number, sizeof number - 1);
+        std::string name = ":";
+        for (char digit = 0; read(ends[0], &digit, 1) == 1 && digit != '\n';) // the end of the line comes by itself
+            name += digit;
         close(ends[0]);
-        const std::string name = ":" + std::string(number, size_t(std::max<ssize_t>(length - 1, 0)));
         setenv("DISPLAY", name.c_str(), 1);
         display = XOpenDisplay(nullptr);
     }

@@ -32,10 +32,7 @@ public:
     // the picture its outermost pixels go on, or a pattern repeats itself.
     std::span<const int32_t> Row(int v) const;
     int Unit() const { return m_unit; }
-    int Steps() const
-    {
-        return m_steps;
-    } // of differences, for each one between whole colours; they are part of the unit
+    int Steps() const { return m_steps; } // of differences, in each one between whole colours; part of the unit
 
 private:
     int Width() const { return m_bounds.right - m_bounds.left; }

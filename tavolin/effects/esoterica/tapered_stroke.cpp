@@ -1,6 +1,8 @@
 #include "tavolin/effects/esoterica/tapered_stroke.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace
 {
