@@ -50,7 +50,7 @@ private:
 
 enum class Posterized { Stopped, Nothing, Colours };
 
-Posterized posterize_rows(picture& target, const Rect& area, bool whole_rows)
+Posterized posterize_rows(const canvas& document, picture& target, const Rect& area, bool whole_rows)
 {
     NearestColours nearest;
     const int width = rect_width(area), height = area.bottom - area.top;
@@ -65,7 +65,7 @@ Posterized posterize_rows(picture& target, const Rect& area, bool whole_rows)
         if (whole_rows)
             target.pixels->pb_put(v, area.left, width, row.data());
         else
-            layer_put_row(&target, v, area.left, width, row.data(), old.data());
+            layer_put_row(document, &target, v, area.left, width, row.data(), old.data());
         if (!has_changed) {
             target.pixels->pb_get(v, area.left, width, row.data()); // what is not selected stayed
             has_changed = row != old;
@@ -112,7 +112,7 @@ void posterize_using_color_set()
         prepare_undo_rect(document, area, int16_t(record.opcode));
     dry_within_step(*target);
     progress_begin(w_to_utf8(StringTable::Instance().Lookup(L"Color Set Palette", L"Posterizing")).c_str());
-    const Posterized done = posterize_rows(*target, area, found.rect_only);
+    const Posterized done = posterize_rows(*document, *target, area, found.rect_only);
     progress_end();
     if (done == Posterized::Stopped)
         return;

@@ -208,26 +208,23 @@ const ScriptCommands commands = {marquee_command};
 
 } // namespace
 
-void recompute_selection_marquee(const Rect* changed)
+void recompute_selection_marquee(canvas& document, const Rect* changed)
 {
-    canvas* document = current_document();
-    if (!document)
-        return;
-    const Rect whole = document->Whole();
+    const Rect whole = document.Whole();
     if (!changed)
-        document->selection_is_mask = false;
-    else if (is_empty_rect(document->mask_bounds))
-        document->mask_bounds = *changed;
+        document.selection_is_mask = false;
+    else if (is_empty_rect(document.mask_bounds))
+        document.mask_bounds = *changed;
     else
-        document->mask_bounds = united_rects(document->mask_bounds, *changed);
+        document.mask_bounds = united_rects(document.mask_bounds, *changed);
 
-    const Rect traced = common_rect(changed ? document->mask_bounds : whole, whole);
-    const Rect found = trace_marquee(*document, is_empty_rect(traced) ? Rect{} : traced);
+    const Rect traced = common_rect(changed ? document.mask_bounds : whole, whole);
+    const Rect found = trace_marquee(document, is_empty_rect(traced) ? Rect{} : traced);
     if (!changed)
-        document->mask_bounds = found;
-    if (!is_empty_rect(document->mask_bounds)) {
-        document->selection_from_paths = false;
-        document->selection_is_mask = true;
+        document.mask_bounds = found;
+    if (!is_empty_rect(document.mask_bounds)) {
+        document.selection_from_paths = false;
+        document.selection_is_mask = true;
     }
 }
 
@@ -245,7 +242,7 @@ void set_marquee_visible(DocumentView* view, bool show)
         return;
     if (show) {
         if (!document.marquee->traced)
-            recompute_selection_marquee(nullptr);
+            recompute_selection_marquee(document, nullptr);
         if (current_tool_kind() == ToolKind::PathAdjuster && document.selection_active)
             set_frisket_outline_shown(view, true);
         return;

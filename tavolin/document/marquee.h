@@ -23,9 +23,9 @@ struct selection_marquee {
     std::vector<std::vector<marquee_segment>> outline; // by rows; grainy selections have many millions
 };
 
-// After the mask changed inside a rectangle, or anywhere: traces the current document's outline again and updates
-// its mask bounds and flags.
-void recompute_selection_marquee(const Rect* changed);
+// After the mask changed inside a rectangle, or anywhere: traces the outline again and updates the mask bounds and
+// flags.
+void recompute_selection_marquee(canvas& document, const Rect* changed);
 
 // The outline and the bounds of any document's mask, whatever the selection is made of.
 void trace_marquee_outline(canvas& document);

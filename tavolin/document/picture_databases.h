@@ -30,7 +30,7 @@ void exchange_databases(picture_database& a, picture_database& b);
 void rebind_database_tiles(const picture_database& handle);
 
 // A run of a picture as it was before the current undo step.
-void read_pre_change_run(const picture* source, int row, int column, int count, uint32_t* out);
+void read_pre_change_run(canvas* document, const picture* source, int row, int column, int count, uint32_t* out);
 
 // Makes what the last tiles hold beyond the picture's edge transparent.
 void fill_picture_margins(picture* target);

@@ -78,7 +78,7 @@ void clear_selection(picture* holder)
         set_marquee_visible(document->view, false);
         set_frisket_outline_shown(document->view, false);
     }
-    set_frisket_draw_mode(0);
+    set_frisket_draw_mode(*document, 0);
     update_last_effect_items();
     UpdateInfoForMarqueeTools({}, {}, true);
     record_script_opcode_word(selection_opcode, select_none);
@@ -186,7 +186,7 @@ void restore_selection_shown(const saved_selection& record)
         return;
     if (document.selection_is_rect && (document.selection_from_paths || document.selection_is_mask))
         document.op_rect = document.mask_bounds;
-    set_frisket_draw_mode(2);
+    set_frisket_draw_mode(document, 2);
     document.path_mode = false;
 }
 

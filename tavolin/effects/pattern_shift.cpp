@@ -105,7 +105,7 @@ PatternShift::~PatternShift()
     if (!list_is_empty(&m_document.friskets))
         clear_picture_friskets(&m_document);
     if (m_document.selection_active)
-        recompute_selection_marquee(nullptr);
+        recompute_selection_marquee(m_document, nullptr);
     m_change.IsDrawn();
     m_change.Finish();
     const auto within_short = [](int way, int length) { return way == int16_t(way) ? way : way % length; };

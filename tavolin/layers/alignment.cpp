@@ -91,7 +91,7 @@ void move_layer(canvas& document, cruiser& item, Fixed dh, Fixed dv)
         refresh_shape(moved);
     } else {
         const auto h = int16_t(dh / 65536), v = int16_t(dv / 65536);
-        offset_layer(&item, h, v);
+        offset_layer(&document, &item, h, v);
         undo_entry_add_layer_offset(&item, h, v);
     }
     if (cruiser_group* const parent = find_parent_group(document, &item); parent && parent != &document) {

@@ -33,11 +33,11 @@ namespace
 
 constexpr uint16_t deselect_opcode = 30;
 
-void move_kind(cruiser& moved, int dh, int dv)
+void move_kind(const canvas* document, cruiser& moved, int dh, int dv)
 {
     if (moved.type == CruiserType::PlugIn)
         if (cruiser* const original = static_cast<cruiser_plugin&>(moved).held)
-            offset_layer(original, dh, dv);
+            offset_layer(document, original, dh, dv);
     if (moved.type == CruiserType::Shape)
         shape_offset(static_cast<shape&>(moved), dh * 65536, dv * 65536);
     else if (moved.type == CruiserType::Text) {
@@ -81,9 +81,8 @@ void note_layer_changed(canvas* document, cruiser* changed)
     invalidate_point_marks(*document, *changed);
 }
 
-void offset_layer(cruiser* moved, int dh, int dv)
+void offset_layer(const canvas* document, cruiser* moved, int dh, int dv)
 {
-    const canvas* document = current_document();
     if (moved->layer_mask && document)
         sync_layer_mask_geometry(moved, document->bounds, true);
     if (is_painted_layer(*moved) && std::min(moved->origin_h + dh, moved->origin_v + dv) < INT16_MIN)
@@ -93,11 +92,11 @@ void offset_layer(cruiser* moved, int dh, int dv)
     moved->bounds = moved_rect(moved->bounds, dh, dv);
     if (moved->layer_mask && document)
         sync_layer_mask_geometry(moved, document->bounds, false); // what follows may cut the bounds
-    move_kind(*moved, dh, dv);
+    move_kind(document, *moved, dh, dv);
     forget_thumbnails(moved);
     if (is_container(*moved))
         for (cruiser& member : list_members<cruiser>(static_cast<cruiser_group*>(moved)->members))
-            offset_layer(&member, dh, dv);
+            offset_layer(document, &member, dh, dv);
     if (moved->layer_mask && document)
         sync_layer_mask_geometry(moved, document->bounds, false);
 }

@@ -297,7 +297,7 @@ void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, 
     object.name = wanted.name;
     if (wanted.dh || wanted.dv) {
         note_layer_changed(&document, &object);
-        offset_layer(&object, wanted.dh, wanted.dv);
+        offset_layer(&document, &object, wanted.dh, wanted.dv);
         undo_entry_add_layer_offset(&object, int16_t(wanted.dh), int16_t(wanted.dv));
         note_layer_changed(&document, &object);
     }

@@ -113,7 +113,7 @@ void move_selected_layers(int dh, int dv, bool same_step)
     for (cruiser* object : moved) {
         old_area = united_rects(old_area, get_layer_bounds(*object));
         note_layer_changed(document, object);
-        offset_layer(object, dh, dv);
+        offset_layer(document, object, dh, dv);
         undo_entry_add_layer_offset(object, int16_t(dh), int16_t(dv));
         if (cruiser_group* parent = find_parent_group(*document, object); parent && parent != document) {
             update_group_bounds(*parent);

@@ -18,19 +18,6 @@ namespace
 
 constexpr int16_t paste_name = 39; // of the undo step
 
-// Undo steps are made in the current document.
-class CurrentDocument
-{
-public:
-    explicit CurrentDocument(canvas& document) : m_before(current_document()) { set_current_document(&document); }
-    ~CurrentDocument() { set_current_document(m_before); }
-    CurrentDocument(const CurrentDocument&) = delete;
-    CurrentDocument& operator=(const CurrentDocument&) = delete;
-
-private:
-    canvas* const m_before;
-};
-
 Point pointer_in(const canvas& document)
 {
     GrafPort* before = nullptr;
@@ -51,11 +38,10 @@ bool transfer_layer_to_document(canvas* target, cruiser* original)
     cruiser* const copy = copy_cruiser(target, original);
     if (!copy)
         return false;
-    const CurrentDocument scope(*target);
     // Its middle lies below the pointer.
     const Point place = pointer_in(*target);
     const Rect bounds = get_layer_bounds(*copy);
-    offset_layer(copy, place.h - (bounds.left + bounds.right) / 2, place.v - (bounds.top + bounds.bottom) / 2);
+    offset_layer(target, copy, place.h - (bounds.left + bounds.right) / 2, place.v - (bounds.top + bounds.bottom) / 2);
     show_relief_of(*target, *copy);
     DocumentChange change(*target);
     prepare_undo_kind(target, UndoKind::LayerAdded, paste_name, false);

@@ -212,7 +212,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
         list_append(feature_enabled("Drafton-UI") ? &document->members : &source->members, floater);
         undo_entry_add_object(floater);
         if (floated.masked)
-            set_frisket_draw_mode(0);
+            set_frisket_draw_mode(*document, 0);
         select_layer(document, floater);
         if (source != document)
             layer_content_bounds(static_cast<layer*>(source), false);

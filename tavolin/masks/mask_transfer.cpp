@@ -166,25 +166,23 @@ uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel*
     return channel->database->GetMaskPixel(y, x);
 }
 
-void flip_channel_horizontal(mask_channel* channel)
+void flip_channel_horizontal(const canvas& document, mask_channel* channel)
 {
-    const canvas* document = current_document();
-    std::vector<uint8_t> row(size_t(document->width));
-    for (int v = 0; v < document->height; ++v) {
-        channel_get_mask_packed(channel, v, 0, document->width, row.data());
+    std::vector<uint8_t> row(size_t(document.width));
+    for (int v = 0; v < document.height; ++v) {
+        channel_get_mask_packed(channel, v, 0, document.width, row.data());
         std::ranges::reverse(row);
-        channel->database->pb_put_mask_packed(v, 0, document->width, row.data());
+        channel->database->pb_put_mask_packed(v, 0, document.width, row.data());
     }
 }
 
-void flip_channel_vertical(mask_channel* channel)
+void flip_channel_vertical(const canvas& document, mask_channel* channel)
 {
-    const canvas* document = current_document();
-    std::vector<uint8_t> upper(size_t(document->width)), lower(upper);
-    for (int top = 0, bottom = document->height - 1; top < bottom; ++top, --bottom) {
-        channel_get_mask_packed(channel, top, 0, document->width, upper.data());
-        channel_get_mask_packed(channel, bottom, 0, document->width, lower.data());
-        channel->database->pb_put_mask_packed(top, 0, document->width, lower.data());
-        channel->database->pb_put_mask_packed(bottom, 0, document->width, upper.data());
+    std::vector<uint8_t> upper(size_t(document.width)), lower(upper);
+    for (int top = 0, bottom = document.height - 1; top < bottom; ++top, --bottom) {
+        channel_get_mask_packed(channel, top, 0, document.width, upper.data());
+        channel_get_mask_packed(channel, bottom, 0, document.width, lower.data());
+        channel->database->pb_put_mask_packed(top, 0, document.width, lower.data());
+        channel->database->pb_put_mask_packed(bottom, 0, document.width, upper.data());
     }
 }

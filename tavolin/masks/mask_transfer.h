@@ -31,5 +31,5 @@ uint32_t sample_channel_bilinear(const picture_record* owner, const mask_channel
 uint32_t sample_channel_nearest(const picture_record* owner, const mask_channel* channel, int x, int y);
 
 // As a whole, with the document.
-void flip_channel_horizontal(mask_channel* channel);
-void flip_channel_vertical(mask_channel* channel);
+void flip_channel_horizontal(const canvas& document, mask_channel* channel);
+void flip_channel_vertical(const canvas& document, mask_channel* channel);

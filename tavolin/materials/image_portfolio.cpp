@@ -73,7 +73,7 @@ owned_cruiser<cruiser> brought_group(const std::string& name, Point recorded, Po
     const std::shared_ptr<const std::string> packed = brought_file(name_of_group(name, recorded));
     owned_cruiser<cruiser> group = packed ? unpack_object(*packed).object : nullptr;
     if (group)
-        offset_layer(group.get(), corner.h - recorded.h, corner.v - recorded.v);
+        offset_layer(current_document(), group.get(), corner.h - recorded.h, corner.v - recorded.v);
     return group;
 }
 

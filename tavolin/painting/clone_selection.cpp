@@ -33,7 +33,7 @@ bool paints_canvas()
 
 void select_what_came(canvas& document, const saved_selection& before)
 {
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(document, nullptr);
     if (!document.selection_is_mask) {
         restore_selection(before);
         return;
@@ -74,5 +74,5 @@ void end_copied_selection()
     if (before)
         select_what_came(document, *before);
     else if (!painted.empty)
-        recompute_selection_marquee(&painted.rect);
+        recompute_selection_marquee(document, &painted.rect);
 }

@@ -114,7 +114,7 @@ bool paste_to(canvas& document, cruiser* pasted, Point corner)
     {
         const ScriptRecordingPause one_record;
         give_texts_to(&document, *pasted);
-        offset_layer(pasted, corner.h - bounds.left, corner.v - bounds.top);
+        offset_layer(&document, pasted, corner.h - bounds.left, corner.v - bounds.top);
         set_default_layer_name(pasted, &document);
         show_relief_of(document, *pasted);
         DocumentChange change(document);

@@ -100,7 +100,7 @@ bool translate_selection(canvas* document, int dh, int dv, bool same_step)
             document->selection_from_paths = false;
             document->selection_is_mask = true;
         } else {
-            recompute_selection_marquee(nullptr); // a part is gone
+            recompute_selection_marquee(*document, nullptr); // a part is gone
         }
         if (document->selection_is_rect)
             document->op_rect = document->mask_bounds;

@@ -50,7 +50,7 @@ bool select_common_part(canvas* document, const frisket& path)
 void add_to_mask(canvas& document, const frisket& path)
 {
     render_frisket(document, path);
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(document, nullptr);
     document.UpdateView();
 }
 
@@ -154,7 +154,7 @@ void show_path_selection(canvas* document)
     rebuild_selection_from_friskets(document);
     if (!picture_has_selection(document))
         return;
-    set_frisket_draw_mode(2);
+    set_frisket_draw_mode(*document, 2);
     if (document->view)
         set_marquee_visible(document->view, true);
 }

@@ -239,9 +239,9 @@ bool select_covered(canvas* document, const Rect& area, const CoverageRow& read,
 void show_new_selection(canvas* document)
 {
     document->selection_active = true;
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(*document, nullptr);
     document->selection_active = document->selection_is_mask;
-    set_frisket_draw_mode(document->selection_is_mask ? 2 : 0);
+    set_frisket_draw_mode(*document, document->selection_is_mask ? 2 : 0);
     if (document->view) {
         document->view->Invalidate();
         set_marquee_visible(document->view, document->selection_active);

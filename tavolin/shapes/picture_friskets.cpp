@@ -32,12 +32,12 @@ void show_rendered_paths(canvas& document)
 {
     if (&document == current_document()) {
         const Rect traced = document.mask_bounds;
-        recompute_selection_marquee(&traced);
+        recompute_selection_marquee(document, &traced);
     }
     if (!any_selection_path_marked(&document)) {
         document.selection_active = document.selection_is_rect = false;
         if (&document == current_document())
-            set_frisket_draw_mode(0);
+            set_frisket_draw_mode(document, 0);
         if (document.view)
             set_marquee_visible(document.view, false);
     }
@@ -65,17 +65,17 @@ void clear_selection_mask_rect(picture* holder, Rect& area, bool)
     });
 }
 
-void set_frisket_draw_mode(int mode)
+void set_frisket_draw_mode(canvas& document, int mode)
 {
-    canvas* const document = current_document();
-    if (!document || mode < 0 || mode > 2)
+    if (mode < 0 || mode > 2)
         return;
-    document->path_mode = mode != 0;
+    document.path_mode = mode != 0;
     if (mode != 0) {
-        document->path_mode_alt = mode == 2;
-        document->selection_active = true;
+        document.path_mode_alt = mode == 2;
+        document.selection_active = true;
     }
-    SetObjectsShortValue(objects::mask_mode, int16_t(mode), true);
+    if (&document == current_document())
+        SetObjectsShortValue(objects::mask_mode, int16_t(mode), true);
 }
 
 void rebuild_selection_from_friskets(picture* holder)

@@ -71,7 +71,7 @@ private:
 void move_layers(canvas& document, int dh, int dv)
 {
     for (cruiser& member : list_members<cruiser>(document.members)) {
-        offset_layer(&member, dh, dv);
+        offset_layer(&document, &member, dh, dv);
         undo_entry_add_layer_offset(&member, to_short(dh), to_short(dv));
     }
 }

@@ -179,7 +179,7 @@ bool flip_document_rect(canvas& document, const Rect& area, bool horizontal, int
     if (document.digital_wet)
         document.digital_wet->SetWetRect(&document);
     for (mask_channel& channel : list_members<mask_channel>(document.mask_channels))
-        horizontal ? flip_channel_horizontal(&channel) : flip_channel_vertical(&channel);
+        horizontal ? flip_channel_horizontal(document, &channel) : flip_channel_vertical(document, &channel);
     if (!list_is_empty(&document.friskets)) {
         reshape_outlines(document.friskets, mirrored_quad(area, horizontal));
         rebuild_selection_from_friskets(&document);

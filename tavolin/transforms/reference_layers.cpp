@@ -166,7 +166,7 @@ layer* new_reference_layer(canvas& document, picture* source, const placement& w
         made->reference_pyramid = build_image_pyramid(shared(source));
     else
         made->reference_source = shared(source);
-    const bool is_complete = source_of_reference(*made) && rerender_reference_layer(*made);
+    const bool is_complete = source_of_reference(*made) && rerender_reference_layer(document, *made);
     return is_complete ? made.release() : nullptr;
 }
 
@@ -227,14 +227,17 @@ bool pull_mask(const canvas& document, layer& object, const layer_transform& bef
 class ReferenceChange : public UndoChange
 {
 public:
-    explicit ReferenceChange(layer& changed) : m_layer(changed), m_kept(settings_of_reference(changed)) {}
+    ReferenceChange(canvas& document, layer& changed)
+        : m_document(document), m_layer(changed), m_kept(settings_of_reference(changed))
+    {
+    }
 
     void Swap(bool, Rect& changed) override
     {
         const reference_settings now = settings_of_reference(m_layer);
         const Rect before = m_layer.bounds;
         Use(m_kept);
-        rerender_reference_layer(m_layer);
+        rerender_reference_layer(m_document, m_layer);
         m_kept = now;
         MacUnionRect(&before, &m_layer.bounds, &changed);
     }
@@ -247,6 +250,7 @@ private:
         m_layer.interpolation = settings.interpolation;
     }
 
+    canvas& m_document;
     layer& m_layer;
     reference_settings m_kept;
 };
@@ -367,15 +371,14 @@ reference_settings settings_of_reference(const layer& object)
     return {object.transform, object.retain_mask, object.interpolation};
 }
 
-bool rerender_reference_layer(layer& object)
+bool rerender_reference_layer(canvas& document, layer& object)
 {
-    canvas* const document = current_document();
     const picture* const source = source_of_reference(object);
-    if (!document || !source)
+    if (!source)
         return false;
     const transform_quad frame = frame_of(*source, object.transform);
     const Rect bounds = quad_bounds(frame);
-    owned_cruiser<layer> fresh(has_possible_size(frame) ? new_layer_for_rect(document, bounds, clear_pixel) : nullptr);
+    owned_cruiser<layer> fresh(has_possible_size(frame) ? new_layer_for_rect(&document, bounds, clear_pixel) : nullptr);
     if (!fresh || (database_ref_is_valid(source->depth_plane) && !ensure_impasto_depth_database(fresh.get()))) {
         SysBeep(1);
         return false;
@@ -387,7 +390,7 @@ bool rerender_reference_layer(layer& object)
     object.extendable = true;
     update_reference_outline(object, frame);
     drop_masked_copy(object);
-    sync_layer_mask_geometry(&object, document->bounds, false);
+    sync_layer_mask_geometry(&object, document.bounds, false);
     return true;
 }
 
@@ -466,7 +469,7 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
     const reference_settings before = settings_of_reference(object);
     DocumentChange change(document);
     prepare_undo_layers(undo_name, &document);
-    undo_entry_add_change(std::make_unique<ReferenceChange>(object));
+    undo_entry_add_change(std::make_unique<ReferenceChange>(document, object));
     note_layer_changed(&document, &object);
     const auto use = [&object](const reference_settings& wanted) {
         object.transform = wanted.transform;
@@ -475,14 +478,14 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
     };
     use(settings);
     sync_layer_mask_geometry(&object, document.bounds, false);
-    const bool done = [&object] {
+    const bool done = [&] {
         const MaskPutAside aside(object);
-        return rerender_reference_layer(object);
+        return rerender_reference_layer(document, object);
     }();
     if (!done) { // too large, or no memory: what a drag showed goes, too
         note_layer_changed(&document, &object);
         use(before);
-        rerender_reference_layer(object);
+        rerender_reference_layer(document, object);
         return;
     }
     if (object.layer_mask && settings.transform != before.transform && !pull_mask(document, object, before.transform)) {

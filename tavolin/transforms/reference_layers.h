@@ -27,7 +27,7 @@ reference_settings settings_of_reference(const layer& object);
 
 // Brings a layer in line with its settings; false: it would be too large, or there is no memory, and it stays as it
 // was.
-bool rerender_reference_layer(layer& object);
+bool rerender_reference_layer(canvas& document, layer& object);
 
 // While the painter pulls at a layer: only what shows, and roughly. Its mask comes along. Afterwards the layer lies
 // where it was, but its pixels are those of the last preview, until it is drawn again.

@@ -457,7 +457,7 @@ bool resize_document(canvas& document, double factor, float resolution)
             show_alert_message(no_memory);
             return false;
         }
-        recompute_selection_marquee(nullptr);
+        recompute_selection_marquee(document, nullptr);
         let_undo_return_to(document, left);
         change.Finish();
     }

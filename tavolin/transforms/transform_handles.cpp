@@ -209,7 +209,7 @@ void drag_reference_layer(canvas& document, layer& object, int handle, const Eve
     }
     if (changed == drag.before) { // pulled back to where it was
         if (is_rough) {
-            rerender_reference_layer(object);
+            rerender_reference_layer(document, object);
             note_layer_changed(&document, &object);
         }
         return;

@@ -235,6 +235,6 @@ std::unique_ptr<UndoChange> make_selection_change(canvas& document)
 void retrace_selection(canvas& document)
 {
     const SelectionFlags flags(document);
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(document, nullptr);
     flags.SetIn(document);
 }

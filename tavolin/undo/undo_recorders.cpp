@@ -103,16 +103,20 @@ private:
 class LayerOffset : public UndoChange
 {
 public:
-    LayerOffset(cruiser* which, int16_t dh, int16_t dv) : object(which), h(dh), v(dv) {}
+    LayerOffset(const canvas* holder, cruiser* which, int16_t dh, int16_t dv)
+        : document(holder), object(which), h(dh), v(dv)
+    {
+    }
 
     void Swap(bool undo, Rect& changed) override
     {
         add_bounds(changed, object->bounds);
-        offset_layer(object, undo ? -h : h, undo ? -v : v);
+        offset_layer(document, object, undo ? -h : h, undo ? -v : v);
         add_bounds(changed, object->bounds);
     }
 
 private:
+    const canvas* const document;
     cruiser* const object;
     const int16_t h, v;
 };
@@ -267,7 +271,8 @@ void undo_entry_add_layer_move(cruiser* object)
 
 void undo_entry_add_layer_offset(cruiser* object, int16_t h, int16_t v)
 {
-    undo_entry_add_change(std::make_unique<LayerOffset>(object, h, v));
+    if (undo_stack_entry* const step = open_undo_step())
+        step->Add(std::make_unique<LayerOffset>(step->document, object, h, v));
 }
 
 void undo_entry_add_group_refresh(cruiser_group* group)

@@ -9,7 +9,9 @@ struct shape;
 
 // What documents and undo ask of layers that are more than pixels.
 
-void offset_layer(cruiser* moved, int dh, int dv); // by whole pixels, with its mask, its outline and its members
+// By whole pixels, with its mask, its outline and its members. The mask covers the document that the layer stands in,
+// or comes to; null: none.
+void offset_layer(const canvas* document, cruiser* moved, int dh, int dv);
 
 void shape_compute_bounds(shape& object); // of outline and stroke
 // After any change of outline or attributes: the bounds, and no picture of how the shape looked before.

@@ -53,12 +53,11 @@ void write_colours(picture& target, const Run& run, uint32_t* pixels)
     run.Write(target, pixels);
 }
 
-void put_run(picture* target, const Run& run, uint32_t* pixels, const uint32_t* old)
+void put_run(const canvas& document, picture* target, const Run& run, uint32_t* pixels, const uint32_t* old)
 {
-    const canvas* document = current_document();
-    if (!target || !document)
+    if (!target)
         return;
-    if (!document->path_mode) {
+    if (!document.path_mode) {
         write_colours(*target, run, pixels);
         return;
     }
@@ -68,11 +67,11 @@ void put_run(picture* target, const Run& run, uint32_t* pixels, const uint32_t* 
         run.Read(*target, read.data());
         old = read.data();
     }
-    if (target == document)
+    if (target == &document)
         merge_row_by_own_alpha(pixels, old, run.count);
     else {
         std::vector<uint32_t> selection(run.count);
-        run.Under(*target).Read(*document, selection.data());
+        run.Under(*target).Read(document, selection.data());
         merge_row_masked(pixels, old, selection.data(), run.count);
     }
     run.Write(*target, pixels);
@@ -80,28 +79,29 @@ void put_run(picture* target, const Run& run, uint32_t* pixels, const uint32_t* 
 
 } // namespace
 
-void layer_put_row(picture* target, int row, int column, int count, uint32_t* new_pixels, const uint32_t* old_pixels)
+void layer_put_row(const canvas& document, picture* target, int row, int column, int count, uint32_t* new_pixels,
+                   const uint32_t* old_pixels)
 {
-    put_run(target, {row, column, count, false}, new_pixels, old_pixels);
+    put_run(document, target, {row, column, count, false}, new_pixels, old_pixels);
 }
 
-void layer_put_column(picture* target, int row, int column, int count, uint32_t* new_pixels, const uint32_t* old_pixels)
+void layer_put_column(const canvas& document, picture* target, int row, int column, int count, uint32_t* new_pixels,
+                      const uint32_t* old_pixels)
 {
-    put_run(target, {row, column, count, true}, new_pixels, old_pixels);
+    put_run(document, target, {row, column, count, true}, new_pixels, old_pixels);
 }
 
-void merge_canvas_row_under_layer(picture* target, int row, int column, int count, uint32_t* new_pixels,
-                                  const uint32_t* old_pixels, bool blend_transparency)
+void merge_canvas_row_under_layer(const canvas& document, picture* target, int row, int column, int count,
+                                  uint32_t* new_pixels, const uint32_t* old_pixels, bool blend_transparency)
 {
-    const canvas* document = current_document();
-    if (!target || !document)
+    if (!target)
         return;
-    if (target == document || !document->selection_active) {
+    if (target == &document || !document.selection_active) {
         merge_row_by_own_alpha(new_pixels, old_pixels, count);
         return;
     }
     std::vector<uint32_t> selection(count);
-    Run{row, column, count, false}.Under(*target).Read(*document, selection.data());
+    Run{row, column, count, false}.Under(*target).Read(document, selection.data());
     if (blend_transparency)
         merge_row_with_alpha(new_pixels, old_pixels, selection.data(), count);
     else

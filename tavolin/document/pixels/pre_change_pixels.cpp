@@ -38,9 +38,9 @@ SavedPixels newest_saved_pixels(canvas* document)
 
 } // namespace
 
-void read_pre_change_run(const picture* source, int row, int column, int count, uint32_t* out)
+void read_pre_change_run(canvas* document, const picture* source, int row, int column, int count, uint32_t* out)
 {
-    const SavedPixels before = newest_saved_pixels(current_document());
+    const SavedPixels before = newest_saved_pixels(document);
     if (before && before.of == source)
         before.Read(row, column, count, out);
     else

@@ -94,8 +94,8 @@ linked_areas collect_areas(canvas& document, const TNxStringUTF8& picture_name)
         if (object->flags & cruiser_flag::has_link && object->link_url.Length() > 0)
             found.areas.push_back(area_of(*object));
     }
-    if (const canvas* current = current_document(); current && current->flags & cruiser_flag::link_rectangle)
-        found.default_url = one_line(current->link_url);
+    if (document.flags & cruiser_flag::link_rectangle)
+        found.default_url = one_line(document.link_url);
     return found;
 }
 

@@ -352,7 +352,7 @@ private:
             return nullptr;
         text->name = object.name;
         const Rect letters = get_layer_bounds(*text);
-        offset_layer(text.get(), object.bounds.left - letters.left, object.bounds.top - letters.top);
+        offset_layer(nullptr, text.get(), object.bounds.left - letters.left, object.bounds.top - letters.top);
         return text;
     }
 

@@ -208,7 +208,7 @@ TEST_F(ClonedSelection, ComesToACanvasWithoutOne)
 TEST_F(ClonedSelection, AddsToARectangleWhichIsNoneAnyMore)
 {
     make_rectangle_selection(document, {20, 20, 60, 60}, SelectionMode::Replace);
-    set_frisket_draw_mode(0);
+    set_frisket_draw_mode(*document, 0);
     Stroke({At(200, 150), At(250, 150)});
     EXPECT_FALSE(document->selection_is_rect);
     EXPECT_TRUE(point_in_selection(document, {30, 30}));

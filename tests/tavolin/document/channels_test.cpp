@@ -100,7 +100,7 @@ TEST_F(Channels, StayWithTheirLayersPixels)
     mask_channel* channel = new_mask_channel(document.get(), owner, "");
     const uint8_t value = 77;
     channel->database->pb_put_mask_packed(30 - owner->origin_v, 40 - owner->origin_h, 1, &value);
-    offset_layer(owner, 100, 200);
+    offset_layer(document.get(), owner, 100, 200);
     EXPECT_LT(owner->origin_v, 0); // the databases have grown upwards
     EXPECT_EQ(channel->database->GetMaskPixel(230 - owner->origin_v, 140 - owner->origin_h) >> 24, value);
 }
@@ -166,11 +166,11 @@ TEST_F(LayerMasks, FollowALayerFarAwayAndStayAsLargeAsTheirPaint)
     set_value(*owner, 30, 40, 77);
     set_value(*owner, 599, 399, 78);
     for (const int dh : {17000, -34000}) {
-        offset_layer(owner, dh, 0);
+        offset_layer(document.get(), owner, dh, 0);
         EXPECT_EQ(value_at(*owner, owner->bounds.left + 10, 40), 77) << dh;
         EXPECT_EQ(value_at(*owner, 30, 40), 255);
     }
-    offset_layer(owner, 17000, 0);
+    offset_layer(document.get(), owner, 17000, 0);
     EXPECT_EQ(value_at(*owner, 30, 40), 77);
     EXPECT_EQ(value_at(*owner, 599, 399), 78);
     EXPECT_EQ(mask_channel_get_bounds(*owner->layer_mask), document->bounds);
@@ -181,10 +181,10 @@ TEST_F(LayerMasks, FollowALayerThatIsCutWhereItsPaintEnds)
     layer* owner = masked_layer({20, 20, 120, 120});
     owner->bounds = document->bounds; // as of one that was empty
     set_value(*owner, 40, 30, 77);
-    offset_layer(owner, 253, 7);
+    offset_layer(document.get(), owner, 253, 7);
     ASSERT_LT(owner->bounds.right, 853);
     EXPECT_EQ(value_at(*owner, 293, 37), 77);
-    offset_layer(owner, -253, -7);
+    offset_layer(document.get(), owner, -253, -7);
     EXPECT_EQ(value_at(*owner, 40, 30), 77);
 }
 

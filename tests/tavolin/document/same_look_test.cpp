@@ -820,7 +820,7 @@ TEST_F(SameLook, OfCollapsedPaintBesideThePicture)
         }
         const auto move_all = [&](int by) {
             for (cruiser* const item : painted)
-                offset_layer(item, by, 0);
+                offset_layer(document, item, by, 0);
         };
         move_all(150);
         const Look inside = Window();

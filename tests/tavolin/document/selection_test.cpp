@@ -38,7 +38,7 @@ struct Selections : DocumentTest {
 TEST_F(Selections, ASinglePixelIsOutlinedByEightHalfEdges)
 {
     select(10, 20, {0});
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(*document, nullptr);
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 21}));
     EXPECT_TRUE(document->selection_is_mask);
     int length = 0;
@@ -50,7 +50,7 @@ TEST_F(Selections, ASinglePixelIsOutlinedByEightHalfEdges)
 TEST_F(Selections, LongHorizontalEdgesAreOneSegment)
 {
     select(10, 100, std::vector<uint8_t>(200));
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(*document, nullptr);
     EXPECT_LE(Outline().size(), 8u);
 }
 
@@ -68,7 +68,7 @@ TEST_F(Selections, OutlinesReachBothEndsInTurnedViews)
 TEST_F(Selections, WeaklySelectedPixelsHaveBoundsButNoOutline)
 {
     select(10, 20, {200, 254});
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(*document, nullptr);
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 11, 22}));
     EXPECT_TRUE(Outline().empty());
 }
@@ -76,23 +76,23 @@ TEST_F(Selections, WeaklySelectedPixelsHaveBoundsButNoOutline)
 TEST_F(Selections, TracingAPartNeverShrinksTheBounds)
 {
     select(10, 20, {0});
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(*document, nullptr);
     const Rect changed = {100, 100, 110, 110};
-    recompute_selection_marquee(&changed);
+    recompute_selection_marquee(*document, &changed);
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 110, 110}));
 }
 
 TEST_F(Selections, BoundsOutsideACroppedPictureHaveNoOutline)
 {
     const Rect outside = {500, 700, 510, 710};
-    recompute_selection_marquee(&outside);
+    recompute_selection_marquee(*document, &outside);
     EXPECT_TRUE(Outline().empty());
 }
 
 TEST_F(Selections, PointsCountAsInsideFromHalfOn)
 {
     select(10, 20, {127, 128});
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(*document, nullptr);
     EXPECT_FALSE(point_in_selection(document.get(), {10, 20}));
     document->selection_active = true;
     EXPECT_TRUE(point_in_selection(document.get(), {10, 20}));
@@ -102,7 +102,7 @@ TEST_F(Selections, PointsCountAsInsideFromHalfOn)
 TEST_F(Selections, ARemovedOneComesBack)
 {
     select(10, 20, {0, 77, 30});
-    recompute_selection_marquee(nullptr);
+    recompute_selection_marquee(*document, nullptr);
     const std::unique_ptr<saved_selection> saved = capture_selection(document.get(), false);
     select(10, 20, {255, 255, 255});
     document->mask_bounds = {};

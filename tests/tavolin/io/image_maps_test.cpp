@@ -16,6 +16,9 @@ TEST_F(DocumentTest, BecomesPagesWithPlacesToClick)
     link({10, 20, 100, 120}, cruiser_flag::link_circle, L"round");
     link({1, 2, 3, 4}, cruiser_flag::link_rectangle, L"rect");
     add_layer({0, 0, 9, 9})->link_url = L"without a place";
+    document->link_url = L"elsewhere";
+    document->flags |= cruiser_flag::link_rectangle;
+    set_current_document(nullptr); // another one may be in front
 
     ASSERT_EQ(write_image_maps(*document, L"map.jpg", {.ncsa = true, .cern = true, .client_side = true}), 0);
     const auto holds = [&](const char* file, const char* line) {
@@ -25,6 +28,7 @@ TEST_F(DocumentTest, BecomesPagesWithPlacesToClick)
     EXPECT_TRUE(holds("map.jpgNCSA.map", "circle http://a/\"<b> 70,40 100,40"));
     EXPECT_TRUE(holds("map.jpgNCSA.map", "rect rect 2,1 4,3"));
     EXPECT_TRUE(holds("map.jpgNCSA.map", "# 4 total floaters, 3 have URLs"));
+    EXPECT_TRUE(holds("map.jpgNCSA.map", "default elsewhere"));
     EXPECT_TRUE(holds("map.jpgCERN.map", "circle (70,55) 45 round"));
     EXPECT_TRUE(
         holds("map.jpgCS.htm", "<area shape=\"rect\" href=\"http://a/&quot;&lt;b&gt;\" coords=\"20,10,120,70\">"));

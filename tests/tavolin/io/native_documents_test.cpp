@@ -147,7 +147,7 @@ TEST_F(NativeDocuments, OpenWithLayersFarAwayAndTheirMasks)
     const uint8_t value = 77;
     far->layer_mask->database->pb_put_mask_packed(50, 60, 1, &value);
     for (const Point place : {Point{10, 17000}, Point{32000, 32500}, Point{-32000, -300}}) {
-        offset_layer(far, place.h - far->bounds.left, place.v - far->bounds.top);
+        offset_layer(document.get(), far, place.h - far->bounds.left, place.v - far->bounds.top);
         const Owned<canvas> read = SaveAndOpen();
         ASSERT_TRUE(read);
         EXPECT_LT(file.size(), 2'000'000u);
@@ -155,7 +155,7 @@ TEST_F(NativeDocuments, OpenWithLayersFarAwayAndTheirMasks)
         auto& same = dynamic_cast<layer&>(*Members(*read).at(0));
         EXPECT_EQ(same.bounds, far->bounds);
         EXPECT_EQ(PixelsOf(same), PixelsOf(*far));
-        offset_layer(&same, 20 - same.bounds.left, 10 - same.bounds.top);
+        offset_layer(read.get(), &same, 20 - same.bounds.left, 10 - same.bounds.top);
         uint8_t seen = 0;
         read_layer_mask_block(*same.layer_mask, {50, 60, 51, 61}, &seen);
         EXPECT_EQ(seen, value);

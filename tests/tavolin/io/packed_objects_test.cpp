@@ -60,7 +60,7 @@ TEST_F(PackedObjects, LookAsBeforeWhateverTheyAre)
 TEST_F(PackedObjects, AreNotChangedByUndo)
 {
     auto& moved = dynamic_cast<layer&>(*static_cast<cruiser*>(document->members.next));
-    offset_layer(&moved, 30, 40);
+    offset_layer(document, &moved, 30, 40);
     const std::string packed = pack_object(moved);
     ASSERT_TRUE(prepare_undo_layers(0, document));
     const UnpackedObject found = unpack_object(packed);

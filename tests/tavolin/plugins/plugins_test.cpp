@@ -145,10 +145,10 @@ TEST_F(Plugins, LayersBecomeAgainWhatTheyWereMadeFrom)
     uint32_t mirrored = 0;
     made->pixels->pb_get(5 - made->origin_v, made->width - 6 + made->origin_h, 1, &mirrored);
     EXPECT_EQ(mirrored, colour);
-    offset_layer(made, 4, 0);
+    offset_layer(document, made, 4, 0);
     revert_to_original();
     ASSERT_EQ(document->current_layer->type, CruiserType::Image);
-    offset_layer(document->current_layer, -4, 0);
+    offset_layer(document, document->current_layer, -4, 0);
     EXPECT_EQ(ColourOf(*static_cast<layer*>(document->current_layer)), colour);
     undo_last(false);
     EXPECT_EQ(document->members.next, static_cast<ListLink*>(made));
@@ -259,7 +259,7 @@ TEST_F(Plugins, TextsOfOlderProgramsBecomeTexts)
     made->plugin = "VKN Dynamic Text Flo";
     made->settings.assign(*record, *record + GetHandleSize(record));
     DisposeHandle(record);
-    offset_layer(made, 40, 30);
+    offset_layer(document, made, 40, 30);
     const Rect place = made->bounds;
 
     std::stringstream file;

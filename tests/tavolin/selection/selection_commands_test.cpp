@@ -5,6 +5,7 @@
 #include "platform/drawing/graphics.h"
 #include "riplib/picture_database.h"
 #include "tavolin/document/marquee.h"
+#include "tavolin/document/owned_cruiser.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/masks/mask_commands.h"
 #include "tavolin/selection/deletion.h"
@@ -26,6 +27,16 @@ struct SelectionCommands : DocumentTest {
 
     ShownPixels view{*document};
 };
+
+TEST_F(SelectionCommands, LeaveTheDocumentInFrontAloneWhenTheySelectInAnother)
+{
+    const owned_cruiser<canvas> other(new_document(100, 100, "", white, false));
+    select_shape(other.get(), Path().Ellipse({10, 10, 50, 50}), SelectionMode::Replace);
+    EXPECT_TRUE(point_in_selection(other.get(), {35, 35}));
+    EXPECT_FALSE(point_in_selection(other.get(), {90, 90}));
+    EXPECT_FALSE(picture_has_selection(document.get()));
+    EXPECT_FALSE(document->path_mode);
+}
 
 TEST_F(SelectionCommands, ARectangleIsKnownAsOne)
 {
@@ -60,7 +71,7 @@ TEST_F(SelectionCommands, AMovedSelectionTakesItsOutlineAlong)
         ASSERT_TRUE(translate_selection(document.get(), dh, 7));
         const std::vector<std::vector<marquee_segment>> outline = document->marquee->outline;
         const Rect bounds = document->mask_bounds;
-        recompute_selection_marquee(nullptr);
+        recompute_selection_marquee(*document, nullptr);
         EXPECT_EQ(document->mask_bounds, bounds);
         EXPECT_TRUE(outline == document->marquee->outline);
     }

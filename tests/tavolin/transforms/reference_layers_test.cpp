@@ -294,9 +294,9 @@ TEST_F(ReferenceLayers, LookTheSameInAnotherProfileHoweverTheyAreTransformedLate
     const auto exchanged = std::make_shared<CMProfile>();
     ASSERT_TRUE(exchanged->OpenFromMemory(exchanged_profile()));
     ASSERT_TRUE(convert_picture_to_profile(*document, exchanged));
-    ASSERT_TRUE(rerender_reference_layer(*object));
+    ASSERT_TRUE(rerender_reference_layer(*document, *object));
     EXPECT_EQ(lowest(), blue);
     undo_last(false);
-    ASSERT_TRUE(rerender_reference_layer(*object));
+    ASSERT_TRUE(rerender_reference_layer(*document, *object));
     EXPECT_EQ(lowest(), red);
 }

@@ -120,6 +120,7 @@ TEST_F(LettingGo, TheWandBeginsAnewInAnotherDocument)
 
 TEST_F(LettingGo, APolygonStaysWhileThePageIsPushed)
 {
+    ShowWindow(below->window->native, SW_HIDE); // it would take the clicks
     new_tool(ToolKind::PolygonSelection);
     const auto click = [this](int16_t h, int16_t v) {
         const POINT place = OnScreen(h, v);
