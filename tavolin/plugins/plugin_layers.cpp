@@ -22,10 +22,7 @@ void note_change(cruiser_plugin& above, const Rect& area)
 
 void update_plugin_layers_rect(picture* holder, cruiser* changed, const Rect* area, bool redraw, bool include_layer)
 {
-    // A layer does not know its document.
-    canvas* document = holder->is_canvas ? static_cast<canvas*>(holder) : current_document();
-    if (!document)
-        return;
+    auto* const document = static_cast<canvas*>(holder);
     const Rect whole = changed ? get_layer_bounds(*changed) : document->Whole();
     const Rect& touched = area ? *area : whole;
 

@@ -194,13 +194,10 @@ bool canvas_render_rect(canvas* document, const Rect* picture_rect, RgnHandle up
 
 void invalidate_picture_rect(picture_record* target, const Rect* rect)
 {
-    // A layer does not know its document.
-    canvas* const document = target->is_canvas ? static_cast<canvas*>(target) : current_document();
-    if (!document)
-        return;
-    const Rect area = rect ? *rect : document->Whole();
-    update_plugin_layers_rect(document, nullptr, &area, false, true);
-    invalidate_in_view(*document, area);
+    auto& document = static_cast<canvas&>(*target);
+    const Rect area = rect ? *rect : document.Whole();
+    update_plugin_layers_rect(&document, nullptr, &area, false, true);
+    invalidate_in_view(document, area);
 }
 
 void invalidate_in_view(canvas& document, const Rect& area)
