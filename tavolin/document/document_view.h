@@ -32,6 +32,8 @@ struct DocumentView {
 
     // The document has another size: fits its zoom and scroll range.
     virtual void PictureResized() = 0;
+
+    Point layer_drag_offset = {}; // shows the selected layers that far from their place
 };
 
 // What surrounds the pictures in their views, 0x00RRGGBB.

@@ -9,8 +9,8 @@
 #include "tavolin/base/toolbox/drop_frame.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
-#include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/document_view.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/guide_snapping.h"
@@ -131,7 +131,7 @@ public:
 
     DropPlace Place() const { return place_; }
     canvas* Target() const { return target_; }
-    Point Delta() const { return place_ == DropPlace::SameDocument ? layer_drag_offset() : Point{}; }
+    Point Delta() const { return place_ == DropPlace::SameDocument ? document_.view->layer_drag_offset : Point{}; }
 
 private:
     void FindPlace(Point pointer)
@@ -183,7 +183,7 @@ private:
 
     void ShowAt(Point delta)
     {
-        Point& shown = layer_drag_offset();
+        Point& shown = document_.view->layer_drag_offset;
         if (delta.h == shown.h && delta.v == shown.v)
             return;
         const Rect before = moved_rect(area_, shown.h, shown.v), after = moved_rect(area_, delta.h, delta.v);

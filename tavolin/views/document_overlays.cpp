@@ -92,7 +92,7 @@ std::array<TNxPoint, 4> corners_of(const transform_quad& frame)
 std::vector<LayerMark> chosen_layers(const canvas& document)
 {
     std::vector<LayerMark> marked;
-    const Point dragged = layer_drag_offset();
+    const Point dragged = shown_drag_offset(document);
     if (!document.current_layer || dragged.h || dragged.v) // what is dragged stands elsewhere
         return marked;
     const bool several = count_selected_layers(document) > 1;

@@ -323,8 +323,7 @@ void composite_color_pass(picture& shown, const view_band& band)
     ColorPass(shown, band, view_shown_part(*band.mapping, band.target.bounds, shown.Whole())).Draw();
 }
 
-Point& layer_drag_offset()
+Point shown_drag_offset(const canvas& document)
 {
-    static Point offset = {};
-    return offset;
+    return document.view ? document.view->layer_drag_offset : Point{};
 }

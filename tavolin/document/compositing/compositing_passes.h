@@ -50,5 +50,5 @@ inline Rect reduced_rect(const Rect& part, int divisor)
             int16_t(part.right / divisor)};
 }
 
-// Where selected layers are shown while they are dragged.
-Point& layer_drag_offset();
+// How far from their place a document's selected layers are shown, while they are dragged.
+Point shown_drag_offset(const canvas& document);

@@ -115,9 +115,10 @@ void composite_depth_pass(const canvas& document, const std::vector<RaisedLayer>
 std::vector<RaisedLayer> raised_layers(canvas& document)
 {
     std::vector<RaisedLayer> raised;
+    const Point offset = shown_drag_offset(document);
     cruiser_iterator walk(document.members, false, true);
     while (const cruiser* item = walk.next()) {
-        const Point dragged = walk.is_selected(*item) ? layer_drag_offset() : Point{};
+        const Point dragged = walk.is_selected(*item) ? offset : Point{};
         if (item->IsHidden() || is_drawing(*item))
             continue;
         const auto& object = static_cast<const layer&>(*item);

@@ -74,6 +74,7 @@ Point DrawnItem::Origin() const
 std::vector<DrawnItem> drawn_items(picture& shown)
 {
     canvas* const document = shown.is_canvas ? static_cast<canvas*>(&shown) : nullptr;
+    const Point dragged = document ? shown_drag_offset(*document) : Point{};
     const bool edits_mask = picture_has_shown_mask(&shown);
     std::vector<DrawnItem> items;
     cruiser_iterator walk(shown.members, false, true);
@@ -82,7 +83,7 @@ std::vector<DrawnItem> drawn_items(picture& shown)
         const bool drawn = edits_mask ? is_current : !shown.composite_hidden;
         fit_mask(shown, *item);
         if (drawn && !item->IsHidden())
-            add_item(items, document, *item, walk.is_selected(*item) ? layer_drag_offset() : Point{});
+            add_item(items, document, *item, walk.is_selected(*item) ? dragged : Point{});
     }
     return items;
 }

@@ -80,9 +80,10 @@ protected:
         }
     }
 
-    Look Window() const
+    Look Window(Point layers_dragged = {}) const
     {
         ShownPixels view(*document);
+        view.layer_drag_offset = layers_dragged;
         view.Show(0x10000);
         Look shown;
         for (int v = 0; v < document->height; ++v)
@@ -251,9 +252,7 @@ TEST_F(SameLook, OfDissolvedLettersWhileTheyAreDragged)
     static_cast<text_cruiser&>(text).text->style.fill.composite_method = dissolve_method;
     static_cast<text_cruiser&>(text).text->style.fill.opacity = 0.5f;
     select_layer(document, &text);
-    layer_drag_offset() = {7, 13};
-    const Look dragged = Window();
-    layer_drag_offset() = {};
+    const Look dragged = Window({7, 13});
     move_selected_layers(13, 7);
     ExpectClose(Window(), dragged, 0);
 }

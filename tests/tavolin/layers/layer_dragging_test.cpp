@@ -233,11 +233,11 @@ TEST_F(LayerDragging, ShowsAllThatMovesAtThePointer)
     const Point place = {5, 7};
     const auto shown_at_pointer = [&] {
         std::vector<const cruiser*> found;
-        layer_drag_offset() = place;
+        view.layer_drag_offset = place;
         for (const DrawnItem& item : drawn_items(*document))
             if (item.dragged == place)
                 found.push_back(item.item);
-        layer_drag_offset() = {};
+        view.layer_drag_offset = {};
         return found;
     };
     unselect_all_layers(document.get());
