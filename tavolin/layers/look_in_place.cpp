@@ -95,12 +95,11 @@ struct matched_paint {
 };
 
 // Moves each channel to the nearest value that shows the wanted one, as far as nobody would see it on another ground.
-matched_paint nearest_match(uint32_t below, uint32_t wanted, uint32_t paint)
+matched_paint nearest_match(const PaintCombiner& combiner, uint32_t below, uint32_t wanted, uint32_t paint)
 {
     constexpr int most_levels = 2, together = 16;
     const int coverage = int(255 - (paint >> 24));
     const int farthest = std::min(most_levels * 255 / std::max(coverage, 1), 255);
-    const CombineProc combine = RIP_instance().GetFloatCombineProc();
     matched_paint found = {paint, 0x00FFFFFF};
     std::array<uint32_t, together> tried, seen;
     for (int first = 0; found.missed != 0 && first <= 2 * farthest; first += together) {
@@ -110,7 +109,7 @@ matched_paint nearest_match(uint32_t below, uint32_t wanted, uint32_t paint)
             tried[i] = lighter_by(paint, number % 2 != 0 ? step : -step);
             seen[i] = below;
         }
-        combine(seen.data(), tried.data(), int16_t(count));
+        combiner.Lay(seen.data(), tried.data(), count, Point{});
         for (int i = 0; i < count; ++i) {
             const uint32_t hit = found.missed & ~differing_channels(seen[i], wanted);
             found = {(found.paint & ~hit) | (tried[i] & hit), found.missed & ~hit};
@@ -142,18 +141,18 @@ bool is_dark(uint32_t colour, uint32_t channels)
 
 // The paint shows nearly the wanted colour: this shows it to the last level, where that is possible with about as much
 // coverage. Of dye only the density counts, so that it may have much more.
-uint32_t exact_paint(uint32_t below, uint32_t wanted, uint32_t paint, int method)
+uint32_t exact_paint(const PaintCombiner& combiner, uint32_t below, uint32_t wanted, uint32_t paint, int method)
 {
     constexpr int few = 6;
     const bool is_dye = method == dye_method;
-    matched_paint found = nearest_match(below, wanted, paint);
+    matched_paint found = nearest_match(combiner, below, wanted, paint);
     const auto try_coverage = [&](int coverage) {
         uint32_t other = uint32_t(255 - coverage) << 24 | (paint & 0xFFFFFF);
         if (is_dye)
             other = dye_with_coverage(paint, coverage);
         else if (method == 0)
             other = paint_between(below, wanted, coverage, 255, [](int) { return 255; });
-        found = nearest_match(below, wanted, other);
+        found = nearest_match(combiner, below, wanted, other);
     };
     const int coverage = int(255 - (paint >> 24)), least = std::max(coverage - few, 1);
     const int most = std::min((is_dye && !is_dark(below, found.missed) ? 2 * coverage : coverage) + few, 255);
@@ -164,20 +163,22 @@ uint32_t exact_paint(uint32_t below, uint32_t wanted, uint32_t paint, int method
     if (found.missed != 0)
         return paint;
     // By each channel alone, which is not enough where a method looks at whole colours.
-    RIP_instance().GetFloatCombineProc()(&below, &found.paint, 1);
+    combiner.Lay(&below, &found.paint, 1, Point{});
     return differing_channels(below, wanted) == 0 ? found.paint : paint;
 }
 
 // With the least coverage by which Dissolve still shows it at that place.
 uint32_t thinnest_grain(uint32_t colour, Point place)
 {
+    const PaintCombiner dissolve = colour_combine_setup(dissolve_method, 0xFFFF, false);
     colour &= 0xFFFFFF;
     const auto with = [colour](int coverage) { return uint32_t(255 - coverage) << 24 | colour; };
     int least = 1, most = 255;
     while (least < most) {
         const int middle = (least + most) / 2;
         uint32_t shown = ~colour & 0xFFFFFF;
-        combine_by_pattern(shown, with(middle), place);
+        const uint32_t paint = with(middle);
+        dissolve.Lay(&shown, &paint, 1, place);
         (shown == colour ? most : least) = shown == colour ? middle : middle + 1;
     }
     return with(least);
@@ -325,7 +326,6 @@ public:
         for (int v = area_.top; v < area_.bottom; ++v) {
             Look(v);
             ReadPaint(v);
-            colour_combine_setup(dissolve_method, 0xFFFF, false);
             for (size_t i = 0; i < paint_.size(); ++i)
                 if (!is_close(shown_[i], wanted_[i], rounding))
                     paint_[i] = is_close(wanted_[i], below_[i], rounding)
@@ -395,10 +395,10 @@ private:
     bool TakeExactPaint()
     {
         bool changes = false;
-        layer_float_combine_setup(&made_, false);
+        const PaintCombiner combiner = layer_float_combine_setup(&made_, false);
         for (size_t i = 0; i < paint_.size(); ++i)
             if (differing_channels(shown_[i], wanted_[i]) != 0) {
-                paint_[i] = exact_paint(below_[i], wanted_[i], paint_[i], made_.composite_method);
+                paint_[i] = exact_paint(combiner, below_[i], wanted_[i], paint_[i], made_.composite_method);
                 changes = true;
             }
         return changes;

@@ -16,8 +16,6 @@
 #include "tavolin/text/text_layers.h"
 #include "tavolin/upcalls/ui_conditions.h"
 
-#include "riplib/rip.h"
-
 #include <algorithm>
 #include <utility>
 
@@ -241,10 +239,9 @@ void read_on_paper(layer& shown, int row, uint32_t paper, std::vector<uint32_t>&
     read_layer_row(&shown, v, h, count, own.data());
     std::ranges::fill(pixels, paper & 0xFFFFFF);
     const bool weighed = std::exchange(shown.path_mode, false);
-    layer_float_combine_setup(&shown, false);
+    const PaintCombiner combiner = layer_float_combine_setup(&shown, false);
     shown.path_mode = weighed;
-    RIP_instance().SetCombineCoordinates(0, row);
-    RIP_instance().GetFloatCombineProc()(pixels.data(), own.data(), int16_t(count));
+    combiner.Lay(pixels.data(), own.data(), count, {int16_t(row), 0});
     for (size_t i = 0; i < pixels.size(); ++i)
         pixels[i] = (pixels[i] & 0xFFFFFF) | (own[i] & 0xFF000000);
 }

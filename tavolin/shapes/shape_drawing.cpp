@@ -2,7 +2,6 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "riplib/picture_database.h"
-#include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/layer.h"
@@ -170,10 +169,11 @@ void draw_shape(const shape& drawn, ShapePart part, const drawing_buffer& buffer
         });
         return;
     }
-    layer_shape_combine_setup(&drawn, part == ShapePart::Stroke, target != DrawingTarget::Opaque);
+    const PaintCombiner combiner =
+        layer_shape_combine_setup(&drawn, part == ShapePart::Stroke, target != DrawingTarget::Opaque);
     scan([&](uint32_t* pixels, int v, int h, std::span<const int32_t> coverage) {
-        combine_run(pixels, run.With(coverage), int(coverage.size()),
-                    [&](int i) { return shown_pixel(transform, h + i, v); });
+        combiner.Lay(pixels, run.With(coverage), int(coverage.size()),
+                     [&](int i) { return shown_pixel(transform, h + i, v); });
     });
 }
 

@@ -1,4 +1,3 @@
-#include "riplib/rip.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/coverage_bitmap.h"
@@ -190,9 +189,9 @@ public:
         : m_colour(effect.colour),
           m_opacity(fixed_opacity(effect.opacity)),
           m_is_dye_on_dye(target == DrawingTarget::Dye && effect.composite_method == dye_method),
+          m_combiner(colour_combine_setup(effect.composite_method, m_opacity, target != DrawingTarget::Opaque)),
           m_transform(transform)
     {
-        colour_combine_setup(effect.composite_method, m_opacity, target != DrawingTarget::Opaque);
     }
 
     // `covered` goes from 0 to 255; colours are those of the letters unless there are others.
@@ -205,13 +204,14 @@ public:
         if (m_is_dye_on_dye)
             lay_dye_on_dye(pixels, m_run.data(), int(count), m_opacity);
         else
-            combine_run(pixels, m_run.data(), int(count), [&](int i) { return shown_pixel(m_transform, h + i, v); });
+            m_combiner.Lay(pixels, m_run.data(), int(count), [&](int i) { return shown_pixel(m_transform, h + i, v); });
     }
 
 private:
     const uint32_t m_colour;
     const uint16_t m_opacity;
     const bool m_is_dye_on_dye;
+    const PaintCombiner m_combiner;
     const drawing_transform m_transform;
     std::vector<uint32_t> m_run;
 };

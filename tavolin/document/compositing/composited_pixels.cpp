@@ -1,7 +1,6 @@
 #include "tavolin/document/compositing/composited_pixels.h"
 
 #include "bristlon/host/functions.h"
-#include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/document_run.h"
 #include "tavolin/document/compositing/layer_combine.h"
@@ -114,10 +113,10 @@ void combine_quad(const picture& object, Fixed x, Fixed y, pixel_quad& quad)
     const int left = (first.x >> 16) + object.origin_h, top = (first.y >> 16) + object.origin_v;
     hide_masked(object, {top, left, 2}, source.row0);
     hide_masked(object, {top + 1, left, 2}, source.row1);
-    layer_float_combine_setup(&object, false);
+    const PaintCombiner combiner = layer_float_combine_setup(&object, false);
     const int h = x >> 16, v = y >> 16;
-    combine_run(quad.row0, source.row0, 2, [&](int i) { return Point{int16_t(v), int16_t(h + i)}; });
-    combine_run(quad.row1, source.row1, 2, [&](int i) { return Point{int16_t(v + 1), int16_t(h + i)}; });
+    combiner.Lay(quad.row0, source.row0, 2, {int16_t(v), int16_t(h)});
+    combiner.Lay(quad.row1, source.row1, 2, {int16_t(v + 1), int16_t(h)});
 }
 
 // Renders what the shape needs and does not have yet.

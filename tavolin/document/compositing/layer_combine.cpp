@@ -22,68 +22,63 @@ int method_for(int number)
     return is_used ? number : 0;
 }
 
-// Of the method that was chosen.
-thread_local bool has_pattern = false, pattern_covers = false;
-
-int choose_method(int number)
-{
-    const int method = method_for(number);
-    has_pattern = method == dissolve_method;
-    return method;
-}
-
 // A pattern shows whole pixels, also where nothing lies below them: these become opaque.
 bool keeps_transparency(int method, bool transparent_destination)
 {
-    pattern_covers = transparent_destination;
     return transparent_destination && method != dissolve_method;
-}
-
-void combine_pixel(uint32_t* destination, const uint32_t* source, Point at)
-{
-    combine_run(destination, source, 1, [at](int) { return at; });
 }
 
 } // namespace
 
-void layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency)
+PaintCombiner::PaintCombiner(int method, bool transparent_destination)
+    : procedure_(RIP_instance().GetFloatCombineProc()),
+      opacity_(RIP_instance().GetFloatCombineOpacity()),
+      has_pattern_(method == dissolve_method),
+      pattern_covers_(transparent_destination)
+{
+}
+
+void PaintCombiner::LayRun(uint32_t* below, const uint32_t* pixels, int count) const
+{
+    RIP_instance().SetFloatCombineOpacity(opacity_);
+    procedure_(below, pixels, int16_t(count));
+}
+
+void PaintCombiner::LayGrain(uint32_t& below, uint32_t pixel, Point place) const
+{
+    constexpr uint32_t colour = 0x00FFFFFF;
+    RIP_fc_dissolve_set_coords(place.h, place.v);
+    uint32_t shown = (below & ~colour) | (~pixel & colour); // its top byte may be a mask
+    LayRun(&shown, &pixel, 1);
+    if ((shown & colour) == (pixel & colour))
+        below = (pixel & colour) | (pattern_covers_ ? 0 : below & ~colour);
+}
+
+PaintCombiner layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency)
 {
     const auto& attributes = static_cast<const layer&>(*object);
-    const int method = choose_method(attributes.composite_method);
+    const int method = method_for(attributes.composite_method);
     RIP_instance().float_combine_setup(attributes.opacity, show_transparency, method, attributes.masking_on,
                                        attributes.masking_inverted, object->path_mode, object->path_mode_alt,
                                        keeps_transparency(method, transparent_destination));
+    return {method, transparent_destination};
 }
 
-void layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination)
+PaintCombiner layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination)
 {
     const uint16_t opacity = stroke ? object->stroke_opacity : object->fill_opacity;
-    colour_combine_setup(stroke ? object->StrokeMethod() : object->FillMethod(), opacity, transparent_destination);
+    return colour_combine_setup(stroke ? object->StrokeMethod() : object->FillMethod(), opacity,
+                                transparent_destination);
 }
 
-void colour_combine_setup(int number, uint16_t opacity, bool transparent_destination)
+PaintCombiner colour_combine_setup(int number, uint16_t opacity, bool transparent_destination)
 {
-    const int method = choose_method(number);
+    const int method = method_for(number);
     if (keeps_transparency(method, transparent_destination))
         RIP_instance().float_combine_setup(opacity, false, method, true, false, false, false, true);
     else
         RIP_instance().float_combine_setup_shapes(opacity, method);
-}
-
-bool combines_by_pattern()
-{
-    return has_pattern;
-}
-
-void combine_by_pattern(uint32_t& below, uint32_t pixel, Point place)
-{
-    constexpr uint32_t colour = 0x00FFFFFF;
-    IRIP& rip = RIP_instance();
-    rip.SetCombineCoordinates(place.h, place.v);
-    uint32_t shown = (below & ~colour) | (~pixel & colour); // its top byte may be a mask
-    rip.GetFloatCombineProc()(&shown, &pixel, 1);
-    if ((shown & colour) == (pixel & colour))
-        below = (pixel & colour) | (pattern_covers ? 0 : below & ~colour);
+    return {method, transparent_destination};
 }
 
 bool is_normal_method(int number)
@@ -108,10 +103,10 @@ void lay_paint_on_clear(uint32_t* below, const uint32_t* paint, int count, uint1
     }
 }
 
-void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count)
+void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count, uint16_t opacity)
 {
     constexpr uint32_t white = 0x00FFFFFF;
-    const CombineProc combine = RIP_instance().GetFloatCombineProc();
+    const PaintCombiner combiner = colour_combine_setup(dye_method, opacity, false);
     std::vector<uint32_t> paper(size_t(count), white), seen(below, below + count);
     for (uint32_t& pixel : seen) { // on white
         const uint32_t transparency = pixel >> 24;
@@ -120,8 +115,8 @@ void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count)
         };
         pixel = channel(16) | channel(8) | channel(0);
     }
-    combine(paper.data(), dye, int16_t(count));
-    combine(seen.data(), dye, int16_t(count));
+    combiner.Lay(paper.data(), dye, count, Point{});
+    combiner.Lay(seen.data(), dye, count, Point{});
     for (int i = 0; i < count; ++i) {
         const auto taken = [&](uint32_t pixel, int shift) { return 255 - (pixel >> shift & 0xFF); }; // of the light
         const uint32_t added = std::max({taken(paper[i], 16), taken(paper[i], 8), taken(paper[i], 0)});
@@ -165,19 +160,16 @@ void lay_dye_on_dye(uint32_t* below, const uint32_t* dye, int count, uint16_t op
 void take_look_on_paper(uint32_t* dye, int count, uint16_t opacity)
 {
     std::vector<uint32_t> look(size_t(count), 0xFFFFFFFF);
-    colour_combine_setup(dye_method, opacity, false);
-    lay_dye_on_clear(look.data(), dye, count);
+    lay_dye_on_clear(look.data(), dye, count, opacity);
     std::ranges::copy(look, dye);
 }
 
 void combine_layer_pixel(const picture* object, uint32_t* destination, const uint32_t* source, Point at)
 {
-    layer_float_combine_setup(object, false);
-    combine_pixel(destination, source, at);
+    layer_float_combine_setup(object, false).Lay(destination, source, 1, at);
 }
 
 void combine_shape_pixel(const shape* object, uint32_t* destination, const uint32_t* source, bool stroke, Point at)
 {
-    layer_shape_combine_setup(object, stroke);
-    combine_pixel(destination, source, at);
+    layer_shape_combine_setup(object, stroke).Lay(destination, source, 1, at);
 }

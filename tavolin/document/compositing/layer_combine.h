@@ -1,39 +1,59 @@
 #pragma once
 
 #include "platform/toolbox/types.h"
-#include "riplib/rip.h"
+#include "riplib/combine.h"
 
 #include <cstdint>
 
 struct picture;
 struct shape;
 
-// Chooses the combine procedure that lays a layer's pixels onto those below it. The choice, with the layer's opacity,
-// is state of the thread and holds until the next one: reading a composited row or pixel chooses, too. So choose after
-// all that is read, right before the run is laid.
+// Lays paint onto what is below it, by a method and an opacity. Threads may share one.
+class PaintCombiner
+{
+public:
+    // Dissolve has its pattern in the document, so that every view and file shows the same: `place_of`(i) tells which
+    // pixel of it the i-th one shows.
+    template <class PlaceOf>
+    void Lay(uint32_t* below, const uint32_t* pixels, int count, const PlaceOf& place_of) const
+    {
+        if (!has_pattern_) {
+            LayRun(below, pixels, count);
+            return;
+        }
+        for (int i = 0; i < count; ++i)
+            LayGrain(below[i], pixels[i], place_of(i));
+    }
+
+    // A part of a row, from that pixel of the document on.
+    void Lay(uint32_t* below, const uint32_t* pixels, int count, Point first) const
+    {
+        Lay(below, pixels, count, [first](int i) { return Point{first.v, int16_t(first.h + i)}; });
+    }
+
+private:
+    friend PaintCombiner layer_float_combine_setup(const picture*, bool, bool);
+    friend PaintCombiner colour_combine_setup(int, uint16_t, bool);
+    PaintCombiner(int method, bool transparent_destination); // by what the picture library has chosen
+
+    void LayRun(uint32_t* below, const uint32_t* pixels, int count) const;
+    void LayGrain(uint32_t& below, uint32_t pixel, Point place) const;
+
+    CombineProc procedure_;
+    uint16_t opacity_;
+    bool has_pattern_;
+    bool pattern_covers_; // makes what was clear opaque
+};
 
 // `transparent_destination`: what lies below may be clear, and the result keeps that. `show_transparency` gives grey
-// levels instead of the layer's colours; only views of a mask want that.
-void layer_float_combine_setup(const picture* object, bool transparent_destination, bool show_transparency = false);
-void layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination = false);
+// levels instead of the layer's colours; only views of a mask want that. The thread's choice in the picture library is
+// the same afterwards, for the brush engine.
+PaintCombiner layer_float_combine_setup(const picture* object, bool transparent_destination,
+                                        bool show_transparency = false);
+PaintCombiner layer_shape_combine_setup(const shape* object, bool stroke, bool transparent_destination = false);
 
 // For runs of a colour with its coverage, by the numbers of a layer.
-void colour_combine_setup(int method, uint16_t opacity, bool transparent_destination);
-
-// Lays a run onto what is below by the procedure that was chosen. Dissolve has its pattern in the document, so that
-// every view and file shows the same: `place_of`(i) tells which pixel of it the i-th one shows.
-bool combines_by_pattern();
-void combine_by_pattern(uint32_t& below, uint32_t pixel, Point place);
-template <class PlaceOf>
-void combine_run(uint32_t* below, const uint32_t* pixels, int count, const PlaceOf& place_of)
-{
-    if (!combines_by_pattern()) {
-        RIP_instance().GetFloatCombineProc()(below, pixels, int16_t(count));
-        return;
-    }
-    for (int i = 0; i < count; ++i)
-        combine_by_pattern(below[i], pixels[i], place_of(i));
-}
+PaintCombiner colour_combine_setup(int method, uint16_t opacity, bool transparent_destination);
 
 // Paint with density, the usual method of painted layers: its thin pixels show dark.
 inline constexpr int16_t dye_method = 1;
@@ -46,8 +66,8 @@ bool is_normal_method(int number); // paint covers what is below
 void lay_paint_on_clear(uint32_t* below, const uint32_t* paint, int count, uint16_t opacity);
 
 // Lays a run of dye onto pixels that may be clear. There it gets such colours and transparency that everybody sees on
-// white paper what the dye would make of it. The procedure for opaque pixels has been chosen.
-void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count);
+// white paper what the dye would make of it.
+void lay_dye_on_clear(uint32_t* below, const uint32_t* dye, int count, uint16_t opacity);
 
 // The same onto pixels that are dye themselves, and stay it: nothing of their densities is lost.
 void lay_dye_on_dye(uint32_t* below, const uint32_t* dye, int count, uint16_t opacity);

@@ -204,9 +204,10 @@ private:
     void DrawLayerMask(const layer& object, const std::vector<tile_piece>& pieces) const
     {
         const ViewMode mode = ShowsPreview(nullptr) ? ViewMode::MaskCombinePreview : ViewMode::MaskCombine;
+        const PaintCombiner combiner = layer_float_combine_setup(&object, false, true);
         draw_pieces(pieces, [&](const tile_piece& part) {
-            layer_float_combine_setup(&object, false, true);
             view_piece piece = piece_to_draw(part, mode);
+            piece.combiner = &combiner;
             piece.values = read_mask(*object.layer_mask, object.layer_mask, part);
             if (mode == ViewMode::MaskCombinePreview)
                 piece.kept = read_kept(*document_, part);
@@ -221,14 +222,15 @@ private:
         const bool wet = shows_wet_paint(object), preview = ShowsPreview(&object);
         const ViewMode mode = preview && !wet ? ViewMode::CombinePreview : ViewMode::Combine;
         const bool clear_is_nothing = object.masking_on && !object.masking_inverted && !wet;
+        const PaintCombiner combiner = layer_float_combine_setup(&object, false);
         draw_pieces(pieces, [&](const tile_piece& part) {
             const TilePixels tile(object.pixels, part);
             if (!tile)
                 misses_tiles_ = true;
             if (!tile || (clear_is_nothing && tile.IsConstant() && tile.ConstantValue() >> 24 == 0xFF))
                 return;
-            layer_float_combine_setup(&object, false);
             view_piece piece = piece_to_draw(part, mode);
+            piece.combiner = &combiner;
             piece.pixels = wet ? with_wet_paint(object, drawn.Origin(), tile.get(), part, preview ? document_ : nullptr)
                                : tile.get();
             if (masked)

@@ -1,6 +1,5 @@
 #include "tavolin/document/compositing/row_compositing.h"
 
-#include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/impasto_runs.h"
@@ -176,8 +175,7 @@ private:
             CombineOnClear(static_cast<const layer&>(from), part, pixels);
             return;
         }
-        layer_float_combine_setup(&from, false);
-        CallProcedure(part, pixels);
+        Lay(layer_float_combine_setup(&from, false), part, pixels);
     }
 
     void CombineOnClear(const layer& from, const document_run::Part& part, uint32_t* pixels)
@@ -185,16 +183,15 @@ private:
         TakeCoverage(from, pixels, part.count);
         uint32_t* const out = out_ + part.start;
         const bool is_dye = from.composite_method == dye_method;
-        colour_combine_setup(from.composite_method, from.opacity, !is_dye);
         if (is_dye && into_dye_)
             lay_dye_on_dye(out, pixels, part.count, from.opacity);
         else if (is_dye)
-            lay_dye_on_clear(out, pixels, part.count);
+            lay_dye_on_clear(out, pixels, part.count, from.opacity);
         else if (from.composite_method == normal_method)
             lay_paint_on_clear(out, pixels, part.count, from.opacity);
         else {
             before_.assign(out, out + part.count);
-            CallProcedure(part, pixels);
+            Lay(colour_combine_setup(from.composite_method, from.opacity, true), part, pixels);
             if (from.composite_method != dissolve_method)
                 KeepColours(pixels, out);
         }
@@ -221,9 +218,9 @@ private:
         }
     }
 
-    void CallProcedure(const document_run::Part& part, const uint32_t* pixels)
+    void Lay(const PaintCombiner& combiner, const document_run::Part& part, const uint32_t* pixels)
     {
-        combine_run(out_ + part.start, pixels, part.count, [&](int i) {
+        combiner.Lay(out_ + part.start, pixels, part.count, [&](int i) {
             const int along = part.start + i;
             return Point{int16_t(run_.v + (run_.vertical ? along : 0)), int16_t(run_.h + (run_.vertical ? 0 : along))};
         });

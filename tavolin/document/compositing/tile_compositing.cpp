@@ -2,7 +2,6 @@
 
 #include "platform/renderer/depth.h"
 #include "platform/renderer/impasto.h"
-#include "riplib/rip.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/pixels/colour_blending.h"
@@ -126,7 +125,7 @@ private:
 
     void Combine(int h, int v, int count, uint32_t* out, const uint32_t* pixels) const
     {
-        combine_run(out, pixels, count, [&](int i) {
+        piece_.combiner->Lay(out, pixels, count, [&](int i) {
             return Point{int16_t(scan_.Y(h + i, v) >> 16), int16_t(scan_.X(h + i, v) >> 16)};
         });
     }

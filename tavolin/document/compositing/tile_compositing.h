@@ -5,11 +5,12 @@
 #include "tavolin/document/compositing/view_scan.h"
 
 class CEmap;
+class PaintCombiner;
 
 // Drawing one tile of a picture into the pixels of a view.
 
 // What a piece does to the pixels that it covers. `Preview` modes go through the preview tables of tonal effects;
-// `Combine` modes use the procedure that was chosen for the layer.
+// `Combine` modes lay pixels onto those below them.
 enum class ViewMode {
     Copy = 0,
     CopyPreview = 2,
@@ -58,7 +59,8 @@ struct view_piece {
     tile_values values;   // of mask modes, and what weakens a layer's pixels and relief; may be missing
     tile_values kept;     // of preview modes: 255 where the effect changes nothing; may be missing
     relief_weight weight; // of DepthCombine
-    uint32_t tint = 0;    // 0x00RRGGBB
+    const PaintCombiner* combiner = nullptr; // of the others that combine
+    uint32_t tint = 0;                       // 0x00RRGGBB
     uint16_t tint_weight = 0;
 };
 

@@ -2,7 +2,6 @@
 
 #include "bristlon/shared/pixels.h"
 #include "nxcore/memory/thread_errors.h"
-#include "riplib/rip.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
 #include "tavolin/document/compositing/layer_combine.h"
@@ -140,12 +139,10 @@ std::vector<uint32_t> TargetMiniature::Shown(const std::vector<uint32_t>& change
     std::ranges::transform(shown, m_pixels, shown.begin(),
                            [](uint32_t colour, uint32_t pixel) { return colour | (pixel & ~colour_bits); });
     std::vector<uint32_t> combined = m_backdrop;
-    layer_float_combine_setup(m_layer, false);
-    const CombineProc combine = RIP_instance().GetFloatCombineProc();
+    const PaintCombiner combiner = layer_float_combine_setup(m_layer, false);
     for (int v = 0; v < m_height; ++v) {
         const size_t row = size_t(v) * size_t(m_width);
-        RIP_instance().SetCombineCoordinates(0, v);
-        combine(&combined[row], &shown[row], int16_t(m_width));
+        combiner.Lay(&combined[row], &shown[row], m_width, {int16_t(v), 0});
     }
     std::ranges::transform(combined, combined.begin(), [](uint32_t pixel) { return pixel & colour_bits; });
     return combined;
