@@ -8,6 +8,7 @@
 #include "tavolin/colour/document_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_identity.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/file_scripts.h"
 #include "tavolin/io/formats/jpeg_options.h"
 #include "tavolin/io/formats/shown_rows.h"
@@ -22,7 +23,6 @@
 namespace
 {
 
-constexpr int16_t cancelled = 3;
 constexpr char quality_name[] = "Datasources/Export Page/JPEG Quality";
 constexpr char backup_name[] = "Dialog-Prefs-KeepBackup";
 
@@ -174,12 +174,12 @@ struct FormerIdentity {
     bool returns = true;
 };
 
-int16_t save_where_the_painter_chose(canvas& document, bool keep_alpha)
+SaveResult save_where_the_painter_chose(canvas& document, bool keep_alpha)
 {
     const AgreedCommand agreed;
     return agreed ? save_document_by_type(&document,
                                           {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .replace = true})
-                  : cancelled;
+                  : SaveResult::Cancelled;
 }
 
 } // namespace
@@ -220,8 +220,8 @@ bool save_document_as(canvas* document)
         chosen.GiveTo(*document);
         choices.GiveTo(*document);
         const bool starts_format = document->follow_last_format;
-        const int16_t result = save_where_the_painter_chose(*document, choices.keep_alpha);
-        if (result == 0) {
+        const SaveResult result = save_where_the_painter_chose(*document, choices.keep_alpha);
+        if (result == SaveResult::Saved) {
             former.returns = false;
             if (starts_format)
                 last_format() = chosen.format;
@@ -230,7 +230,7 @@ bool save_document_as(canvas* document)
             document->name = document->file_name;
             return true;
         }
-        if (result == cancelled)
+        if (result == SaveResult::Cancelled)
             break;
     }
     return false;
@@ -245,14 +245,14 @@ bool save_document(canvas* document, bool ask_for_name, bool keep_alpha, bool as
     if (!ask_for_name && document->from_file) {
         const bool same_file = save_format_of(*document).file.IsAt(document->GetFilePath().GetUTF8());
         const bool with_alpha = keep_alpha && save_format_of(*document).keep_alpha;
-        const int16_t result =
+        const SaveResult result =
             save_document_by_type(document, {.keep_alpha = with_alpha, .keep_backup = backup_on_save(), .ask = ask});
-        if (result == 0 && same_file)
+        if (result == SaveResult::Saved && same_file)
             record_save();
-        else if (result == 0) // a recording would write over the former one
+        else if (result == SaveResult::Saved) // a recording would write over the former one
             record_save_as(*document, with_alpha);
-        if (result == 0 || result == cancelled)
-            return result == 0;
+        if (result == SaveResult::Saved || result == SaveResult::Cancelled)
+            return result == SaveResult::Saved;
     }
     return save_document_as(document);
 }

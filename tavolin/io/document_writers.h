@@ -11,8 +11,17 @@ struct canvas;
 struct cruiser;
 struct layer;
 
+// What saving a document answers. Whatever was not saved, the user knows why.
+enum class SaveResult : int16_t {
+    Saved = 0,
+    Failed = 1,
+    Cancelled = 3,  // where the writer asked for its own options
+    NotStored = -1, // no type, name or place, or pixels are missing
+    Declined = -2,  // to lose what the type does not keep
+};
+
 // One writer for each type of file. It writes to the stream that it is given, which the caller opens beside the old
-// file and puts in its place afterwards. 0: written; any other answer: not written, and the user knows why.
+// file and puts in its place afterwards.
 struct document_write_options {
     bool keep_alpha = false;
     bool with_resources = true; // what only this program reads: settings, notes, guides
@@ -24,17 +33,17 @@ struct document_write_options {
     kept_rows* kept = nullptr;   // native documents: what stays as it was in a file before comes from there
 };
 
-int16_t write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_png_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_psd_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_bmp_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_pcx_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_targa_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_gif_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options);
-int16_t write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_png_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_psd_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_bmp_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_pcx_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_targa_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_gif_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options);
+SaveResult write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options);
 
 // A native document within another file: the document's own pixels and relief, and some plain image layers, side by
 // side. They need not stand in the document.

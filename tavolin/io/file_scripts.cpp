@@ -5,6 +5,7 @@
 #include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/formats/jpeg_options.h"
@@ -198,8 +199,9 @@ bool play_save_as(const SaveAsRecord& record, ScriptPlaybackNode* node)
     format.gif = gif_options(); // the script's next "save" asks for none either
     format.jpeg = jpeg_options();
     format.eps = eps_options();
-    const bool saved = save_document_by_type(
-                           &document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = false}) == 0;
+    const bool saved =
+        save_document_by_type(&document, {.keep_alpha = keep_alpha, .keep_backup = backup_on_save(), .ask = false}) ==
+        SaveResult::Saved;
     if (saved)
         record_save_as(document, keep_alpha);
     if (saved && !document.frame_of)

@@ -151,7 +151,7 @@ UnpackedObject unpack_object(const std::string& packed)
 std::string pack_document(canvas& document)
 {
     std::ostringstream stream(room_for(document));
-    if (write_riff_document(stream, document, {.with_preview = false, .quickly = true}) != 0)
+    if (write_riff_document(stream, document, {.with_preview = false, .quickly = true}) != SaveResult::Saved)
         return {};
     write_extents(stream, document);
     return std::move(stream).str();

@@ -25,8 +25,6 @@ namespace
 {
 
 constexpr int16_t message_no_room = 20;
-constexpr int16_t failed = -1;
-constexpr int16_t declined = -2;
 
 struct document_writer_row {
     file_type_id type;
@@ -114,31 +112,31 @@ bool type_keeps_all(canvas& document, file_type_id type)
     return writer->type == file_type_id::riff || (psd_keeps_members(document) && !save_format_of(document).lacks_paint);
 }
 
-int16_t save_document_by_type(canvas* document, const save_request& request)
+SaveResult save_document_by_type(canvas* document, const save_request& request)
 {
     if (!document)
-        return failed;
+        return SaveResult::NotStored;
     const auto* writer = std::ranges::find(writers, save_format_of(*document).format, &document_writer_row::type);
     if (writer == std::end(writers))
-        return failed;
+        return SaveResult::NotStored;
     if (document_of_movie_file(document->GetFilePath())) { // its frames would be gone
         tell_file_problem(L"Movie is open", document->file_name);
-        return declined;
+        return SaveResult::Declined;
     }
     const bool may_ask = request.ask && request.with_resources;
     if (may_ask && !may_lose_what_type_lacks(*document, *writer, request.keep_alpha))
-        return declined;
+        return SaveResult::Declined;
     const TNxStringUTF8 path = document->GetFilePath();
     if (may_ask && !request.replace && save_format_of(*document).file.WasChangedByOthers(path.GetUTF8()) &&
         !ask_about_file(L"File was changed by others", path))
-        return declined;
+        return SaveResult::Declined;
 
     const busy_cursor busy;
     const uint32_t failures = ITileManager::instance().GetFailures();
     const auto expected = int64_t(writer->bytes_per_pixel * document->height * document->width);
     const auto file = output_file::Create(path, expected);
     if (!file)
-        return failed;
+        return SaveResult::NotStored;
     document_write_options options;
     options.keep_alpha = request.keep_alpha;
     options.with_resources = request.with_resources;
@@ -147,18 +145,18 @@ int16_t save_document_by_type(canvas* document, const save_request& request)
     std::optional<RenderedShapes> rendered;
     if (!writer->keeps_layers)
         rendered.emplace(*document);
-    const int16_t result = writer->write(file->stream(), *document, options);
+    const SaveResult result = writer->write(file->stream(), *document, options);
     rendered.reset();
-    if (result != 0)
+    if (result != SaveResult::Saved)
         return result;
     if (ITileManager::instance().GetFailures() != failures || has_lost_pixels(*document)) {
         if (!may_lose_pixels(*document, may_ask))
-            return failed;
+            return SaveResult::NotStored;
         forget_lost_pixels(*document);
     }
     if (!file->Commit(request.keep_backup && writer->type != file_type_id::eps)) {
         show_alert_message(message_no_room);
-        return failed;
+        return SaveResult::NotStored;
     }
     if (writer->type == file_type_id::riff)
         remove_unfinished_files(path.GetUTF8());
@@ -166,5 +164,5 @@ int16_t save_document_by_type(canvas* document, const save_request& request)
         tell_file_problem(L"Saved as it looks", path);
     document->follow_last_format = false;
     save_format_of(*document).file = KnownFile(path.GetUTF8());
-    return 0;
+    return SaveResult::Saved;
 }

@@ -461,7 +461,9 @@ bool SketchbookSQLiteIO::SavePage(canvas* picture, const TNxStringUTF8& new_id, 
         return true;
     const bool saved = Attempt([&] {
         std::ostringstream document;
-        if (write_riff_document(document, *picture, {.with_resources = true, .with_preview = false}) != 0 || !document)
+        if (write_riff_document(document, *picture, {.with_resources = true, .with_preview = false}) !=
+                SaveResult::Saved ||
+            !document)
             throw CppSQLite3Exception(SQLITE_NOMEM, "");
         const std::string_view bytes = document.view();
         StorePage(id.GetUTF8(), {as_bytes(bytes.data()), bytes.size()});

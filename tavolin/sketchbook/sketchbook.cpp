@@ -14,6 +14,7 @@
 #include "tavolin/io/document_identity.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/selection/clipboard.h"
@@ -303,16 +304,15 @@ void Sketchbook::ExportPage()
 {
     if (!m_picture)
         return;
-    constexpr int16_t declined = -2;
     LeavePage(); // a page that cannot be stored can still be exported
     canvas& page = *m_picture;
     const document_identity own(page);
     const bool modified = page.modified;
     while (choose_document_form(page, sketchbook_text(L"Export Page Title"))) {
-        const int16_t result = save_document_by_type(&page, {.keep_alpha = true});
-        if (result == declined)
+        const SaveResult result = save_document_by_type(&page, {.keep_alpha = true});
+        if (result == SaveResult::Declined)
             continue;
-        if (result != 0)
+        if (result != SaveResult::Saved)
             message_box_by_key("Page Export Error");
         break;
     }

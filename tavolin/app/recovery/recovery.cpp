@@ -213,7 +213,7 @@ bool write_document(canvas& document, std::ostream& stream, void (*at_each_step)
     const AlertSilence silence;
     const ProgressSilence no_progress(at_each_step);
     const document_write_options options = {.keep_alpha = true, .with_preview = false, .kept = kept};
-    return write_riff_document(stream, document, options) == 0 && stream.flush().good();
+    return write_riff_document(stream, document, options) == SaveResult::Saved && stream.flush().good();
 }
 
 bool write_whole_document(canvas& document, const fs::path& file)

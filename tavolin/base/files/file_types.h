@@ -46,8 +46,8 @@ struct open_request {
 };
 canvas* open_document_by_type(const open_request& request, file_type_id* type = nullptr);
 
-// Writes a document in the type that it remembers. The old file survives any failure. 0: saved; -1: no type, name or
-// place; -2: the user declined; else what the writer answered.
+// Writes a document in the type that it remembers. The old file survives any failure.
+enum class SaveResult : int16_t;
 struct save_request {
     bool keep_alpha = false;
     bool with_resources = true; // also what only this program reads
@@ -55,4 +55,4 @@ struct save_request {
     bool ask = true;
     bool replace = false; // the user has just chosen the file, whatever it is by now
 };
-int16_t save_document_by_type(canvas* document, const save_request& request);
+SaveResult save_document_by_type(canvas* document, const save_request& request);

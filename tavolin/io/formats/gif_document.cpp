@@ -27,7 +27,6 @@ constexpr int16_t message_no_gif = 408;
 constexpr int16_t message_unknown_version = 409;
 constexpr int16_t message_damaged = 410;
 constexpr int16_t message_not_saved = 20;
-constexpr int16_t cancelled = 3;
 constexpr uint32_t mask_byte = 0xFF000000;
 
 // What is transparent in the file is not selected in the document.
@@ -93,12 +92,12 @@ canvas* read_gif_document(std::istream& stream, const TNxStringUTF8& path, const
     return document;
 }
 
-int16_t write_gif_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_gif_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     std::optional<gif_export_options>& remembered = save_format_of(document).gif;
     if (options.ask && !remembered) {
         if (!gif_options_dialog(document, gif_options()))
-            return cancelled;
+            return SaveResult::Cancelled;
         remembered = gif_options();
     }
     gif_export_options chosen = remembered.value_or(gif_options());
@@ -130,5 +129,5 @@ int16_t write_gif_document(std::ostream& stream, canvas& document, const documen
     if (stream.flush())
         return write_image_maps(document, options.own_name, chosen_image_maps());
     show_alert_message(message_not_saved);
-    return 1;
+    return SaveResult::Failed;
 }

@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/shape.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/output_file.h"
 
 #include <algorithm>
@@ -18,7 +19,6 @@ namespace
 constexpr int16_t message_out_of_memory = 11;
 constexpr int16_t message_not_saved = 20;
 constexpr int64_t expected_size = 1028;
-constexpr int16_t not_created = 255;
 
 struct linked_area {
     enum form { none, rectangle, oval, polygon };
@@ -209,19 +209,19 @@ void write_client_side_image_map(const linked_areas& map, map_file& file)
 
 using map_writer = void (*)(const linked_areas& map, map_file& file);
 
-int16_t write_map(const linked_areas& map, const TNxStringUTF8& path, map_writer write)
+SaveResult write_map(const linked_areas& map, const TNxStringUTF8& path, map_writer write)
 {
     const auto output = output_file::Create(path, expected_size);
     if (!output) {
         show_alert_message(message_out_of_memory);
-        return not_created;
+        return SaveResult::Failed;
     }
     map_file file(output->stream());
     write(map, file);
     if (output->Commit())
-        return 0;
+        return SaveResult::Saved;
     show_alert_message(message_not_saved);
-    return 1;
+    return SaveResult::Failed;
 }
 
 } // namespace
@@ -232,7 +232,7 @@ image_map_kinds& chosen_image_maps()
     return kinds;
 }
 
-int16_t write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds)
+SaveResult write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds)
 {
     const struct {
         bool wanted;
@@ -248,8 +248,8 @@ int16_t write_image_maps(canvas& document, const TNxStringUTF8& picture_name, co
         if (!map.wanted)
             continue;
         const TNxStringUTF8 path = document.GetFolder() + picture_name + map.ending;
-        if (const int16_t problem = write_map(areas, path, map.write))
-            return problem;
+        if (const SaveResult result = write_map(areas, path, map.write); result != SaveResult::Saved)
+            return result;
     }
-    return 0;
+    return SaveResult::Saved;
 }

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 struct canvas;
+enum class SaveResult : int16_t;
 
 // Text files beside a picture that make its layers with addresses into places to click.
 struct image_map_kinds {
@@ -17,4 +18,4 @@ image_map_kinds& chosen_image_maps(); // for JPEG and GIF files; kept while the 
 
 // `picture_name` is that of the picture's file, whose folder is the document's. 0: written; else the user knows why
 // not.
-int16_t write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds);
+SaveResult write_image_maps(canvas& document, const TNxStringUTF8& picture_name, const image_map_kinds& kinds);

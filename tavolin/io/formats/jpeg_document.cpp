@@ -23,7 +23,6 @@ namespace
 constexpr int16_t title_saving = 443;
 constexpr int16_t title_opening = 444;
 constexpr int16_t message_not_saved = 20;
-constexpr int16_t not_written = 3;
 constexpr uint32_t mask_byte = 0xFF000000;
 
 bool read_rows(jpeg_reader& reader, upright_rows& rows, uint32_t mask)
@@ -110,17 +109,17 @@ canvas* read_jpeg_document(std::istream& stream, const TNxStringUTF8& path, cons
     return document;
 }
 
-int16_t write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_jpeg_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     std::optional<jpeg_settings>& chosen = save_format_of(document).jpeg;
     if (options.ask && !chosen && feature_enabled("LegacyNavigationUI")) {
         if (!jpeg_options_dialog(document, jpeg_options()))
-            return not_written;
+            return SaveResult::Cancelled;
         chosen = jpeg_options();
     }
     if (!write_rows(stream, document, chosen.value_or(jpeg_options()))) {
         show_alert_message(message_not_saved);
-        return not_written;
+        return SaveResult::Cancelled;
     }
     return write_image_maps(document, options.own_name, chosen_image_maps());
 }

@@ -269,11 +269,11 @@ canvas* read_pict_document(std::istream& stream, const TNxStringUTF8& path, cons
     return document;
 }
 
-int16_t write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_pict_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     if (document.width > widest) {
         tell_file_problem(L"PICT Too Wide", options.own_name);
-        return 1;
+        return SaveResult::Failed;
     }
     const mask_channel* const alpha = first_alpha_channel(document);
     const pict_writer writer(document, alpha);
@@ -304,7 +304,7 @@ int16_t write_pict_document(std::ostream& stream, canvas& document, const docume
     flush();
     stream.seekp(0, std::ios::end);
     if (stream.flush())
-        return 0;
+        return SaveResult::Saved;
     show_alert_message(message_not_saved);
-    return 1;
+    return SaveResult::Failed;
 }

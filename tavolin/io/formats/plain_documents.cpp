@@ -61,8 +61,8 @@ canvas* read_plain_document(std::unique_ptr<plain_picture_reader> reader, const 
     return nullptr;
 }
 
-int16_t write_plain_document(std::ostream& stream, canvas& document, const plain_picture_format& format, int16_t title,
-                             const mask_channel* alpha = nullptr, const TNxStringUTF8& name = {})
+SaveResult write_plain_document(std::ostream& stream, canvas& document, const plain_picture_format& format,
+                                int16_t title, const mask_channel* alpha = nullptr, const TNxStringUTF8& name = {})
 {
     plain_picture_form form;
     form.width = document.width;
@@ -79,9 +79,9 @@ int16_t write_plain_document(std::ostream& stream, canvas& document, const plain
         bytes.clear();
     }
     if (stream.flush())
-        return 0;
+        return SaveResult::Saved;
     show_alert_message(message_not_saved);
-    return 1;
+    return SaveResult::Failed;
 }
 
 } // namespace
@@ -101,17 +101,17 @@ canvas* read_targa_document(std::istream& stream, const TNxStringUTF8& path, con
     return read_plain_document(read_targa_picture(stream), path, options, 115);
 }
 
-int16_t write_bmp_document(std::ostream& stream, canvas& document, const document_write_options&)
+SaveResult write_bmp_document(std::ostream& stream, canvas& document, const document_write_options&)
 {
     return write_plain_document(stream, document, bmp_format, 136);
 }
 
-int16_t write_pcx_document(std::ostream& stream, canvas& document, const document_write_options&)
+SaveResult write_pcx_document(std::ostream& stream, canvas& document, const document_write_options&)
 {
     return write_plain_document(stream, document, pcx_format, 137);
 }
 
-int16_t write_targa_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_targa_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     const mask_channel* const alpha = options.keep_alpha ? first_alpha_channel(document) : nullptr;
     return write_plain_document(stream, document, targa_format, 138, alpha, options.own_name);

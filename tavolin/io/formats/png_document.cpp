@@ -78,7 +78,7 @@ canvas* read_png_document(std::istream& stream, const TNxStringUTF8& path, const
     return document;
 }
 
-int16_t write_png_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_png_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     const bool keep_transparency = options.keep_alpha && document.flags & cruiser_flag::hidden;
     const std::string profile_name =
@@ -98,7 +98,7 @@ int16_t write_png_document(std::ostream& stream, canvas& document, const documen
         progress.Advance();
     }
     if (written && writer.Finish())
-        return 0;
+        return SaveResult::Saved;
     show_alert_message(message_not_saved);
-    return 1;
+    return SaveResult::Failed;
 }

@@ -115,7 +115,7 @@ void write_rows(std::ostream& stream, canvas& document, const mask_channel* alph
 
 } // namespace
 
-int16_t write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_tiff_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     const mask_channel* const alpha = options.keep_alpha ? first_alpha_channel(document) : nullptr;
     const uint32_t samples = alpha ? 4 : 3;
@@ -124,7 +124,7 @@ int16_t write_tiff_document(std::ostream& stream, canvas& document, const docume
     stream.write(header.data(), std::streamsize(header.size()));
     write_rows(stream, document, alpha);
     if (stream.flush())
-        return 0;
+        return SaveResult::Saved;
     show_alert_message(message_not_saved);
-    return 1;
+    return SaveResult::Failed;
 }

@@ -7,6 +7,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/documents.h"
 #include "tavolin/document/owned_cruiser.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/gif_options.h"
 #include "tavolin/io/formats/indexed_document.h"
 #include "tavolin/io/formats/shown_rows.h"
@@ -21,7 +22,6 @@ namespace
 
 constexpr int16_t title_saving = 405;
 constexpr int16_t message_not_saved = 20;
-constexpr int16_t saved = 0, failed = 1, cancelled = 3;
 constexpr uint32_t white = 0x00FFFFFF;
 
 std::optional<TNxStringUTF8> ask_for_file(canvas& document)
@@ -94,20 +94,20 @@ bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_o
     return good;
 }
 
-int16_t gif_save_animation()
+SaveResult gif_save_animation()
 {
     movie* const source = current_movie();
     if (!source || !file_type_enabled(file_type_id::gif))
-        return saved;
+        return SaveResult::Saved;
     canvas& document = *source->document;
     const std::optional<TNxStringUTF8> path = ask_for_file(document);
     if (!path || !gif_animation_options_dialog(document, gif_options()))
-        return cancelled;
+        return SaveResult::Cancelled;
     const auto file = output_file::Create(*path);
     if (!file || !movie_store_current_frame(source))
-        return failed;
+        return SaveResult::Failed;
     if (write_gif_animation(file->stream(), *source, gif_options()) && file->Commit())
-        return saved;
+        return SaveResult::Saved;
     show_alert_message(message_not_saved);
-    return failed;
+    return SaveResult::Failed;
 }

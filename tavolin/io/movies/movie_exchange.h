@@ -9,6 +9,7 @@
 
 struct gif_export_options;
 struct movie;
+enum class SaveResult : int16_t;
 
 // Movies from and to other files. False: failed after a message, or cancelled.
 
@@ -25,8 +26,8 @@ inline constexpr OSType avi_type = 0x41564920; // 'AVI '
 bool open_avi_movie(const TNxStringUTF8& path);
 bool save_movie_as_avi(int frames_per_second);
 
-// --- Animated GIF. 0: saved; 1: failed; 3: cancelled
-int16_t gif_save_animation();
+// --- Animated GIF
+SaveResult gif_save_animation();
 
 // All frames as the file has them. False: one cannot be read.
 bool write_gif_animation(std::ostream& stream, movie& source, const gif_export_options& options);

@@ -12,6 +12,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/file_messages.h"
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/io/movies/new_movies.h"
@@ -95,7 +96,7 @@ bool add_file(FrameStack& frames, canvas& picture)
 bool save_silently(canvas& document, bool ask)
 {
     const ProgressSilence no_others;
-    return save_document_by_type(&document, {.keep_alpha = true, .ask = ask}) == 0;
+    return save_document_by_type(&document, {.keep_alpha = true, .ask = ask}) == SaveResult::Saved;
 }
 
 // The frames are saved as they are: the document that shows the movie has its own layers over each of them.

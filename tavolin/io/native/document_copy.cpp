@@ -9,7 +9,7 @@ canvas* canvas::Duplicate()
     document_write_options options;
     options.with_preview = false;
     std::stringstream file;
-    if (write_riff_document(file, *this, options) != 0)
+    if (write_riff_document(file, *this, options) != SaveResult::Saved)
         return nullptr;
     file.seekg(0);
     return read_riff_document(file, "", {});

@@ -355,18 +355,18 @@ private:
 
 } // namespace
 
-int16_t write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_riff_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     const busy_cursor busy;
     if (!database_ref_is_valid(document.pixels))
-        return 1;
+        return SaveResult::Failed;
     std::vector<planned_record> plan;
     plan_members(document.members, 1, plan);
     if (document_writer(stream, document, options, std::move(plan)).Write())
-        return 0;
+        return SaveResult::Saved;
     if (!stream)
         show_alert_message(message_not_saved);
-    return 1;
+    return SaveResult::Failed;
 }
 
 bool write_pictures_alone(std::ostream& stream, canvas& document, std::span<layer* const> layers)

@@ -7,6 +7,7 @@
 #include "tavolin/base/texts/message_boxes.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/io/document_identity.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/files/file_paths.h"
 #include "tavolin/io/formats/jpeg_options.h"
 
@@ -88,7 +89,7 @@ bool save_copy_and_mail(canvas& document, const EmailAttachment& attachment, con
     format.SetType(attachment.type);
     format.jpeg = jpeg_options();
     format.jpeg->quality = jpeg_qualities()[size_t(attachment.quality - 1)].value;
-    const bool saved = save_document_by_type(&document, {.keep_alpha = true, .ask = false}) == 0;
+    const bool saved = save_document_by_type(&document, {.keep_alpha = true, .ask = false}) == SaveResult::Saved;
     own.GiveBackTo(document);
     document.follow_last_format = follows_last_format;
     return saved && compose_mail(name, {}, {folder + name}, failed);

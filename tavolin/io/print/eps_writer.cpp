@@ -27,7 +27,6 @@ namespace
 
 constexpr int16_t title_plates = 79, title_composite = 212;
 constexpr int16_t message_not_saved = 20;
-constexpr int16_t not_begun = 1, cancelled = 3, failed = -1;
 constexpr int plate_count = 4;
 constexpr std::array<const char*, plate_count> ink_names = {"Black", "Yellow", "Magenta", "Cyan"};
 
@@ -51,19 +50,18 @@ public:
         composite_height_ = std::max(int(document.height * reduction), 1);
     }
 
-    // 0, or what the dispatcher of writers is told.
-    int16_t Write()
+    SaveResult Write()
     {
         if (!MakePlates())
-            return not_begun;
+            return SaveResult::Failed;
         if (!WriteMainFile(WritePlates()))
-            return progress_was_cancelled() ? cancelled : failed;
+            return progress_was_cancelled() ? SaveResult::Cancelled : SaveResult::NotStored;
         for (plate_file& plate : plates_)
             if (!plate.file->Commit()) {
                 show_alert_message(message_not_saved);
-                return failed;
+                return SaveResult::NotStored;
             }
-        return 0;
+        return SaveResult::Saved;
     }
 
 private:
@@ -243,19 +241,19 @@ private:
 
 } // namespace
 
-int16_t write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_eps_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     std::optional<eps_export_options>& chosen = save_format_of(document).eps;
     if (options.ask && !chosen) {
         if (!eps_options_dialog())
-            return cancelled;
+            return SaveResult::Cancelled;
         chosen = eps_options();
     }
     const SeparationTablesInUse tables;
     if (!tables)
-        return not_begun;
-    const int16_t result = eps_writer(stream, document, options.own_name, chosen.value_or(eps_options())).Write();
-    if (result == failed && !stream)
+        return SaveResult::Failed;
+    const SaveResult result = eps_writer(stream, document, options.own_name, chosen.value_or(eps_options())).Write();
+    if (result == SaveResult::NotStored && !stream)
         show_alert_message(message_not_saved);
     return result;
 }

@@ -27,7 +27,6 @@ namespace
 constexpr int16_t title_saving = 35;
 constexpr int16_t message_selection_is_lost = 209;
 constexpr int16_t message_too_many_paths = 597;
-constexpr int16_t cancelled = 3;
 
 std::vector<const mask_channel*> channels_of(const canvas& document, bool keep_alpha)
 {
@@ -216,14 +215,14 @@ bool may_lose_selection(const canvas& document)
 
 } // namespace
 
-int16_t write_psd_document(std::ostream& stream, canvas& document, const document_write_options& options)
+SaveResult write_psd_document(std::ostream& stream, canvas& document, const document_write_options& options)
 {
     if (options.ask && !may_lose_selection(document))
-        return cancelled;
+        return SaveResult::Cancelled;
     const std::optional<psd_layer_plan> plan = plan_psd_layers(document);
     if (!plan) {
         message_box_by_key("Str#|1_11");
-        return 1;
+        return SaveResult::Failed;
     }
     const std::vector<const mask_channel*> channels = channels_of(document, options.keep_alpha);
     const bool has_layers = needs_psd_layers(document, *plan);
@@ -240,7 +239,7 @@ int16_t write_psd_document(std::ostream& stream, canvas& document, const documen
         write_merged_image(stream, document, channels, progress);
     save_format_of(document).lacks_paint = written == psd_layers::look_alone;
     if (written != psd_layers::failed && stream)
-        return 0;
+        return SaveResult::Saved;
     message_box_by_key("Str#|1_20");
-    return 1;
+    return SaveResult::Failed;
 }

@@ -131,7 +131,7 @@ TEST_F(SameLook, InTheWindowAndInFiles)
     const Look window = Window();
     ExpectClose(Rows(*document), window, 0);
     std::stringstream file;
-    ASSERT_EQ(write_png_document(file, *document, {}), 0);
+    ASSERT_EQ(write_png_document(file, *document, {}), SaveResult::Saved);
     const Owned<canvas> read(read_png_document(file, L"picture.png", {}));
     ASSERT_TRUE(read);
     ExpectClose(Rows(*read), window, 0);
@@ -181,7 +181,7 @@ TEST_F(SameLook, AtAnyScaleAndTurn)
     };
     const std::vector<Look> painted = views(*document);
     std::stringstream file;
-    ASSERT_EQ(write_png_document(file, *document, {}), 0);
+    ASSERT_EQ(write_png_document(file, *document, {}), SaveResult::Saved);
     const Owned<canvas> read(read_png_document(file, L"picture.png", {}));
     ASSERT_TRUE(read);
     const std::vector<Look> saved = views(*read);
@@ -471,7 +471,7 @@ TEST_F(SameLook, OfMaskedDrawingsInLayeredFiles)
         relayout_text_layers(*document);
         drop_masked_copy(text);
         std::stringstream file;
-        ASSERT_EQ(write_psd_document(file, *document, {}), 0);
+        ASSERT_EQ(write_psd_document(file, *document, {}), SaveResult::Saved);
         const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
         ASSERT_TRUE(read);
         ExpectClose(Rows(*read), Window(), 0);
@@ -687,7 +687,7 @@ TEST_F(SameLook, OfLayersInPsdFiles)
     FillWithColours();
     const auto expect_same = [&](int most) {
         std::stringstream file;
-        ASSERT_EQ(write_psd_document(file, *document, {}), 0);
+        ASSERT_EQ(write_psd_document(file, *document, {}), SaveResult::Saved);
         const Look window = Window();
         const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
         ASSERT_TRUE(read);
@@ -746,7 +746,7 @@ TEST_F(SameLook, OfDrawingsInPsdFiles)
         }
         const Look window = Window();
         std::stringstream file;
-        ASSERT_EQ(write_psd_document(file, *document, {}), 0);
+        ASSERT_EQ(write_psd_document(file, *document, {}), SaveResult::Saved);
         const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
         ASSERT_TRUE(read);
         ExpectClose(Rows(*read), window, 0);
@@ -768,7 +768,7 @@ TEST_F(SameLook, OfFloatersInPsdFiles)
         if (hidden)
             holder.flags |= cruiser_flag::hidden;
         std::stringstream file;
-        ASSERT_EQ(write_psd_document(file, *document, {}), 0);
+        ASSERT_EQ(write_psd_document(file, *document, {}), SaveResult::Saved);
         const Owned<canvas> read(read_psd_document(file, L"picture.psd", {}));
         ASSERT_TRUE(read);
         ExpectClose(Rows(*read), Window(), 0);

@@ -22,7 +22,7 @@ TEST_F(DocumentTest, SurvivesDamagedFiles)
     std::mt19937 random(1);
     for (const auto& format : formats) {
         std::ostringstream stream;
-        ASSERT_EQ(format.write(stream, *small, {}), 0);
+        ASSERT_EQ(format.write(stream, *small, {}), SaveResult::Saved);
         for (int attempt = 0; attempt < 200; attempt++) {
             std::string file = stream.str();
             for (int change = 0; change < 4; change++)

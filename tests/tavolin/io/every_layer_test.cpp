@@ -23,7 +23,7 @@ namespace
 std::string saved_form(canvas& saved)
 {
     std::ostringstream stream;
-    EXPECT_EQ(write_riff_document(stream, saved, {}), 0);
+    EXPECT_EQ(write_riff_document(stream, saved, {}), SaveResult::Saved);
     return stream.str();
 }
 
@@ -172,7 +172,7 @@ TEST_F(EveryLayer, LooksTheSameInPsdDocuments)
             object.flags |= cruiser_flag::hidden;
         shown.flags &= ~cruiser_flag::hidden;
         std::stringstream stream;
-        ASSERT_EQ(write_psd_document(stream, *document, {}), 0);
+        ASSERT_EQ(write_psd_document(stream, *document, {}), SaveResult::Saved);
         const Owned<canvas> read(read_psd_document(stream, L"picture.psd", {}));
         ASSERT_TRUE(read);
         std::vector<uint32_t> row(600), same(600);
@@ -210,7 +210,7 @@ TEST_F(EveryLayer, LeavesNothingBehindWhenItsPsdDocumentIsDamaged)
 {
     Feature::Instance().Add("ft_PhotoShop_Group");
     std::stringstream saved;
-    ASSERT_EQ(write_psd_document(saved, *document, {.keep_alpha = true}), 0);
+    ASSERT_EQ(write_psd_document(saved, *document, {.keep_alpha = true}), SaveResult::Saved);
     const std::string file = saved.str();
     const size_t before = existing_documents().size();
     std::mt19937 random(uint32_t(testing::UnitTest::GetInstance()->random_seed()));

@@ -1,3 +1,4 @@
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/formats/image_maps.h"
 #include "tests/tavolin/app/scratch_folder.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -20,7 +21,8 @@ TEST_F(DocumentTest, BecomesPagesWithPlacesToClick)
     document->flags |= cruiser_flag::link_rectangle;
     set_current_document(nullptr); // another one may be in front
 
-    ASSERT_EQ(write_image_maps(*document, L"map.jpg", {.ncsa = true, .cern = true, .client_side = true}), 0);
+    ASSERT_EQ(write_image_maps(*document, L"map.jpg", {.ncsa = true, .cern = true, .client_side = true}),
+              SaveResult::Saved);
     const auto holds = [&](const char* file, const char* line) {
         return folder.Read(file).find(std::string(line) + "\r\n") != std::string::npos;
     };

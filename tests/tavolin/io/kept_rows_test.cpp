@@ -70,7 +70,8 @@ protected:
         std::ofstream stream(file, std::ios::binary | std::ios::out | (goes_on ? std::ios::in : std::ios::trunc));
         rows.BeginFile(goes_on);
         try {
-            EXPECT_EQ(write_riff_document(stream, *document, {.with_preview = false, .kept = &rows}), 0);
+            EXPECT_EQ(write_riff_document(stream, *document, {.with_preview = false, .kept = &rows}),
+                      SaveResult::Saved);
         } catch (const BrokenOff&) {
             rows.BreakOff(stream.tellp());
             goes_on = true;

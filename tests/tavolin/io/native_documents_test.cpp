@@ -72,7 +72,7 @@ protected:
     {
         document->uncompressed = uncompressed;
         std::stringstream stream;
-        EXPECT_EQ(write_riff_document(stream, *document, {}), 0);
+        EXPECT_EQ(write_riff_document(stream, *document, {}), SaveResult::Saved);
         file = stream.str();
         return Owned<canvas>(read_riff_document(stream, L"", {}));
     }

@@ -28,7 +28,7 @@ struct PictureFiles : DocumentTest {
     std::string Save(Writer write, document_write_options options = {})
     {
         std::ostringstream stream;
-        EXPECT_EQ(write(stream, *document, options), 0);
+        EXPECT_EQ(write(stream, *document, options), SaveResult::Saved);
         return stream.str();
     }
 

@@ -114,7 +114,7 @@ TEST_F(PictureFiles, StateThemselvesInTheOrderOfTiff)
     small->color_document = std::make_shared<CMDocument>();
     small->color_document->SetEmbedProfile(false);
     std::ostringstream stream;
-    ASSERT_EQ(write_tiff_document(stream, *small, {}), 0);
+    ASSERT_EQ(write_tiff_document(stream, *small, {}), SaveResult::Saved);
     const std::string file = stream.str();
     ASSERT_EQ(file.size(), 210u + 30000);
     const auto value_of = [&](int entry) {

@@ -89,7 +89,7 @@ struct EpsPictures : PrintTest {
     {
         document->SetFilePath(folder / "picture.eps");
         std::stringstream stream;
-        EXPECT_EQ(write_eps_document(stream, *document, {.own_name = L"picture.eps"}), 0);
+        EXPECT_EQ(write_eps_document(stream, *document, {.own_name = L"picture.eps"}), SaveResult::Saved);
         return stream.str();
     }
 
@@ -189,7 +189,7 @@ TEST_F(EpsPictures, CanBePlainText)
     EXPECT_EQ(file.find("image\n"), std::string::npos) << "only the plates have a picture";
     const std::string plate = read_file(folder / "picture.eps.C");
     EXPECT_TRUE(std::ranges::all_of(plate, [](char letter) { return uint8_t(letter) < 128; }));
-    EXPECT_NE(plate.find('\n' + std::string(64, '0') + "\r\n"), std::string::npos);
+    EXPECT_NE(plate.find(std::string(1, '\n').append(64, '0').append("\r\n")), std::string::npos);
 }
 
 TEST(EpsOptions, AreToldAsBits)

@@ -61,7 +61,7 @@ struct PsdDocuments : DocumentTest {
     std::string Save(document_write_options options = {})
     {
         std::stringstream stream;
-        EXPECT_EQ(write_psd_document(stream, *document, options), 0);
+        EXPECT_EQ(write_psd_document(stream, *document, options), SaveResult::Saved);
         return stream.str();
     }
 
@@ -526,7 +526,7 @@ TEST_F(PsdRelief, IsLeftOutWhereMemoryIsShortForItAlone)
         file.clear();
         std::ostringstream stream;
         try {
-            if (write_psd_document(stream, *document, {}) == 0)
+            if (write_psd_document(stream, *document, {}) == SaveResult::Saved)
                 file = stream.str();
         } catch (const std::bad_alloc&) { // which the command tells
         }

@@ -8,6 +8,7 @@
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_saving.h"
+#include "tavolin/io/document_writers.h"
 #include "tavolin/io/output_file.h"
 #include "tavolin/io/recent_documents.h"
 #include "tavolin/io/save_format.h"
@@ -43,7 +44,7 @@ struct Saving : DocumentTest {
     }
     ~Saving() override { Feature::Instance().UseCompiledNames(); }
 
-    int16_t SaveAs(const char* name, file_type_id type, bool keep_backup = false)
+    SaveResult SaveAs(const char* name, file_type_id type, bool keep_backup = false)
     {
         document->SetFilePath((folder.path / name).wstring());
         save_format_of(*document).SetType(type);
@@ -65,7 +66,7 @@ TEST_F(Saving, GivesBackWhatWasSavedByTheNameAlone)
     const std::pair<const char*, file_type_id> files[] = {
         {"one.rif", file_type_id::riff}, {"two.PNG", file_type_id::png}, {"three.tif", file_type_id::tiff}};
     for (const auto& [name, type] : files) {
-        ASSERT_EQ(SaveAs(name, type), 0);
+        ASSERT_EQ(SaveAs(name, type), SaveResult::Saved);
         const Owned<canvas> read(open_document_by_type({.path = (folder.path / name).wstring()}));
         ASSERT_TRUE(read) << name;
         uint32_t shown = 0;
@@ -83,7 +84,7 @@ TEST_F(Saving, LeavesTheOldFileWhenItFails)
     folder.Write("picture.png", "old");
     document->SetFilePath((folder.path / "picture.png").wstring());
     save_format_of(*document).SetType(file_type_id::sketchbook); // which no writer knows
-    EXPECT_EQ(save_document_by_type(document.get(), {}), -1);
+    EXPECT_EQ(save_document_by_type(document.get(), {}), SaveResult::NotStored);
     {
         const auto file = output_file::Create((folder.path / "picture.png").wstring());
         file->stream() << "half";
@@ -94,44 +95,44 @@ TEST_F(Saving, LeavesTheOldFileWhenItFails)
 
 TEST_F(Saving, SparesWhatOthersHaveWrittenMeanwhile)
 {
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
-    EXPECT_EQ(save_document_by_type(document.get(), {}), 0) << "its own file is no surprise";
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
+    EXPECT_EQ(save_document_by_type(document.get(), {}), SaveResult::Saved) << "its own file is no surprise";
     const std::string path = (folder.path / "one.rif").string();
     const Owned<canvas> read(open_document_by_type({.path = path}));
     folder.Write("one.rif", "another painter's work");
     for (canvas* const opened : {document.get(), read.get()})
-        EXPECT_EQ(save_document_by_type(opened, {}), -2);
+        EXPECT_EQ(save_document_by_type(opened, {}), SaveResult::Declined);
     EXPECT_EQ(folder.Read("one.rif"), "another painter's work");
-    EXPECT_EQ(save_document_by_type(document.get(), {.replace = true}), 0);
-    EXPECT_EQ(save_document_by_type(document.get(), {}), 0);
+    EXPECT_EQ(save_document_by_type(document.get(), {.replace = true}), SaveResult::Saved);
+    EXPECT_EQ(save_document_by_type(document.get(), {}), SaveResult::Saved);
     fs::remove(path);
-    EXPECT_EQ(save_document_by_type(document.get(), {}), 0) << "nothing is lost";
+    EXPECT_EQ(save_document_by_type(document.get(), {}), SaveResult::Saved) << "nothing is lost";
 }
 
 TEST_F(Saving, LeavesTheOldFileWhenPixelsWereLost)
 {
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     const std::string good = folder.Read("one.rif");
     layer* const damaged = add_layer({0, 0, 50, 50});
     damaged->pixels->GetTileControl(0)->SetFlag(ITileControl::lost); // as after a change that found no room
-    EXPECT_EQ(save_document_by_type(document.get(), {}), -1);
+    EXPECT_EQ(save_document_by_type(document.get(), {}), SaveResult::NotStored);
     EXPECT_EQ(folder.Read("one.rif"), good);
-    EXPECT_EQ(SaveAs("two.rif", file_type_id::riff), 0) << "a new file harms nobody";
+    EXPECT_EQ(SaveAs("two.rif", file_type_id::riff), SaveResult::Saved) << "a new file harms nobody";
 }
 
 TEST_F(Saving, LeavesAWholeFileWhenMemoryRunsOut)
 {
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     const std::string old = folder.Read("one.rif");
     add_layer({0, 0, 50, 50});
-    int16_t result = -1;
+    SaveResult result = SaveResult::Failed;
     try_without_memory(
         [&] {
-            result = -1;
+            result = SaveResult::Failed;
             run_within_memory([&] { result = save_document_by_type(document.get(), {.replace = true}); });
         },
         [&] {
-            EXPECT_EQ(folder.Read("one.rif") == old, result != 0);
+            EXPECT_EQ(folder.Read("one.rif") == old, result != SaveResult::Saved);
             EXPECT_EQ(CountFiles(), 1u);
             folder.Write("one.rif", old);
         });
@@ -141,16 +142,16 @@ TEST_F(Saving, LeavesAWholeFileWhenMemoryRunsOut)
 TEST_F(Saving, KeepsTheOldFileAsBackupWhenAsked)
 {
     folder.Write("picture.png", "old");
-    ASSERT_EQ(SaveAs("picture.png", file_type_id::png, true), 0);
+    ASSERT_EQ(SaveAs("picture.png", file_type_id::png, true), SaveResult::Saved);
     EXPECT_EQ(CountFiles(), 2u);
     EXPECT_EQ(folder.Read("picture (backup).png"), "old");
-    ASSERT_EQ(SaveAs("picture.png", file_type_id::png, true), 0);
+    ASSERT_EQ(SaveAs("picture.png", file_type_id::png, true), SaveResult::Saved);
     EXPECT_EQ(CountFiles(), 2u);
 }
 
 TEST_F(Saving, RevertsToTheFileButOnlyWhenItCanBeRead)
 {
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     document->from_file = true;
     add_layer({0, 0, 50, 50});
     document->feathered = true;
@@ -177,7 +178,7 @@ TEST_F(Saving, RevertLeavesNothingOfWhatWasDone)
     make_rectangle_selection(document.get(), {10, 10, 60, 80}, SelectionMode::Replace);
     insert_guide(document->guides.vertical, {.position = 20 << 16});
     add_layer({0, 0, 50, 50});
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     document->from_file = true;
 
     make_rectangle_selection(document.get(), {100, 100, 160, 180}, SelectionMode::Replace);
@@ -193,14 +194,14 @@ TEST_F(Saving, RevertLeavesNothingOfWhatWasDone)
     add_layer({0, 0, 150, 150});
     ASSERT_EQ(open_document_by_type({.path = (folder.path / "one.rif").wstring(), .revert = true}), document.get());
     const std::string saved = folder.Read("one.rif");
-    ASSERT_EQ(SaveAs("two.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("two.rif", file_type_id::riff), SaveResult::Saved);
     EXPECT_EQ(folder.Read("two.rif"), saved);
 }
 
 TEST_F(Saving, RevertsTextsToTheOpenDocument)
 {
     list_append(&document->members, new_text_layer({50 << 16, 100 << 16}, document.get()));
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     document->from_file = true;
     document->crop_rect = {10, 10, 50, 50};
     const std::wstring path = (folder.path / "one.rif").wstring();
@@ -216,7 +217,7 @@ TEST_F(Saving, OpensWithWhatCanBeSeenAndPainted)
     ASSERT_TRUE(ensure_impasto_map(document.get()));
     add_layer({0, 0, 50, 50});
     document->flags |= cruiser_flag::hidden;
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     const Owned<canvas> read(open_document_by_type({.path = (folder.path / "one.rif").wstring()}));
     ASSERT_TRUE(read);
     EXPECT_TRUE(read->impasto_display);
@@ -230,7 +231,7 @@ TEST_F(Saving, ShowsTheLayerThatWasChosenInItsGroup)
     ASSERT_TRUE(group_selected_layers());
     open_group(*document, *document->current_layer, true);
     select_layer(document.get(), chosen);
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     const Owned<canvas> read(open_document_by_type({.path = (folder.path / "one.rif").wstring()}));
     ASSERT_TRUE(read && read->current_layer);
     EXPECT_EQ(read->current_layer->type, CruiserType::Image);
@@ -244,7 +245,7 @@ TEST_F(Saving, FlattensWhatIsOpenedWhereThereAreNoLayers)
     hidden->flags |= cruiser_flag::hidden;
     uint32_t look = 0;
     composite_row(document.get(), 50, 50, 1, &look);
-    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
 
     Feature::Instance().Add("NoLayers");
     const Owned<canvas> read(open_document_by_type({.path = (folder.path / "one.rif").wstring()}));
@@ -311,7 +312,7 @@ TEST(FileTypes, FollowFromTheEndOfTheName)
 
 TEST_F(Saving, WhileClosingPutsThePictureIntoTheRecentOnes)
 {
-    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), SaveResult::Saved);
     document->from_file = true;
     mark_document_modified(document.get(), true);
     MemoryScreen screen{1024, 768};
@@ -364,7 +365,7 @@ TEST_F(Saving, RemovesUnfinishedFilesOfItsOwnOnly)
 {
     document->pixels->pb_put(5, 5, 1, std::vector<uint32_t>{0x00123456}.data());
     add_layer({10, 10, 60, 60});
-    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), SaveResult::Saved);
     const fs::path picture = folder.path / "picture.rif";
     const auto copy = [&](const char* name, uintmax_t size) {
         const fs::path path = folder.path / name;
@@ -379,7 +380,7 @@ TEST_F(Saving, RemovesUnfinishedFilesOfItsOwnOnly)
     const fs::path text = folder.Write("picture.rif.letter", std::string(500, 'a'));
     const std::ofstream writer(being_written, std::ios::app);
 
-    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), 0);
+    ASSERT_EQ(SaveAs("picture.rif", file_type_id::riff), SaveResult::Saved);
     EXPECT_FALSE(fs::exists(cut));
     for (const fs::path& kept : {picture, whole, other, being_written, text})
         EXPECT_TRUE(fs::exists(kept)) << kept;

@@ -134,7 +134,7 @@ protected:
     Owned<canvas> SaveAndOpen() const
     {
         std::stringstream stream;
-        EXPECT_EQ(write_riff_document(stream, *document, {}), 0);
+        EXPECT_EQ(write_riff_document(stream, *document, {}), SaveResult::Saved);
         return Owned<canvas>(read_riff_document(stream, L"", {}));
     }
 };

@@ -236,7 +236,7 @@ TEST_F(Plugins, LayersComeBackWithTheirDataEvenWithoutThem)
     Owned<canvas> read;
     for (int generation = 0; generation < 2; ++generation) {
         std::stringstream file;
-        ASSERT_EQ(write_riff_document(file, *source, {}), 0);
+        ASSERT_EQ(write_riff_document(file, *source, {}), SaveResult::Saved);
         file.seekg(0);
         read.reset(read_riff_document(file, L"again.rif", {}));
         ASSERT_TRUE(read);
@@ -263,7 +263,7 @@ TEST_F(Plugins, TextsOfOlderProgramsBecomeTexts)
     const Rect place = made->bounds;
 
     std::stringstream file;
-    ASSERT_EQ(write_riff_document(file, *document, {}), 0);
+    ASSERT_EQ(write_riff_document(file, *document, {}), SaveResult::Saved);
     file.seekg(0);
     const Owned<canvas> read(read_riff_document(file, L"again.rif", {}));
     ASSERT_TRUE(read);

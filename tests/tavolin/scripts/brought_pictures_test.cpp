@@ -65,7 +65,7 @@ struct BroughtPictures : DocumentOnScreen {
     {
         const owned_cruiser<canvas> picture(new_document(40, 60, L"", colour, false));
         std::ofstream file(folder.path / name, std::ios::binary);
-        EXPECT_EQ(write_png_document(file, *picture, {}), 0);
+        EXPECT_EQ(write_png_document(file, *picture, {}), SaveResult::Saved);
         return folder.path / name;
     }
 

@@ -215,7 +215,7 @@ TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
     const auto before = Pixels();
     layer->flags |= cruiser_flag::locked;
     std::stringstream stream;
-    ASSERT_EQ(write_riff_document(stream, *document, {}), 0);
+    ASSERT_EQ(write_riff_document(stream, *document, {}), SaveResult::Saved);
     const Owned<canvas> opened(read_riff_document(stream, L"", {}));
     ASSERT_TRUE(opened && !list_is_empty(&opened->members));
     const auto& same = static_cast<const text_cruiser&>(*static_cast<const cruiser*>(opened->members.next));
