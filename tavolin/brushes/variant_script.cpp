@@ -298,25 +298,8 @@ bool body_command(const ScriptCall& call)
 
 bool restore_command(const ScriptCall& call)
 {
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("restore_current_variant", restore_command);
-        register_script_opcode(restore_opcode, restore_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ExpectEnd())
-            return false;
-        session_put_opcode(*call.session, restore_opcode);
-        return true;
-    case ScriptMode::PrintText:
-        return script_print_line("restore_current_variant");
-    case ScriptMode::PlayBack:
-        reload_current_variant();
-        return true;
-    case ScriptMode::Describe:
-        return true;
-    }
-    return false;
+    return run_bare_script_command(call, {"restore_current_variant", restore_opcode}, restore_command,
+                                   [] { reload_current_variant(); });
 }
 
 const ScriptCommands commands = {variant_command, body_command, restore_command};

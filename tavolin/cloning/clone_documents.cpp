@@ -24,6 +24,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
+#include "tavolin/scripts/string_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/current_tool.h"
@@ -157,30 +158,14 @@ std::string plain_name(const std::string& recorded)
 
 bool clone_open_command(const ScriptCall& call)
 {
-    std::string name;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("clone_open", clone_open_command);
-        register_script_opcode(clone_open_opcode, clone_open_command, ScriptNeeds::Picture);
+    if (call.mode == ScriptMode::Register)
         set_script_opcode_flags(clone_open_opcode, ScriptAttributes::SwitchesPicture);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
-            return false;
-        session_put_pstring(*call.session, clone_open_opcode, name);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_name("clone_open", name);
-    case ScriptMode::PlayBack:
-        if (!session_get_text(*call.session, name))
-            return false;
-        if (name = plain_name(name); !name.empty())
-            open_as_clone(name, leave_out_for_missing_picture() ? nullptr : current_document());
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_name_script_command(
+        call, {"clone_open", clone_open_opcode, ScriptNeeds::Picture}, clone_open_command, [](const std::string& told) {
+            if (const std::string name = plain_name(told); !name.empty())
+                open_as_clone(name, leave_out_for_missing_picture() ? nullptr : current_document());
+            return true;
+        });
 }
 
 const ScriptCommands commands = {clone_command, quick_clone_command, clone_open_command};

@@ -6,6 +6,7 @@
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
+#include "tavolin/scripts/string_commands.h"
 #include "tavolin/upcalls/document_windows.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -45,28 +46,11 @@ void play_source(const std::string& name)
 
 bool source_command(const ScriptCall& call)
 {
-    std::string name;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("set_clone_source", source_command);
-        register_script_opcode(source_opcode, source_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
-            return false;
-        session_put_pstring(*call.session, source_opcode, name);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_name("set_clone_source", name);
-    case ScriptMode::PlayBack:
-        if (!session_get_text(*call.session, name))
-            return false;
-        play_source(name);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_name_script_command(call, {"set_clone_source", source_opcode}, source_command,
+                                   [](const std::string& name) {
+                                       play_source(name);
+                                       return true;
+                                   });
 }
 
 // --- Points, as clicks set them

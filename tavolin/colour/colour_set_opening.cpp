@@ -8,7 +8,7 @@
 #include "tavolin/colour/colour_set_commands.h"
 #include "tavolin/colour/colour_set_file.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/string_commands.h"
 
 #include <filesystem>
 
@@ -99,29 +99,11 @@ std::wstring path_of_named_set(const std::wstring& name)
 
 bool open_command(const ScriptCall& call)
 {
-    std::string name;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(open_keyword, open_command);
-        register_script_opcode(open_opcode, open_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
-            return false;
-        session_put_pstring(*call.session, open_opcode, name);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_name(open_keyword, name);
-    case ScriptMode::PlayBack:
-        if (!session_get_text(*call.session, name))
-            return false;
+    return run_name_script_command(call, {open_keyword, open_opcode}, open_command, [](const std::string& name) {
         if (open_set(path_of_named_set(utf8_to_wide(name))))
             record_script_pstring(open_opcode, name);
         return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    });
 }
 
 const ScriptCommands commands = {open_command};

@@ -14,7 +14,6 @@
 #include "tavolin/fills/pouring.h"
 #include "tavolin/materials/kept_materials.h"
 #include "tavolin/materials/material_selectors.h"
-#include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
@@ -77,32 +76,9 @@ bool fill_3_command(const ScriptCall& call)
 // The oldest form may leave the source out.
 bool first_fill_command(const ScriptCall& call)
 {
-    constexpr uint16_t opcode = undo_name;
-    constexpr int32_t length = 10;
-    constexpr char keyword[] = "fill";
     int16_t source = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(keyword, first_fill_command);
-        register_script_opcode(opcode, first_fill_command, ScriptNeeds::Picture);
-        return true;
-    case ScriptMode::ParseText:
-        if ((call.text->MatchKeyword("with") && !call.text->ReadShort("", source, 0, 20)) || !call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, {opcode, 0, length});
-        session_put_short(*call.session, source);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    default:
-        break;
-    }
-    if (call.header.length >= length && !session_get_short(*call.session, source))
-        return false;
-    if (call.mode == ScriptMode::PrintText)
-        return script_print_line(std::string(keyword) + " with " + std::to_string(source));
-    play_fill(source, 1);
-    return true;
+    return run_settings_command(call, {"fill", undo_name}, first_fill_command,
+                                {short_setting("with", source, {0, 20}).MayBeMissing()}, [&] { play_fill(source, 1); });
 }
 
 const ScriptCommands commands = {fill_command, fill_3_command, first_fill_command};

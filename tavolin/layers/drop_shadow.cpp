@@ -15,7 +15,7 @@
 #include "tavolin/effects/box_blur.h"
 #include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
-#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
 
 #include <algorithm>
 
@@ -77,63 +77,29 @@ layer* make_shadow(canvas& document, const picture& shown, const drop_shadow& sh
     return made;
 }
 
-void record_shadow(const drop_shadow& shadow)
-{
-    record_script_header({shadow_opcode, 0, int32_t(8 + 2 * std::size(values))});
-    for (const Limits& one : values)
-        record_script_short(shadow.*one.value);
-}
-
 // --- Script command
 
-bool read_shadow(const ScriptCall& call, drop_shadow& shadow)
-{
-    return std::ranges::all_of(values, [&](const Limits& one) {
-        int16_t& value = shadow.*one.value;
-        const bool read = session_get_short(*call.session, value);
-        value = std::clamp(value, one.least, one.greatest);
-        return read;
-    });
-}
+constexpr SettingsCommand record = {"create_drop_shadow", shadow_opcode,
+                                    ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
 
-bool parse_shadow(const ScriptCall& call)
+std::vector<ScriptSetting> settings_of(drop_shadow& shadow)
 {
-    drop_shadow shadow;
+    std::vector<ScriptSetting> settings;
     for (const Limits& one : values)
-        if (!call.text->ReadShort(one.name, shadow.*one.value, one.least, one.greatest))
-            return false;
-    if (!call.text->ExpectEnd())
-        return false;
-    session_put_header(*call.session, {shadow_opcode, 0, int32_t(8 + 2 * std::size(values))});
-    for (const Limits& one : values)
-        session_put_short(*call.session, shadow.*one.value);
-    return true;
+        settings.push_back(short_setting(one.name, shadow.*one.value, {double(one.least), double(one.greatest)}));
+    return settings;
 }
 
 bool shadow_command(const ScriptCall& call)
 {
     drop_shadow shadow;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("create_drop_shadow", shadow_command);
-        register_script_opcode(shadow_opcode, shadow_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
-        return true;
-    case ScriptMode::ParseText:
-        return parse_shadow(call);
-    case ScriptMode::PrintText: {
-        if (!read_shadow(call, shadow))
-            return false;
-        std::string line = "create_drop_shadow";
+    bool made = true;
+    const bool done = run_settings_command(call, record, shadow_command, settings_of(shadow), [&] {
         for (const Limits& one : values)
-            line += std::string(" ") + one.name + " " + std::to_string(shadow.*one.value);
-        return script_print_line(line);
-    }
-    case ScriptMode::PlayBack:
-        return read_shadow(call, shadow) && current_document() && add_drop_shadow(*current_document(), shadow);
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+            shadow.*one.value = std::clamp(shadow.*one.value, one.least, one.greatest);
+        made = current_document() && add_drop_shadow(*current_document(), shadow);
+    });
+    return done && made;
 }
 
 const ScriptCommands commands = {shadow_command};
@@ -185,7 +151,8 @@ bool add_drop_shadow(canvas& document, const drop_shadow& shadow)
         return false;
     }
     made->name = StringTable::Instance().Lookup(L"Drop Shadow", L"Name");
-    add_object_below(&document, made, *current, shadow_opcode, [&] { record_shadow(shadow); });
+    add_object_below(&document, made, *current, shadow_opcode,
+                     [recorded = shadow]() mutable { record_settings(record, settings_of(recorded)); });
     return true;
 }
 

@@ -9,6 +9,7 @@
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/document_change.h"
@@ -85,32 +86,19 @@ void set_flag_with_members(cruiser& object, uint32_t flag, bool on)
 
 // --- Script commands
 
+constexpr SettingsCommand opacity_record = {"floating_opacity", opacity_opcode,
+                                            ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
+std::vector<ScriptSetting> settings_of(Fixed& opacity)
+{
+    return {fixed_setting("", opacity, {0, 1}, "%10.5f")};
+}
+
 bool opacity_command(const ScriptCall& call)
 {
-    int32_t opacity = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("floating_opacity", opacity_command);
-        register_script_opcode(opacity_opcode, opacity_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadFixed("", opacity, 0, 1) || !call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, {opacity_opcode, 0, 12});
-        session_put_long(*call.session, opacity);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_long(*call.session, opacity) &&
-               script_print_control_value("floating_opacity", opacity, ControlForm::Real);
-    case ScriptMode::PlayBack:
-        if (!session_get_long(*call.session, opacity))
-            return false;
+    Fixed opacity = 0;
+    return run_settings_command(call, opacity_record, opacity_command, settings_of(opacity), [&] {
         set_selected_layers_opacity(*current_document(), uint16_t(std::clamp(opacity, 0, opaque)));
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    });
 }
 
 struct MethodCommand {
@@ -224,8 +212,8 @@ void set_selected_layers_opacity(canvas& document, uint16_t opacity)
     if (!change_layers(document, selected_blended_layers(document), &layer_blend::opacity, opacity,
                        UndoKind::LayerOpacity, opacity_step))
         return;
-    record_script_header({opacity_opcode, 0, 12});
-    record_script_long(opacity);
+    Fixed recorded = opacity;
+    record_settings(opacity_record, settings_of(recorded));
 }
 
 void set_selected_layers_method(canvas& document, int16_t composite_method)

@@ -35,25 +35,9 @@ cruiser* duplicate_layer(canvas& document, cruiser& source)
 
 bool duplicate_command(const ScriptCall& call)
 {
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("floating_duplicate_selection", duplicate_command);
-        register_script_opcode(duplicate_opcode, duplicate_command, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, {duplicate_opcode, 0, 8});
-        return true;
-    case ScriptMode::PrintText:
-        return script_print_line("floating_duplicate_selection");
-    case ScriptMode::PlayBack:
-        duplicate_selected_layers();
-        return true;
-    case ScriptMode::Describe:
-        return true;
-    }
-    return false;
+    return run_bare_script_command(
+        call, {"floating_duplicate_selection", duplicate_opcode, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer},
+        duplicate_command, duplicate_selected_layers);
 }
 
 const ScriptCommands commands = {duplicate_command};

@@ -12,8 +12,8 @@
 #include "tavolin/materials/current_gradation.h"
 #include "tavolin/materials/library_item_script.h"
 #include "tavolin/materials/resource_library.h"
-#include "tavolin/scripts/script_text.h"
 #include "tavolin/scripts/settings_commands.h"
+#include "tavolin/scripts/string_commands.h"
 
 #include <algorithm>
 
@@ -212,29 +212,13 @@ bool play_capture(const std::string& name)
 
 bool capture_command(const ScriptCall& call)
 {
-    std::string name;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("capture_gradation", capture_command);
-        register_script_opcode(capture_opcode, capture_command, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
-            return false;
-        session_put_pstring(*call.session, capture_opcode, name);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_name("capture_gradation", name);
-    case ScriptMode::PlayBack:
-        if (!session_get_text(*call.session, name))
-            return false;
-        if (play_capture(name))
-            record_script_pstring(capture_opcode, name);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_name_script_command(
+        call, {"capture_gradation", capture_opcode, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer},
+        capture_command, [](const std::string& name) {
+            if (play_capture(name))
+                record_script_pstring(capture_opcode, name);
+            return true;
+        });
 }
 
 const ScriptCommands commands = {gradation_command, body_command, options_command, capture_command};

@@ -19,6 +19,7 @@
 #include "tavolin/scripts/rect_mapping.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/string_commands.h"
 #include "tavolin/upcalls/command_scope.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/upcalls/drawn_layers.h"
@@ -141,25 +142,7 @@ bool play_change(const std::string& name)
 
 bool change_command(const ScriptCall& call)
 {
-    std::string name;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("portfolio_change", change_command);
-        register_script_opcode(change_opcode, change_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
-            return false;
-        session_put_pstring(*call.session, change_opcode, name);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_line("portfolio_change " + script_quoted(name));
-    case ScriptMode::PlayBack:
-        return session_get_text(*call.session, name) && play_change(name);
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_name_script_command(call, {"portfolio_change", change_opcode}, change_command, play_change);
 }
 
 struct Placing {

@@ -6,6 +6,7 @@
 #include "tavolin/materials/path_library.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/string_commands.h"
 #include "tavolin/upcalls/library_kinds.h"
 
 #include <cstdio>
@@ -122,26 +123,7 @@ bool play_library(const std::string& name)
 
 bool library_command(const ScriptCall& call)
 {
-    std::string name;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("path_library_change", library_command);
-        register_script_opcode(library_opcode, library_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, {library_opcode, 0, 8 + pstring_size(name)});
-        session_put_text(*call.session, name);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_name("path_library_change", name);
-    case ScriptMode::PlayBack:
-        return session_get_text(*call.session, name) && play_library(name);
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_name_script_command(call, {"path_library_change", library_opcode}, library_command, play_library);
 }
 
 const ScriptCommands commands = {place_command, body_command, library_command};

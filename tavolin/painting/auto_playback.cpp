@@ -12,7 +12,7 @@
 #include "tavolin/painting/variant_swap.h"
 #include "tavolin/painting/wash_drying.h"
 #include "tavolin/painting/wet_layers.h"
-#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
 
 namespace
@@ -55,31 +55,16 @@ int32_t paint_strokes(const canvas& document, std::optional<int32_t> recorded_co
     return painted;
 }
 
+std::vector<ScriptSetting> settings_of(int32_t& count)
+{
+    return {long_setting("", count)};
+}
+constexpr SettingsCommand record = {"auto_playback", auto_playback_opcode};
+
 bool auto_playback_command(const ScriptCall& call)
 {
     int32_t count = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("auto_playback", auto_playback_command);
-        register_script_opcode(auto_playback_opcode, auto_playback_command, ScriptNeeds::Picture);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadLong({}, count) || !call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, {auto_playback_opcode, 0, 12});
-        session_put_long(*call.session, count);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_long(*call.session, count) && script_print_line("auto_playback " + std::to_string(count));
-    case ScriptMode::PlayBack:
-        if (!session_get_long(*call.session, count))
-            return false;
-        auto_playback(count);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_settings_command(call, record, auto_playback_command, settings_of(count), [&] { auto_playback(count); });
 }
 
 const ScriptCommands commands = {auto_playback_command};
@@ -96,13 +81,12 @@ void paint_with_brush_in_hand(canvas& document, std::optional<int32_t> count)
     DocumentChange change(document);
     const bool wash_dries = !count && wash_hides_strokes_in(paintable_area(document));
     stroke_state().wash_dries = wash_dries;
-    const int32_t painted = paint_strokes(document, count);
+    int32_t painted = paint_strokes(document, count);
     change.Finish();
     if (wash_dries && !std::exchange(stroke_state().wash_dries, false))
         record_dry_command(); // with the first stroke
     tell_recorded_stroke();
-    record_script_header({auto_playback_opcode, 0, 12});
-    record_script_long(painted);
+    record_settings(record, settings_of(painted));
 }
 
 } // namespace

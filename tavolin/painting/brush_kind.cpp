@@ -16,7 +16,7 @@
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
-#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/string_commands.h"
 
 #include <optional>
 
@@ -70,29 +70,12 @@ void show_tip(const BrushVariant& variant)
 // Names a method of a brush plug-in. Plain paint stands in for one that is not installed.
 bool plugin_method_command(const ScriptCall& call)
 {
-    std::string name;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("plugin_method", plugin_method_command);
-        register_script_opcode(plugin_method_opcode, plugin_method_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
-            return false;
-        session_put_pstring(*call.session, plugin_method_opcode, name);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_name("plugin_method", name);
-    case ScriptMode::PlayBack:
-        if (!session_get_text(*call.session, name))
-            return false;
-        if (!select_plugin_method(name))
-            choose_method(PaintMethod::Opacity);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_name_script_command(call, {"plugin_method", plugin_method_opcode}, plugin_method_command,
+                                   [](const std::string& name) {
+                                       if (!select_plugin_method(name))
+                                           choose_method(PaintMethod::Opacity);
+                                       return true;
+                                   });
 }
 
 const ScriptCommands commands = {plugin_method_command};

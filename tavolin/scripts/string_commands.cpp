@@ -35,6 +35,30 @@ bool read(const ScriptCall& call, std::string& text)
 
 } // namespace
 
+bool run_name_script_command(const ScriptCall& call, const NameScriptCommand& command, ScriptCommandProc proc,
+                             const std::function<bool(const std::string& name)>& play_back)
+{
+    std::string name;
+    switch (call.mode) {
+    case ScriptMode::Register:
+        register_script_keyword(command.keyword, proc);
+        register_script_opcode(command.opcode, proc, command.needs);
+        return true;
+    case ScriptMode::ParseText:
+        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
+            return false;
+        session_put_pstring(*call.session, command.opcode, name);
+        return true;
+    case ScriptMode::PrintText:
+        return session_get_text(*call.session, name) && script_print_name(command.keyword, name);
+    case ScriptMode::PlayBack:
+        return session_get_text(*call.session, name) && play_back(name);
+    case ScriptMode::Describe:
+        return session_skip_record(*call.session, call.header);
+    }
+    return false;
+}
+
 void print_script_pieces(const std::string& text)
 {
     constexpr size_t piece_length = 64;

@@ -5,6 +5,17 @@
 #include <functional>
 #include <string>
 
+// Script commands that carry one name, on their line.
+struct NameScriptCommand {
+    const char* keyword;
+    uint16_t opcode;
+    uint16_t needs = ScriptNeeds::Nothing;
+};
+
+// In all its modes. False from `play_back` ends the playback. To record it: record_script_pstring.
+bool run_name_script_command(const ScriptCall& call, const NameScriptCommand& command, ScriptCommandProc proc,
+                             const std::function<bool(const std::string& name)>& play_back);
+
 // Script commands that carry one long text. It follows its line in pieces.
 struct TextScriptCommand {
     const char* keyword;

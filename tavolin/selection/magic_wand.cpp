@@ -25,7 +25,7 @@
 namespace
 {
 
-constexpr uint16_t down_opcode = 267, options_opcode = 268;
+constexpr uint16_t options_opcode = 268;
 
 struct Wand {
     WandOptions options;
@@ -205,6 +205,11 @@ constexpr ScriptNumberField limit_fields[] = {{"top"}, {"left"}, {"bottom"}, {"r
 constexpr NumberScriptCommand limit_record = {"magic_wand_limit", 351, ScriptNeeds::Picture | ScriptNeeds::Quiet,
                                               limit_fields};
 
+constexpr double farthest = 100'000'000;
+constexpr ScriptNumberField down_fields[] = {{"h", ScriptNumber::Long, 0, farthest},
+                                             {"v", ScriptNumber::Long, 0, farthest}};
+constexpr NumberScriptCommand down_record = {"magic_wand_down", 267, ScriptNeeds::Picture, down_fields};
+
 void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
 {
     const int16_t left = used.target->origin_h, top = used.target->origin_v;
@@ -217,9 +222,7 @@ void record_wand(const Wand& used, SelectionMode mode, bool contiguous)
     record_script_long(used.options.feather * 65536);
     record_script_short(int16_t(used.options.smooth_edges + 2 * contiguous));
     record_script_short(int16_t(mode));
-    record_script_header({down_opcode, 0, 16});
-    record_script_long(used.seed.h - left); // pixels of the target
-    record_script_long(used.seed.v - top);
+    record_script_numbers(down_record, {used.seed.h - left, used.seed.v - top}); // pixels of the target
 }
 
 constexpr auto last_mode = int16_t(SelectionMode::Intersect);
@@ -314,45 +317,22 @@ bool options_command(const ScriptCall& call)
 
 bool down_command(const ScriptCall& call)
 {
-    constexpr int32_t farthest = 100'000'000;
-    int32_t h = 0, v = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("magic_wand_down", down_command);
-        register_script_opcode(down_opcode, down_command, ScriptNeeds::Picture);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadLong("h", h, 0, farthest) || !call.text->ReadLong("v", v, 0, farthest) ||
-            !call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, {down_opcode, 0, 16});
-        session_put_long(*call.session, h);
-        session_put_long(*call.session, v);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    default:
-        break;
-    }
-    if (!session_get_long(*call.session, h) || !session_get_long(*call.session, v))
-        return false;
-    if (call.mode == ScriptMode::PrintText)
-        return script_print_line("magic_wand_down h " + std::to_string(h) + " v " + std::to_string(v));
-    canvas* const document = current_document();
-    const picture* const target = wand_target(document);
-    const PlayedPress press = std::exchange(played_press(), {});
-    if (h >= target->width || v >= target->height)
-        return true;
-    const auto place_of = [target](int32_t h, int32_t v) {
-        return Point{to_short(v + target->origin_v), to_short(h + target->origin_h)};
-    };
-    magic_wand_begin(document, place_of(h, v));
-    for (const Point other : press.others)
-        magic_wand_add(document, place_of(other.h, other.v));
-    const std::optional<Rect> painters = std::exchange(wand().limit, press.limit);
-    magic_wand_select(document, press.mode);
-    wand().limit = painters;
-    return true;
+    return run_number_script_command(call, down_record, down_command, [](ScriptNumbers told) {
+        canvas* const document = current_document();
+        const picture* const target = wand_target(document);
+        const PlayedPress press = std::exchange(played_press(), {});
+        if (told[0] >= target->width || told[1] >= target->height)
+            return;
+        const auto place_of = [target](int32_t h, int32_t v) {
+            return Point{to_short(v + target->origin_v), to_short(h + target->origin_h)};
+        };
+        magic_wand_begin(document, place_of(told[0], told[1]));
+        for (const Point other : press.others)
+            magic_wand_add(document, place_of(other.h, other.v));
+        const std::optional<Rect> painters = std::exchange(wand().limit, press.limit);
+        magic_wand_select(document, press.mode);
+        wand().limit = painters;
+    });
 }
 
 const ScriptCommands commands = {options_command, down_command, place_command, limit_command};

@@ -8,7 +8,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
-#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/point_selection.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
@@ -43,33 +43,18 @@ void offset_selection_mask(canvas& document, const Rect& from, int dh, int dv)
     }
 }
 
+constexpr SettingsCommand translating = {"translate_selection", translate_opcode};
+std::vector<ScriptSetting> settings_of(int16_t& dh, int16_t& dv)
+{
+    constexpr SettingLimits farthest = {-32767, 32767};
+    return {short_setting("dx", dh, farthest), short_setting("dy", dv, farthest)};
+}
+
 bool translate_command(const ScriptCall& call)
 {
     int16_t dh = 0, dv = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("translate_selection", translate_command);
-        register_script_opcode(translate_opcode, translate_command, ScriptNeeds::Picture);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadShort("dx", dh, -32767, 32767) || !call.text->ReadShort("dy", dv, -32767, 32767) ||
-            !call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, {translate_opcode, 0, 12});
-        session_put_short(*call.session, dh);
-        session_put_short(*call.session, dv);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    default:
-        break;
-    }
-    if (!session_get_short(*call.session, dh) || !session_get_short(*call.session, dv))
-        return false;
-    if (call.mode == ScriptMode::PrintText)
-        return script_print_line("translate_selection dx " + std::to_string(dh) + " dy " + std::to_string(dv));
-    translate_selection(current_document(), dh, dv);
-    return true;
+    return run_settings_command(call, translating, translate_command, settings_of(dh, dv),
+                                [&] { translate_selection(current_document(), dh, dv); });
 }
 
 const ScriptCommands commands = {translate_command};
@@ -106,9 +91,8 @@ bool translate_selection(canvas* document, int dh, int dv, bool same_step)
             document->op_rect = document->mask_bounds;
     }
     change.Finish();
-    record_script_header({translate_opcode, 0, 12});
-    record_script_short(to_short(dh));
-    record_script_short(to_short(dv));
+    int16_t moved_h = to_short(dh), moved_v = to_short(dv);
+    record_settings(translating, settings_of(moved_h, moved_v));
     return true;
 }
 

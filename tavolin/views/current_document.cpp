@@ -13,7 +13,7 @@
 #include "tavolin/scripts/recording_headers.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
-#include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/string_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 #include "tavolin/upcalls/document_windows.h"
@@ -45,29 +45,13 @@ void play_change_file(const std::string& name, ScriptPlaybackNode& node)
 
 bool change_file_command(const ScriptCall& call)
 {
-    std::string name;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("change_file", change_file_command);
-        register_script_opcode(change_file_opcode, change_file_command, ScriptNeeds::Nothing);
+    if (call.mode == ScriptMode::Register)
         set_script_opcode_flags(change_file_opcode, ScriptAttributes::SwitchesPicture | ScriptAttributes::FindsPicture);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(name) || !call.text->ExpectEnd())
-            return false;
-        session_put_pstring(*call.session, change_file_opcode, name);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, name) && script_print_name("change_file", name);
-    case ScriptMode::PlayBack:
-        if (!session_get_text(*call.session, name))
-            return false;
-        play_change_file(name, *call.node);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_name_script_command(call, {"change_file", change_file_opcode}, change_file_command,
+                                   [&call](const std::string& name) {
+                                       play_change_file(name, *call.node);
+                                       return true;
+                                   });
 }
 
 const ScriptCommands commands = {change_file_command};

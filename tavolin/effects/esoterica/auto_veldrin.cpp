@@ -87,25 +87,8 @@ bool cover_area(DabPainting& painting, const Rect& area, const SmoothBrightness&
 
 bool veldrin_script(const ScriptCall& call)
 {
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("auto_veldrin", veldrin_script);
-        register_script_opcode(veldrin_opcode, veldrin_script, ScriptNeeds::Picture);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ExpectEnd())
-            return false;
-        session_put_opcode(*call.session, veldrin_opcode);
-        return true;
-    case ScriptMode::PrintText:
-        return script_print_line("auto_veldrin");
-    case ScriptMode::PlayBack:
-        auto_veldrin_command();
-        return true;
-    case ScriptMode::Describe:
-        return true;
-    }
-    return false;
+    return run_bare_script_command(call, {"auto_veldrin", veldrin_opcode, ScriptNeeds::Picture}, veldrin_script,
+                                   auto_veldrin_command);
 }
 
 const ScriptCommands commands = {veldrin_script};

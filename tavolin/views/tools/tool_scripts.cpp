@@ -3,6 +3,7 @@
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_playback.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/upcalls/current_tool.h"
 #include "tavolin/views/tools/tool_table.h"
 
@@ -52,28 +53,9 @@ void play_new_tool(int16_t recorded, const ScriptPlaybackNode* node)
 bool new_tool_command(const ScriptCall& call)
 {
     int16_t kind = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("new_tool", new_tool_command);
-        register_script_opcode(new_tool_opcode, new_tool_command, ScriptNeeds::Nothing);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadShort("", kind, 0, last_tool_kind) || !call.text->ExpectEnd())
-            return false;
-        session_put_header(*call.session, {new_tool_opcode, 0, 10});
-        session_put_short(*call.session, kind);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_short(*call.session, kind) && script_print_name_int("new_tool", kind);
-    case ScriptMode::PlayBack:
-        if (!session_get_short(*call.session, kind))
-            return false;
-        play_new_tool(kind, call.node);
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_settings_command(call, {"new_tool", new_tool_opcode, ScriptNeeds::Nothing}, new_tool_command,
+                                {short_setting("", kind, {0, last_tool_kind})},
+                                [&] { play_new_tool(kind, call.node); });
 }
 
 int sub_tool_count(int16_t kind)
