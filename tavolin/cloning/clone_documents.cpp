@@ -35,7 +35,6 @@ namespace
 {
 
 constexpr int16_t messages = 1;
-constexpr int16_t no_new_document = 73;
 constexpr uint16_t clone_opcode = 58, clone_open_opcode = 56;
 
 TNxStringUTF8 title_of_clone(const canvas& source)
@@ -177,7 +176,7 @@ canvas* make_clone_document(canvas& source, bool with_look)
     canvas* const clone = new_document(source.height, source.width, source.GetFolder() + title_of_clone(source),
                                        source.paper_color & 0xFFFFFF, true);
     if (!clone) {
-        show_alert_message(no_new_document);
+        show_alert_message(message_no_new_document);
         return nullptr;
     }
     clone->resolution = source.resolution;

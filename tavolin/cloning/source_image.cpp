@@ -42,7 +42,6 @@
 namespace
 {
 
-constexpr int16_t out_of_memory = 11;
 constexpr wchar_t texts[] = L"Canvas", step_name[] = L"Source Image";
 
 void stop_cloning_from(const picture* source)
@@ -155,7 +154,7 @@ void canvas::BuildCloneDocument()
     if (!clone_document) {
         clone_document = new_document(height, width, make_new_document_path("Clone"), paper_color & 0xFFFFFF, true);
         if (!clone_document) {
-            show_alert_message(out_of_memory);
+            show_alert_message(message_out_of_memory);
             return;
         }
         clone_document->flags |= cruiser_flag::clone_source;
@@ -187,7 +186,7 @@ bool add_source_image_layer(canvas& document, canvas& source)
     const owned_cruiser<layer> look(look_of_document(source));
     layer* const made = look ? fitted_to(document, *look) : nullptr;
     if (!made) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return false;
     }
     made->name = StringTable::Instance().Lookup(texts, step_name);

@@ -221,7 +221,6 @@ bool Underpainting::IsPending() const
 
 void Underpainting::Prepare(canvas& source) const
 {
-    constexpr int16_t out_of_memory = 11;
     if (!ChangesPicture())
         return;
     const busy_cursor busy;
@@ -231,7 +230,7 @@ void Underpainting::Prepare(canvas& source) const
         if (change_colours(surface, *this) && FadesEdges())
             fade_by_mask(mask_of(*this, whole), source.paper_color)(surface);
     } catch (const std::bad_alloc&) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
     }
 }
 

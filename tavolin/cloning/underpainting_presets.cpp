@@ -86,9 +86,8 @@ bool is_in_use(const UnderpaintingPreset& preset)
 
 void presets_changed()
 {
-    constexpr int16_t not_saved = 20;
     if (!save_resource_file(preset_file()))
-        show_alert_message(not_saved);
+        show_alert_message(message_not_saved);
     known_presets().reset();
     refresh_underpainting_controls();
 }
@@ -144,7 +143,6 @@ void choose_underpainting_preset(const UnderpaintingValues& values)
 
 void add_underpainting_preset()
 {
-    constexpr int16_t no_room = 246;
     constexpr int yes = 1;
     const std::optional<std::string> name = name_entry_dialog("", NameKind::Short);
     if (!name || preset_file() == -1)
@@ -162,7 +160,7 @@ void add_underpainting_preset()
     const bool replaces = exists();
     int16_t id = -1;
     if (!put_resource_bytes(preset_file(), record, preset_type, id, *name, false)) {
-        show_alert_message(no_room);
+        show_alert_message(message_library_is_full);
         return;
     }
     if (replaces)

@@ -21,7 +21,6 @@ namespace
 
 constexpr int16_t names_list = 400;
 constexpr int16_t composite_channel_name = 22;
-constexpr int16_t document_cannot_be_made = 73;
 
 bool is_picture_size(int height, int width)
 {
@@ -149,7 +148,7 @@ canvas* reset_current_canvas(int height, int width, bool force)
         const busy_cursor busy;
         if (!new_database_ref_like(pixels, document, width, height, document->pixels) ||
             (has_depth && !new_database_ref_like(depth, document, width, height, document->depth_plane))) {
-            show_alert_message(document_cannot_be_made);
+            show_alert_message(message_no_new_document);
             return nullptr;
         }
     }

@@ -13,8 +13,6 @@
 namespace
 {
 
-constexpr int16_t not_saved = 20, no_room = 246; // messages
-
 int16_t preset_file()
 {
     return GetContentsManager().Record(ContentName::SupportResourceFile).GetRefNum();
@@ -83,7 +81,7 @@ bool EffectPresets::Save(std::span<const uint8_t> record, int16_t name_dialog, i
         delete_resource(before);
     if (is_put && save_resource_file(preset_file()))
         return true;
-    show_alert_message(no_room);
+    show_alert_message(message_library_is_full);
     return false;
 }
 
@@ -96,6 +94,6 @@ void EffectPresets::Delete(const std::string& name) const
     if (const Handle preset = Find(name)) {
         delete_resource(preset);
         if (!save_resource_file(preset_file()))
-            show_alert_message(not_saved);
+            show_alert_message(message_not_saved);
     }
 }

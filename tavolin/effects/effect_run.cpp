@@ -18,8 +18,6 @@
 namespace
 {
 
-constexpr int16_t out_of_memory = 11;
-
 bool work_on(TargetSurface& surface, const EffectName& name, const EffectWork& work)
 {
     const busy_cursor busy;
@@ -27,7 +25,7 @@ bool work_on(TargetSurface& surface, const EffectName& name, const EffectWork& w
     try {
         return work(surface);
     } catch (const std::bad_alloc&) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return false;
     }
 }

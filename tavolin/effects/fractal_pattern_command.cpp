@@ -67,13 +67,13 @@ void take_radians(ScriptTextCursor& text)
 // Empty when the painter stopped it, or after a message.
 std::vector<uint32_t> make_with_progress(const FractalSettings& settings)
 {
-    constexpr int16_t messages = 1, progress_title = 401, out_of_memory = 11;
+    constexpr int16_t messages = 1, progress_title = 401;
     const busy_cursor busy;
     try {
         const ProgressScope progress(indexed_text(messages, progress_title));
         return make_fractal(settings, [](float done) { return !progress_update(done, true); });
     } catch (const std::bad_alloc&) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return {};
     }
 }

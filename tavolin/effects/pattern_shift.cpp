@@ -22,7 +22,6 @@ namespace
 {
 
 constexpr uint16_t shift_opcode = 144;
-constexpr int16_t out_of_memory = 11;
 constexpr ScriptNumberField fields[] = {{"dx", ScriptNumber::Short, -32767, 32767},
                                         {"dy", ScriptNumber::Short, -32767, 32767}};
 constexpr NumberScriptCommand record = {"shift_pattern", shift_opcode, ScriptNeeds::Picture, fields};
@@ -90,7 +89,7 @@ void PatternShift::MoveBy(int dh, int dv)
         if (database_ref_is_valid(m_document.depth_plane))
             shift_plane(m_document, m_document.depth_plane, across, down);
     } catch (const std::bad_alloc&) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return;
     }
     m_across += dh;

@@ -21,7 +21,6 @@ namespace
 {
 
 constexpr int16_t message_type_not_supported = 19;
-constexpr int16_t message_temporary_disk_full = 74;
 constexpr float least_resolution = 0.2f;
 constexpr float default_resolution = 72;
 

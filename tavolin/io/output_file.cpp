@@ -15,7 +15,6 @@ namespace fs = std::filesystem;
 namespace
 {
 
-constexpr int16_t message_no_room = 20;
 constexpr int16_t file_names_list = 4000;
 constexpr int16_t backup_suffix = 2;
 constexpr int64_t scarce_room = 0x200000; // then the file itself shows whether it fits: estimates are rough
@@ -57,7 +56,7 @@ std::unique_ptr<output_file> output_file::Create(const TNxStringUTF8& path, int6
     std::error_code error;
     const fs::space_info space = fs::space(place.parent_path(), error);
     if (!error && int64_t(space.available) < expected_size && int64_t(space.available) >= scarce_room) {
-        show_alert_message(message_no_room);
+        show_alert_message(message_not_saved);
         return nullptr;
     }
     const bool is_taken = fs::is_directory(place, error) || (fs::exists(place, error) && access(place.c_str(), W_OK));

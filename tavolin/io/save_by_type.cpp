@@ -24,8 +24,6 @@
 namespace
 {
 
-constexpr int16_t message_no_room = 20;
-
 struct document_writer_row {
     file_type_id type;
     decltype(&write_riff_document) write;
@@ -155,7 +153,7 @@ SaveResult save_document_by_type(canvas* document, const save_request& request)
         forget_lost_pixels(*document);
     }
     if (!file->Commit(request.keep_backup && writer->type != file_type_id::eps)) {
-        show_alert_message(message_no_room);
+        show_alert_message(message_not_saved);
         return SaveResult::NotStored;
     }
     if (writer->type == file_type_id::riff)

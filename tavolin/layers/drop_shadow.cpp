@@ -23,7 +23,6 @@ namespace
 {
 
 constexpr uint16_t shadow_opcode = 348;
-constexpr int16_t cannot_be_made = 590;
 
 struct Limits {
     const char* name; // in scripts
@@ -147,7 +146,7 @@ bool add_drop_shadow(canvas& document, const drop_shadow& shadow)
     const owned_cruiser<layer> shown(flatten_to_layer(document, items));
     layer* const made = shown ? make_shadow(document, *shown, shadow) : nullptr;
     if (!made) {
-        show_alert_message(cannot_be_made);
+        show_alert_message(message_no_new_layer);
         return false;
     }
     made->name = StringTable::Instance().Lookup(L"Drop Shadow", L"Name");

@@ -17,7 +17,6 @@ namespace
 {
 
 constexpr uint16_t duplicate_opcode = 96;
-constexpr int16_t out_of_memory = 11;
 
 // The copy stands right above what it was made of, and takes its place as the current one. Null: no memory.
 cruiser* duplicate_layer(canvas& document, cruiser& source)
@@ -67,6 +66,6 @@ void duplicate_selected_layers()
     change.IsDrawn();
     change.Finish();
     if (!complete)
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
     record_script_opcode(duplicate_opcode);
 }

@@ -39,7 +39,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
 constexpr BareScriptCommand collapse_record = {"collapse", 136, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer};
 
 bool has_relief(const cruiser& item)

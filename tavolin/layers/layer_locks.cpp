@@ -10,7 +10,7 @@
 namespace
 {
 
-constexpr int16_t no_paint_target = 606, group_chosen = 219; // messages
+constexpr int16_t group_chosen = 219; // messages
 
 bool holds_lock(const cruiser& item)
 {
@@ -36,7 +36,7 @@ bool refuse_locked_layer(canvas& document, const cruiser* changed)
 {
     if (!changed || changed == &document || !layer_is_locked(document, *changed))
         return false;
-    show_alert_message(no_paint_target);
+    show_alert_message(message_no_paint_target);
     return true;
 }
 

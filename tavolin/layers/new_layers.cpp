@@ -31,7 +31,6 @@ namespace
 {
 
 constexpr uint16_t create_opcode = 288, delete_opcode = 49;
-constexpr int16_t creation_failed = 590;
 
 // String list 1
 enum LayerNameText : int16_t { kImageLayerName = 239, kLiquidInkLayerName = 624, kWaterColorLayerName = 631 };
@@ -212,7 +211,7 @@ layer* new_layer_command(bool water_color, bool above_current, uint32_t fill)
     const Rect area = has_rect ? document->op_rect : document->Whole();
     layer* const made = new_layer_in_rect(document, area, {water_color, above_current, fill});
     if (!made)
-        show_alert_message(creation_failed);
+        show_alert_message(message_no_new_layer);
     return made;
 }
 

@@ -24,8 +24,6 @@
 namespace
 {
 
-constexpr int16_t out_of_memory = 11;
-
 constexpr BareScriptCommand create_record = {"new_layer_mask", 329, ScriptNeeds::Picture};
 constexpr BareScriptCommand delete_record = {"delete_layer_mask", 330, ScriptNeeds::Picture};
 constexpr BareScriptCommand apply_record = {"apply_layer_mask", 331, ScriptNeeds::Picture};
@@ -136,7 +134,7 @@ void create_layer_mask_from_transparency()
         owner->layer_mask = copy;
     }
     if ((had_mask && !copy) || !layer_mask_from_transparency(owner, owner, document->bounds, true)) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return;
     }
     if (!had_mask)
@@ -175,7 +173,7 @@ bool apply_mask_of(canvas& document, cruiser* owner)
     prepare_undo_given_layer_rect(&document, owner, nullptr, apply_record.opcode);
     dry_within_step(static_cast<layer&>(*owner));
     if (!apply_layer_mask_pixels(owner)) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return false;
     }
     undo_entry_take_layer_mask(owner);

@@ -38,7 +38,7 @@ namespace
 
 using Location = AttrLibrary::Location;
 
-constexpr int16_t cannot_be_stored = 246, cannot_be_loaded = 249; // messages
+constexpr int16_t cannot_be_loaded = 249; // messages
 constexpr int tile_side = AttrLibrary::tile_side;
 constexpr uint32_t white = 0x00FFFFFF;
 
@@ -495,7 +495,7 @@ bool save_library_item(AttrLibrary& library, const cruiser& saved, const std::st
 {
     const bool stored = put_item(library, saved, name, nozzle);
     if (!stored)
-        show_alert_message(cannot_be_stored);
+        show_alert_message(message_library_is_full);
     return stored;
 }
 
@@ -506,7 +506,7 @@ bool save_document_as_item(AttrLibrary& library, canvas& document, const std::st
         return save_library_item(library, document, name, nozzle);
     const owned_cruiser<layer> seen(new_layer(document.height, document.width, clear_pixel));
     if (!seen) {
-        show_alert_message(cannot_be_stored);
+        show_alert_message(message_library_is_full);
         return false;
     }
     seen->bounds = seen->Whole();

@@ -21,7 +21,7 @@ namespace
 {
 
 constexpr int16_t mover_dialog = 45, name_dialog = 46;
-enum MoverMessage : int16_t { kShownAlready = 148, kReadOnly = 563, kNameTaken = 604 };
+enum MoverMessage : int16_t { kShownAlready = 148 };
 
 std::wstring mover_text(const wchar_t* key)
 {
@@ -213,7 +213,7 @@ private:
     static bool TellUnless(bool allowed)
     {
         if (!allowed)
-            show_alert_message(kReadOnly);
+            show_alert_message(message_library_is_read_only);
         return allowed;
     }
 
@@ -253,7 +253,7 @@ private:
             return;
         std::optional<std::string> name = name_entry_dialog(before.name, name_dialog);
         while (name && std::ranges::count(side->library->ItemNames(), *name) > 0) {
-            show_alert_message(kNameTaken);
+            show_alert_message(message_name_is_taken);
             name = name_entry_dialog(*name, name_dialog);
         }
         if (!name || !side->library->Rename(before, *name))

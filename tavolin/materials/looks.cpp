@@ -46,7 +46,7 @@ constexpr OSType session_type = 'BLKS', page_type = 'BLKC', pixels_type = 'PIKT'
 constexpr int picture_rows = 64, picture_columns = 65;
 constexpr size_t bounds_size = 8;
 
-enum LookMessage : int16_t { kNotSaved = 20, kNeedsRectangle = 622, kImportTitle = 240, kExportTitle = 500 };
+enum LookMessage : int16_t { kNeedsRectangle = 622, kImportTitle = 240, kExportTitle = 500 };
 
 struct Looks {
     ResourceLibrary library{LibraryKind::Looks, ContentName::LookLibrary, "UserLibraries/look_file"};
@@ -191,7 +191,7 @@ bool keep_look(ScriptSession& script, const std::string& name)
     SetResInfo(session, id, PascalName(name).text);
     ChangedResource(session);
     if (!save_resource_file(look_library_refnum())) {
-        show_alert_message(kNotSaved);
+        show_alert_message(message_not_saved);
         return false;
     }
     looks().library.ItemsChanged();

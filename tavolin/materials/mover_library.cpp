@@ -110,9 +110,8 @@ public:
 private:
     static bool TellUnless(bool written)
     {
-        constexpr int16_t not_saved = 20;
         if (!written)
-            show_alert_message(not_saved);
+            show_alert_message(message_not_saved);
         return written;
     }
 

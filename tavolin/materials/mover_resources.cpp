@@ -25,7 +25,6 @@
 namespace
 {
 
-constexpr int16_t no_room = 246; // message
 constexpr int picture_side = 54;
 
 using Record = std::vector<uint8_t>;
@@ -162,7 +161,7 @@ public:
             RevertResFile(m_file.number);
         else if (save_resource_file(m_file.number))
             return true;
-        show_alert_message(no_room);
+        show_alert_message(message_library_is_full);
         return false;
     }
 
@@ -209,10 +208,9 @@ private:
 
     bool Save() const
     {
-        constexpr int16_t not_saved = 20;
         if (save_resource_file(m_file.number))
             return true;
-        show_alert_message(not_saved);
+        show_alert_message(message_not_saved);
         return false;
     }
 

@@ -27,7 +27,7 @@ namespace
 
 constexpr Fixed one = 0x10000;
 constexpr int16_t messages = 1, slider_titles = 2;
-enum PaperMessage : int16_t { kUntitled = 6, kNoMemory = 11, kNoRoom = 246, kReadOnly = 563 };
+enum PaperMessage : int16_t { kUntitled = 6 };
 
 // Asks for the name of a new paper besides what it is made of.
 class NewPaperDialog : public CDialogHandler
@@ -157,20 +157,20 @@ bool library_takes_papers()
     if (paper_library_refnum() != -1 &&
         may_change_library(GetContentsManager().Record(ContentName::PaperLibrary).GetPath()))
         return true;
-    show_alert_message(kReadOnly);
+    show_alert_message(message_library_is_read_only);
     return false;
 }
 
 void keep_paper(const std::optional<PaperTexture>& texture, const std::string& name)
 {
     if (!texture) {
-        show_alert_message(kNoMemory);
+        show_alert_message(message_out_of_memory);
         return;
     }
     if (add_paper_to_library(*texture, name, true))
         select_paper(name);
     else
-        show_alert_message(kNoRoom);
+        show_alert_message(message_library_is_full);
 }
 
 } // namespace

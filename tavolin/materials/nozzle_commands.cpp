@@ -24,8 +24,6 @@
 namespace
 {
 
-constexpr int16_t library_is_read_only = 563; // message
-
 class ScaleDialog : public CDialogHandler
 {
 public:
@@ -173,7 +171,7 @@ void add_document_to_nozzles_command()
     if (!document || !library)
         return;
     if (library->IsReadOnly()) {
-        show_alert_message(library_is_read_only);
+        show_alert_message(message_library_is_read_only);
         return;
     }
     const auto is_taken = [library](const std::string& name) { return library_item_exists(*library, name); };

@@ -44,7 +44,7 @@ constexpr OSType changed_mark = 'MODI'; // papers were added to the library
 constexpr int16_t changed_mark_id = 1;
 constexpr char chosen_preference[] = "current_paper";
 
-constexpr int16_t not_saved = 20, no_papers = 143; // messages
+constexpr int16_t no_papers = 143; // messages
 
 struct InPaperLibrary : ResFileScope {
     explicit InPaperLibrary(int16_t file = paper_library_refnum()) : ResFileScope(file) {}
@@ -255,7 +255,7 @@ static bool replace_papers(const std::wstring& path)
     save_grain_states();
     if (is_changed() && !keep_library_in_documents(library().GetPath(), utf8_to_wide(get_paper_library_name()))) {
         fs::remove(copy, error);
-        show_alert_message(not_saved);
+        show_alert_message(message_not_saved);
         return false;
     }
     forget_grain_states();

@@ -40,7 +40,7 @@ constexpr OSType path_type = 'QWKT', icon_type = 'QWPI'; // an icon has the id a
 constexpr int16_t place_step = 233;
 constexpr uint32_t block_mark = uint32_t('Q') << 24 | uint32_t('W') << 16 | uint32_t('K') << 8 | 'T';
 
-enum LibraryMessage : int16_t { kUntitled = 6, kNotSaved = 20, kNoRoom = 246 };
+enum LibraryMessage : int16_t { kUntitled = 6 };
 
 struct Paths {
     ResourceLibrary library{LibraryKind::Selections, ContentName::SelectionsLibrary, "UserLibraries/sel_port_file"};
@@ -251,7 +251,7 @@ bool add_library_path(const std::string& name, const std::vector<uint32_t>& reco
     const InPathLibrary library;
     if (store_path(record, name))
         return path_library_changed();
-    show_alert_message(kNoRoom);
+    show_alert_message(message_library_is_full);
     return false;
 }
 
@@ -262,7 +262,7 @@ bool path_library_changed()
     RedrawObjects(objects::selection_list, false);
     paths().library.ItemsChanged();
     if (!written)
-        show_alert_message(kNotSaved);
+        show_alert_message(message_not_saved);
     return written;
 }
 

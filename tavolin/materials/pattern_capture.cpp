@@ -43,7 +43,7 @@ namespace
 
 constexpr Fixed one = 0x10000;
 constexpr int16_t messages = 1, untitled = 6;
-enum PatternMessage : int16_t { kNoMemory = 249, kLibraryIsReadOnly = 563 };
+enum PatternMessage : int16_t { kNoMemory = 249 };
 
 struct PatternSettings {
     WrapKind kind = WrapKind::Plain;
@@ -60,7 +60,7 @@ AttrLibrary* library_for_patterns()
 {
     AttrLibrary* const library = material_libraries(MaterialKind::Patterns).user.get();
     if (library && library->IsReadOnly()) {
-        show_alert_message(kLibraryIsReadOnly);
+        show_alert_message(message_library_is_read_only);
         return nullptr;
     }
     return library;

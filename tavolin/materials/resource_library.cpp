@@ -25,7 +25,7 @@ namespace fs = std::filesystem;
 namespace
 {
 
-constexpr int16_t untitled = 6, not_saved = 20, no_room = 246; // messages
+constexpr int16_t untitled = 6; // messages
 
 std::map<LibraryKind, const ResourceLibrary*>& libraries()
 {
@@ -257,7 +257,7 @@ bool ResourceLibrary::OpenDefault()
         painters_copy.Open(); // another one was in use since the start
     const std::wstring painters = painters_copy.GetPath();
     if ((HasOwnItems() && !keep_library_in_documents(painters, name)) || !renew_library(m_content)) {
-        show_alert_message(not_saved);
+        show_alert_message(message_not_saved);
         return false;
     }
     CloseOpened();
@@ -329,7 +329,7 @@ bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> re
     else
         stored = NewHandle(int64_t(native.size()));
     if (!stored || GetHandleSize(stored) != int64_t(native.size())) {
-        show_alert_message(no_room);
+        show_alert_message(message_library_is_full);
         return false;
     }
     std::ranges::copy(native, *stored);
@@ -337,7 +337,7 @@ bool ResourceLibrary::Write(const std::string& item, std::span<const uint8_t> re
         AddResource(stored, ItemType(), Unique1ID(ItemType()), name.text);
     ChangedResource(stored);
     if (!save_resource_file(File())) {
-        show_alert_message(not_saved);
+        show_alert_message(message_not_saved);
         return false;
     }
     ItemsChanged();

@@ -13,7 +13,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
 constexpr double highest_relief = 0xFFFF;
 
 // The lights on a document's relief.

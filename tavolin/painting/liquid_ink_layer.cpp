@@ -25,7 +25,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
 constexpr uint32_t no_ink = 0xBF000000; // the float -0.5
 constexpr int16_t surface_step = 325;
 

@@ -50,7 +50,6 @@ enum StrokeMessage : int16_t {
     kNoWaterColorInChannel = 218,
     kGroupLayer = 219, // messages
     kHiddenChannel = 301,
-    kNoPaintTarget = 606,
     kNoLiquidInkInChannel = 625,
     kLiquidInkLayerOnly = 627,
     kNoDepthInWaterColor = 641,
@@ -360,7 +359,7 @@ bool layer_takes_paint(StrokeCaller)
         return false;
     }
     if (!prepare_paint_target()) {
-        show_alert_message(kNoPaintTarget);
+        show_alert_message(message_no_paint_target);
         return false;
     }
     return true;

@@ -24,7 +24,6 @@
 namespace
 {
 
-constexpr int16_t kNoPaintTarget = 606;
 constexpr uint16_t stroke_opcode = 1;
 
 // Chooses how many points to skip so that a painting keeps to its time.
@@ -209,7 +208,7 @@ bool paint_at_point(BrushSavePnt point, bool centred, const ListPainting& how)
     if (recorded.list.IsEmpty())
         return false;
     if (!prepare_paint_target()) {
-        show_alert_message(kNoPaintTarget);
+        show_alert_message(message_no_paint_target);
         return false;
     }
     const Point place = {int16_t(point.y >> 16), int16_t(point.x >> 16)};

@@ -26,7 +26,6 @@ namespace
 constexpr OSType stroke_type = 'STRK';
 constexpr char menu_key[] = "MenuBrushPalette|Strokes";
 constexpr size_t count_size = 2, point_size = 32, older_point_size = 28; // without the pen's rotation
-constexpr int16_t not_saved = 20, no_room = 246;                         // messages
 
 std::string& current_stroke()
 {
@@ -201,7 +200,7 @@ void save_stroke()
     if (is_put)
         delete_resource(before);
     if (!is_put || !save_resource_file(stroke_file())) {
-        show_alert_message(no_room);
+        show_alert_message(message_library_is_full);
         return;
     }
     current_stroke() = name;
@@ -223,7 +222,7 @@ void delete_stroke_item()
     const InStrokeFile file;
     delete_resource(Get1NamedResource(stroke_type, PascalName(current_stroke()).text));
     if (!save_resource_file(stroke_file())) {
-        show_alert_message(not_saved);
+        show_alert_message(message_not_saved);
         return;
     }
     current_stroke().clear();

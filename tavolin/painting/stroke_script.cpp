@@ -25,7 +25,6 @@ namespace
 
 constexpr uint16_t start_opcode = 1;
 constexpr uint16_t end_opcode = 3;
-constexpr int16_t kNoMemory = 11;
 
 struct PointKeyword {
     const char* keyword;
@@ -116,7 +115,7 @@ bool replay_stroke_point(BrushSavePnt point, ScriptPlaybackNode& node)
         return true;
     }
     if (!test_brush_buffers_allocated()) {
-        show_alert_message(kNoMemory);
+        show_alert_message(message_out_of_memory);
         return false;
     }
     stroke_begin_at(point);

@@ -36,7 +36,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
 constexpr int16_t stroke_name = 1, playback_name = 72, path_stroke_name = 151;
 constexpr uint32_t clear_white = 0xFFFFFFFF;
 

@@ -25,8 +25,6 @@
 namespace
 {
 
-constexpr int16_t no_memory = 11, cannot_be_written = 20;
-
 struct Recordings {
     std::unique_ptr<ScriptSession> painters;
     std::unique_ptr<ScriptSession> background;
@@ -79,7 +77,7 @@ bool name_recording(const StoredScript& recording)
         return false;
     const std::optional<StoredScript> replaced = find_script(*name, recording.place);
     if (!rename_script(recording, *name)) {
-        show_alert_message(cannot_be_written); // it stays, and lists tell its time
+        show_alert_message(message_not_saved); // it stays, and lists tell its time
         return true;
     }
     if (replaced)
@@ -99,7 +97,7 @@ void session_save_recording(std::unique_ptr<ScriptSession> session)
     if (session->save_without_name) // nobody has asked for it, so nobody needs to know
         return;
     if (session->write_failed)
-        show_alert_message(cannot_be_written);
+        show_alert_message(message_not_saved);
     const StoredScript recording = session->storage->Stored();
     if (!name_recording(recording))
         return session_discard(*session);
@@ -137,7 +135,7 @@ bool start_script_recording(bool with_opening_state)
     write_held_records();
     recordings().painters = record_script_start(with_opening_state);
     if (!recordings().painters)
-        show_alert_message(no_memory);
+        show_alert_message(message_out_of_memory);
     set_ui_state(kScriptIsRecorded, is_script_recorded());
     return is_script_recorded();
 }
@@ -179,7 +177,7 @@ bool start_background_session()
         return true;
     std::unique_ptr<ScriptSession> session = record_script_start(true, false);
     if (!session) {
-        show_alert_message(no_memory);
+        show_alert_message(message_out_of_memory);
         return true;
     }
     const int32_t id = session->storage->Id();

@@ -42,7 +42,7 @@ namespace
 {
 
 constexpr uint16_t cut_opcode = 37, copy_opcode = 38, copy_merged_opcode = 343;
-constexpr int16_t out_of_memory = 11, cannot_be_made = 249;
+constexpr int16_t cannot_be_made = 249;
 
 struct CopiedArea {
     operation_target target;
@@ -110,7 +110,7 @@ cruiser* copy_whole_layer(canvas& document)
     cruiser* const copy = has_floaters ? layer_with_floaters(document, static_cast<const layer&>(current))
                                        : copy_layer_to_new_layer(&current);
     if (!copy && !user_abort_pressed())
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
     return copy;
 }
 

@@ -28,7 +28,6 @@
 namespace
 {
 
-constexpr int16_t no_memory = 11; // message
 constexpr int16_t smooth_step = 232;
 constexpr std::array<int16_t, 3> width_steps = {231, 280, 281};
 
@@ -144,7 +143,7 @@ void modify_selection_width_command(PathWidth kind)
         return;
     amount = dialog.Width();
     if (!change_path_width(document, kind, amount * 65536))
-        show_alert_message(no_memory);
+        show_alert_message(message_out_of_memory);
 }
 
 void smooth_picked_friskets(canvas* document)

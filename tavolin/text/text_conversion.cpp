@@ -37,7 +37,6 @@
 namespace
 {
 
-constexpr int16_t out_of_memory = 11;
 constexpr size_t longest_name = 31;
 
 TNxStringUTF8 name_of_result(const text_block& text)
@@ -446,7 +445,7 @@ text_cruiser* text_to_convert()
 void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step, uint16_t mark = 0)
 {
     if (!made) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return;
     }
     canvas& document = *layer.text->document;
@@ -460,13 +459,13 @@ void convert(text_cruiser& layer, owned_cruiser<cruiser> made, TextOpcode step, 
     DocumentChange change(document);
     prepare_undo_layers(int16_t(step), &document);
     if (!replace_with_image(document, layer, std::move(made))) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return;
     }
     if (is_masked)
         hide_below(cover, *static_cast<cruiser*>(parts->members.next));
     if (shades_shapes && !shade_shapes(*layer.text, *parts))
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
     change.IsDrawn();
     change.Finish();
     record_script_opcode_word(uint16_t(step), mark);

@@ -31,7 +31,7 @@ namespace
 
 constexpr int longest_range = CTextPlacement::most_letters;
 constexpr int32_t longest_paste = 2047;
-constexpr int16_t out_of_memory = 11, bad_shape = 549;
+constexpr int16_t bad_shape = 549;
 
 constexpr ScriptNumberField place_fields[] = {{"x", ScriptNumber::Place, 0, 16382},
                                               {"y", ScriptNumber::Place, 0, 16382}};

@@ -34,7 +34,6 @@ namespace
 {
 
 constexpr uint16_t canvas_size_opcode = 135, crop_opcode = 265;
-constexpr int16_t cannot_be_done = 11; // message
 
 Fixed moved_place(Fixed place, int by)
 {
@@ -137,7 +136,7 @@ bool set_canvas_area(canvas* document, const Rect& area)
         return false;
     const int height = rect_height(area), width = rect_width(area);
     if (height < 1 || width < 1 || height > max_picture_side || width > max_picture_side) {
-        show_alert_message(cannot_be_done);
+        show_alert_message(message_out_of_memory);
         return false;
     }
     const int above = -area.top, left = -area.left;
@@ -238,7 +237,7 @@ bool resize_layer_by_margins(canvas& document, cruiser& target, const canvas_mar
     if (layers.empty())
         return false;
     if (!std::ranges::all_of(layers, fits)) {
-        show_alert_message(cannot_be_done);
+        show_alert_message(message_out_of_memory);
         return false;
     }
     const bool grows = std::max({margins.top, margins.left, margins.bottom, margins.right}) > 0;

@@ -53,7 +53,6 @@ namespace
 
 constexpr int16_t free_transform_name = 347, set_transform_name = 183;
 constexpr uint16_t free_transform_opcode = 184, commit_opcode = 185, place_opcode = 179;
-constexpr int16_t out_of_memory = 11;
 
 // The first owner of a picture may not have counted itself.
 picture* shared(picture* object)
@@ -297,7 +296,7 @@ bool place_pixels(owned_cruiser<layer> pixels, TNxStringUTF8 name, placement whe
     }
     layer* const made = pixels && document ? new_reference_layer(*document, pixels.get(), where) : nullptr;
     if (!made) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return false;
     }
     if (name.Length() > longest_name)
@@ -489,7 +488,7 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
         return;
     }
     if (object.layer_mask && settings.transform != before.transform && !pull_mask(document, object, before.transform)) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return;
     }
     object.masking_on = true;
@@ -518,7 +517,7 @@ void free_transform_current_layer()
     const TNxPoint corner = {source.bounds.left * 65536, source.bounds.top * 65536};
     layer* const made = new_reference_layer(*document, &source, {transform_at(corner, corner), source.masking_on});
     if (!made) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return;
     }
     made->name = source.name;

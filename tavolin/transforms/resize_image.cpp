@@ -50,7 +50,7 @@ namespace
 {
 
 constexpr uint16_t resize_opcode = 79;
-constexpr int16_t no_memory = 11, too_large = 21; // messages
+constexpr int16_t too_large = 21; // messages
 constexpr double least_factor = 0.01, most_factor = 100;
 
 int scaled_side(int side, double factor)
@@ -454,7 +454,7 @@ bool resize_document(canvas& document, double factor, float resolution)
         const ChosenLayers left = leave_current_layer(document);
         prepare_undo_kind(&document, UndoKind::ImageResized, resize_opcode, false);
         if (!resize_within_step(document, factor, resolution)) {
-            show_alert_message(no_memory);
+            show_alert_message(message_out_of_memory);
             return false;
         }
         recompute_selection_marquee(document, nullptr);

@@ -33,7 +33,6 @@ namespace
 {
 
 constexpr uint16_t rotate_opcode = 44, scale_opcode = 78, canvas_opcode = 339;
-constexpr int16_t out_of_memory = 11;
 constexpr int16_t rotation_title = 100, scaling_title = 189;
 
 constexpr double radians(double degrees)
@@ -124,7 +123,7 @@ bool turn_document(canvas& document, double angle)
     const transform_quad turned = turned_quad(whole, -radians(angle), middle_of(whole));
     const Rect area = turned_canvas(turned);
     if (rect_height(area) > max_picture_side || rect_width(area) > max_picture_side) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return false;
     }
     prepare_undo_kind(&document, UndoKind::CanvasRotated, canvas_opcode, false);

@@ -15,8 +15,6 @@
 namespace
 {
 
-constexpr int16_t cannot_be_made = 73; // message
-
 TNxStringUTF8 name_of(const NewDocument& wanted)
 {
     constexpr int16_t pad_texts = 800;
@@ -59,7 +57,7 @@ bool open_new_document(const NewDocument& wanted)
 {
     canvas* const document = create_document_picture(wanted, name_of(wanted));
     if (!document) {
-        show_alert_message(cannot_be_made);
+        show_alert_message(message_no_new_document);
         return false;
     }
     const bool pad = wanted.kind != DocumentKind::Ordinary;

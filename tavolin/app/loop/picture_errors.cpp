@@ -13,8 +13,6 @@
 namespace
 {
 
-constexpr int16_t no_memory_message = 11;
-constexpr int16_t no_room_message = 74;
 constexpr int16_t disk_error_message = 75;
 
 std::atomic<int16_t> waiting_error = 0;
@@ -33,7 +31,7 @@ void tell_picture_errors()
         message_box_by_key("Str#|1_" + std::to_string(code));
     const bool memory_ran_short = NxMemoryRanShort();
     if (std::exchange(memory_ran_out(), false))
-        show_alert_message(no_memory_message);
+        show_alert_message(message_out_of_memory);
     else if (memory_ran_short)
         message_box_by_key("Memory Short");
     if (tiles.GetDiskError()) {
@@ -46,6 +44,6 @@ void tell_picture_errors()
         tiles.SetPixelsLost(false);
         message_box_by_key("Pixels Lost");
     } else if (overflow) {
-        show_alert_message(no_room_message);
+        show_alert_message(message_temporary_disk_full);
     }
 }

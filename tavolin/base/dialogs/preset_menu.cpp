@@ -79,12 +79,11 @@ void PresetMenu::ValuesChanged()
 
 void PresetMenu::Keep()
 {
-    constexpr int16_t name_is_taken = 604; // message
     const std::wstring chosen = m_choice == no_preset ? std::wstring() : m_names[size_t(m_choice - first_preset)];
     std::wstring kept = chosen;
     if (const std::optional<std::string> name = name_entry_dialog("", NameKind::Short); name && !name->empty()) {
         if (std::ranges::find(m_names, utf8_to_w(*name)) != m_names.end()) {
-            show_alert_message(name_is_taken);
+            show_alert_message(message_name_is_taken);
         } else {
             kept = utf8_to_w(*name);
             m_file.StorePreset(kept, m_fields.read());

@@ -18,6 +18,19 @@ int16_t note_alert_message(int16_t item);
 int16_t caution_alert_message(int16_t item);
 int16_t stop_alert_146_message(int16_t item);
 
+// Those that several parts of the program show.
+enum AlertMessage : int16_t {
+    message_out_of_memory = 11,
+    message_not_saved = 20,
+    message_no_new_document = 73,
+    message_temporary_disk_full = 74,
+    message_library_is_full = 246,
+    message_library_is_read_only = 563,
+    message_no_new_layer = 590,
+    message_name_is_taken = 604,
+    message_no_paint_target = 606,
+};
+
 int16_t stop_alert_text(const char* text);
 int16_t alert_ind_string(int16_t list, int16_t item, ConstPascal text = nullptr); // `text` instead of the item
 int16_t alert_error_code(int16_t item, OSType code, const char* message = nullptr);

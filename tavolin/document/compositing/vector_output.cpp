@@ -20,7 +20,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
 constexpr uint16_t opaque = 0xFFFF;
 
 // From the bottom up.

@@ -12,8 +12,6 @@
 namespace
 {
 
-constexpr int16_t out_of_memory = 11;
-
 // The record in a paper texture's handle: a header, and rows of one byte a pixel.
 constexpr int header_size = 22;
 constexpr int width_at = 2, height_at = 4, rows_at = 18;
@@ -106,7 +104,7 @@ Handle scale_texture_handle(Handle handle, Fixed factor)
     if (!texture.rows || stays || width < 1 || height < 1 || width > INT16_MAX || height > INT16_MAX)
         return nullptr;
     if (!RIP_instance().GetTileManager().memory_prep(height * width + header_size + texture.height * width * 2)) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         return nullptr;
     }
     const Handle result = NewHandleClear(height * width + header_size);

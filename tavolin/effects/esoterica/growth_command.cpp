@@ -208,7 +208,6 @@ private:
 
     void Grow(Point middle, double radius)
     {
-        constexpr int16_t out_of_memory = 11;
         const EffectTarget& target = *m_dialog.Target();
         if (const double most = double(max_brush_radius()); most > 0)
             radius = std::min(radius, most);
@@ -223,7 +222,7 @@ private:
                 m_has_grown = true;
             }
         } catch (const std::bad_alloc&) {
-            show_alert_message(out_of_memory);
+            show_alert_message(message_out_of_memory);
         }
     }
 

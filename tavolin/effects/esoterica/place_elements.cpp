@@ -29,7 +29,7 @@ namespace
 
 constexpr uint16_t elements_opcode = 261;
 constexpr char keyword[] = "place_elements";
-constexpr int16_t title_list = 400, progress_title = 8, out_of_memory = 11;
+constexpr int16_t title_list = 400, progress_title = 8;
 
 struct Settings {
     int16_t steps = 100; // of spreading the points
@@ -370,6 +370,6 @@ void place_elements_command()
         if (!elements.empty())
             paint_elements(settings, elements);
     } catch (const std::bad_alloc&) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
     }
 }

@@ -90,7 +90,7 @@ std::vector<uint8_t> mosaic_write_block(canvas& document)
 
 void mosaic_read_block(canvas& document, const std::vector<uint8_t>& bytes)
 {
-    constexpr int16_t out_of_memory = 11, unreadable = 558;
+    constexpr int16_t unreadable = 558;
     big_endian_reader in(bytes);
     const auto version = in.Get<int16_t>();
     if (version != with_numbered_settings && version != with_settings_of_each_tile) {
@@ -114,6 +114,6 @@ void mosaic_read_block(canvas& document, const std::vector<uint8_t>& bytes)
             mosaic.Add(std::move(tile));
         }
     } catch (const std::bad_alloc&) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
     }
 }

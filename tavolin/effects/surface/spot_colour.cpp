@@ -35,7 +35,7 @@ namespace
 {
 
 constexpr SettingsCommand record = {"spot_color", 306};
-constexpr int16_t messages = 1, out_of_memory = 11;
+constexpr int16_t messages = 1;
 
 struct Settings {
     float edge = 1; // softness of the shapes
@@ -131,8 +131,7 @@ layer* new_ink_layer(canvas& document, const Rect& area, uint32_t ink)
     options.fill = clear_pixel | ink;
     layer* const made = new_layer_in_rect(&document, area, options);
     if (!made) {
-        constexpr int16_t creation_failed = 590;
-        show_alert_message(creation_failed);
+        show_alert_message(message_no_new_layer);
         return nullptr;
     }
     TNxStringUTF8 name;
@@ -177,7 +176,7 @@ bool add_ink(const EffectTarget& target, Settings settings)
         if (!progress_update(0.8f, true) && (made = new_ink_layer(target.Document(), area, settings.ink)))
             put_ink(target, shape, settings.ink, *made);
     } catch (const std::bad_alloc&) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
     }
     if (!made)
         return false;

@@ -25,9 +25,8 @@ class VideoLimits
 public:
     VideoLimits() : m_ready(video_legal_alloc_tables())
     {
-        constexpr int16_t out_of_memory = 11;
         if (!m_ready)
-            show_alert_message(out_of_memory);
+            show_alert_message(message_out_of_memory);
     }
     ~VideoLimits() { video_legal_free_tables(); }
     VideoLimits(const VideoLimits&) = delete;

@@ -242,7 +242,6 @@ bool PresetControl::IsNewPresetName(const std::wstring& name) const
 
 void PresetControl::AddPreset()
 {
-    constexpr int16_t name_is_taken = 604; // message
     if (!run_dialog_layout(L"Add Preset"))
         return;
     const std::wstring name = m_newName.GetValue();
@@ -250,7 +249,7 @@ void PresetControl::AddPreset()
     if (name.empty())
         return;
     if (!IsNewPresetName(name)) {
-        show_alert_message(name_is_taken);
+        show_alert_message(message_name_is_taken);
         return;
     }
     m_set.SavePreset(name);

@@ -26,7 +26,6 @@ constexpr int16_t title_opening = 406;
 constexpr int16_t message_no_gif = 408;
 constexpr int16_t message_unknown_version = 409;
 constexpr int16_t message_damaged = 410;
-constexpr int16_t message_not_saved = 20;
 constexpr uint32_t mask_byte = 0xFF000000;
 
 // What is transparent in the file is not selected in the document.

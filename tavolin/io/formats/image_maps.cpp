@@ -16,8 +16,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
-constexpr int16_t message_not_saved = 20;
 constexpr int64_t expected_size = 1028;
 
 struct linked_area {

@@ -22,7 +22,6 @@ namespace
 
 constexpr int16_t title_saving = 443;
 constexpr int16_t title_opening = 444;
-constexpr int16_t message_not_saved = 20;
 constexpr uint32_t mask_byte = 0xFF000000;
 
 bool read_rows(jpeg_reader& reader, upright_rows& rows, uint32_t mask)

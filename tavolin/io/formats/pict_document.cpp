@@ -26,8 +26,6 @@ namespace
 
 constexpr int16_t title_opening = 29;
 constexpr int16_t title_saving = 30;
-constexpr int16_t message_out_of_memory = 11;
-constexpr int16_t message_not_saved = 20;
 constexpr size_t unused_header = 512;
 constexpr float whole_inch = 72;
 constexpr int widest = 4095; // the length of a row has 14 bits

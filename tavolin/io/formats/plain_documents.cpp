@@ -19,8 +19,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
-constexpr int16_t message_not_saved = 20;
 constexpr uint32_t mask_byte = 0xFF000000;
 
 bool read_rows(plain_picture_reader& reader, canvas& document, uint32_t mask, int16_t title)

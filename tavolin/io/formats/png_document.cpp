@@ -18,8 +18,6 @@ namespace
 constexpr int16_t progress_titles = 400;
 constexpr int16_t title_saving = 243;
 constexpr int16_t title_opening = 244;
-constexpr int16_t message_not_saved = 20;
-constexpr int16_t message_out_of_memory = 11;
 constexpr float default_resolution = 72;
 constexpr uint8_t opaque = 0;
 

@@ -10,7 +10,6 @@
 namespace
 {
 
-constexpr int16_t message_no_document = 73;
 constexpr int16_t name_of_layers = 239;
 constexpr uint32_t white = 0x00FFFFFF;
 constexpr uint32_t clear = 0xFF000000;
@@ -23,7 +22,7 @@ canvas* new_document_for_picture(int64_t height, int64_t width, const TNxStringU
     if (height >= 1 && height <= max_picture_side && width >= 1 && width <= max_picture_side)
         document = new_document(int(height), int(width), path, white, true);
     if (!document && report)
-        show_alert_message(message_no_document);
+        show_alert_message(message_no_new_document);
     return document;
 }
 

@@ -16,7 +16,6 @@ namespace
 {
 
 constexpr int16_t title_saving = 28;
-constexpr int16_t message_not_saved = 20;
 constexpr uint32_t bytes_of_strip = 32000; // about
 
 // The strips that a picture is stored in: all but the last have the same size. The widest row still fits 16 bits.

@@ -21,7 +21,6 @@ namespace
 {
 
 constexpr int16_t title_saving = 405;
-constexpr int16_t message_not_saved = 20;
 constexpr uint32_t white = 0x00FFFFFF;
 
 std::optional<TNxStringUTF8> ask_for_file(canvas& document)

@@ -32,7 +32,6 @@
 namespace
 {
 
-constexpr int16_t message_no_room = 20;
 constexpr uint32_t white = 0xFFFFFFFF;
 constexpr uint32_t unselected = 0xFF000000;
 
@@ -295,7 +294,7 @@ bool movie_write_frame(movie* target, int frame)
     const bool is_stored = target->frames->StoreFrame(frame);
     follow_file(*target, place);
     if (!is_stored) {
-        show_alert_message(message_no_room);
+        show_alert_message(message_not_saved);
         return false;
     }
     target->stored_changes.resize(size_t(target->FrameCount()));
@@ -377,7 +376,7 @@ bool movie_rearrange_frames(movie& changed, const std::vector<FrameStack::Frame>
         changed.stored_changes = std::move(stored);
         return true;
     }
-    show_alert_message(message_no_room);
+    show_alert_message(message_not_saved);
     return false;
 }
 

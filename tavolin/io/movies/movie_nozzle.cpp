@@ -16,8 +16,6 @@
 namespace
 {
 
-constexpr int16_t cannot_make_document = 73; // message
-
 // Blank frames, and those of few colours, are clear all over for whatever is painted on them. Such a frame is opaque.
 bool has_transparency(const FrameStack& frames, std::vector<uint32_t>& row)
 {
@@ -59,7 +57,7 @@ void make_nozzle_from_movie()
                                          .rank_dimensions = 1};
     canvas* const nozzle = fits ? new_nozzle_document(int(all_height), int(all_width), cells) : nullptr;
     if (!nozzle) {
-        show_alert_message(cannot_make_document);
+        show_alert_message(message_no_new_document);
         return;
     }
     std::vector<uint32_t> row(size_t(width), 0);

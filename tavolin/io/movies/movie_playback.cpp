@@ -26,8 +26,6 @@
 namespace
 {
 
-constexpr int16_t out_of_memory = 11; // message
-
 bool playing = false;
 
 enum class Answer { GoOn, StayHere, GoBack };
@@ -135,7 +133,7 @@ try {
             return answer == Answer::StayHere ? frame : -1;
     }
 } catch (const std::bad_alloc&) {
-    show_alert_message(out_of_memory);
+    show_alert_message(message_out_of_memory);
     return -1;
 }
 

@@ -25,7 +25,6 @@ namespace
 {
 
 enum NumberedMessage : int16_t {
-    kNoRoom = 20,
     kOpening = 163, // progress
     kSaving = 165,
     kTooFewDigits = 261,
@@ -89,7 +88,7 @@ bool add_file(FrameStack& frames, canvas& picture)
     }
     if (frames.StoreFrame(frames.FrameCount()))
         return true;
-    show_alert_message(kNoRoom);
+    show_alert_message(message_not_saved);
     return false;
 }
 

@@ -21,7 +21,6 @@ namespace
 {
 
 enum MovieMessage : int16_t {
-    kNoRoom = 20,
     kNewMovie = 275,
     kOpening = 362, // progress
     kOpeningMov = 363,
@@ -64,7 +63,7 @@ bool add_frames(MovieReader& reader, FrameStack& frames, int16_t title)
             frames.PutRow(v, row.data());
         }
         if (!frames.StoreFrame(i)) {
-            show_alert_message(kNoRoom);
+            show_alert_message(message_not_saved);
             return false;
         }
         if (progress_update(float(i + 1) / float(std::max(reader.info().frame_count, i + 1)), true))

@@ -29,8 +29,6 @@
 namespace
 {
 
-constexpr int16_t message_out_of_memory = 11;
-constexpr int16_t message_not_saved = 20;
 constexpr int16_t title_saving = 2;
 constexpr float document_value = 1.8f;
 

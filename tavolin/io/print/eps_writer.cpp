@@ -26,7 +26,6 @@ namespace
 {
 
 constexpr int16_t title_plates = 79, title_composite = 212;
-constexpr int16_t message_not_saved = 20;
 constexpr int plate_count = 4;
 constexpr std::array<const char*, plate_count> ink_names = {"Black", "Yellow", "Magenta", "Cyan"};
 

@@ -47,8 +47,6 @@ namespace Tools
 namespace
 {
 
-constexpr int16_t no_brush_buffers = 11, no_room = 74; // messages
-
 enum BrushCursor : int16_t {
     kCrossCursor = 2,
     kNoPaintCursor = 160,
@@ -212,12 +210,12 @@ bool CBrushTool::PrepareBrush(const DocMouseEvent& event)
     if (!check_stroke_preconditions(StrokeCaller::Pen))
         return false;
     if (!ITileManager::instance().HasRoomForChanges()) {
-        show_alert_message(no_room);
+        show_alert_message(message_temporary_disk_full);
         return false;
     }
     set_pen_type();
     if (!test_brush_buffers_allocated()) {
-        show_alert_message(no_brush_buffers);
+        show_alert_message(message_out_of_memory);
         return false;
     }
     if (!recorded_stroke().playback_mode || !recorded_stroke().IsReady())

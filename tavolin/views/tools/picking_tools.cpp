@@ -18,8 +18,6 @@ namespace Tools
 namespace
 {
 
-constexpr int16_t no_paint_target = 606; // message
-
 enum PickingCursor : int16_t { kNoPaint = 160, kFill = 200, kPick = 204 };
 
 } // namespace
@@ -67,7 +65,7 @@ void CFillTool::MouseDown(const DocMouseEvent& event)
         pick_color_at_click(event, false);
         painted = true;
     } else if (paint_target_locked()) {
-        show_alert_message(no_paint_target);
+        show_alert_message(message_no_paint_target);
     } else {
         m_click = snapped_picture_point(event);
         m_limit.Begin(*event.editArea);

@@ -40,7 +40,6 @@ namespace Tools
 namespace
 {
 
-constexpr int16_t out_of_memory = 11;
 constexpr uint32_t modifier_keys = cmdKey | shiftKey | optionKey;
 
 enum TransformCursor : int16_t {
@@ -235,7 +234,7 @@ bool CTransformTool::Apply()
     const Busy busy(m_busy);
     const transform_quad applied = m_quad;
     if (!m_transform->Apply(applied)) {
-        show_alert_message(out_of_memory);
+        show_alert_message(message_out_of_memory);
         ShowQuad(applied);
         return false;
     }
