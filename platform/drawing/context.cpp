@@ -113,19 +113,9 @@ HDC CreateMemoryDC(HBITMAP bitmap)
     return bitmap ? new Graphics(*bitmap) : nullptr;
 }
 
-void DeleteDC(HDC context)
-{
-    delete context;
-}
-
 HBITMAP CreateBitmap(int width, int height)
 {
     return width > 0 && height > 0 ? new NativeBitmap(width, height) : nullptr;
-}
-
-void DeleteBitmap(HBITMAP bitmap)
-{
-    delete bitmap;
 }
 
 int SetDIBitsToDevice(HDC context, int x, int y, int width, int height, const void* bits, const BITMAPINFO* info)
@@ -238,28 +228,10 @@ void InvertRect(HDC context, const RECT* rect)
     context->InvertPixels(rect->left, rect->top, int(row.size()), rect->bottom - rect->top, row.data(), 0);
 }
 
-void DrawFocusRect(HDC context, const RECT* rect)
-{
-    draw_focus_ring(*context, *rect);
-}
-
 bool GetClipBox(HDC context, RECT* box)
 {
     *box = context->ClipBox();
     return !is_empty(*box);
-}
-
-void IntersectClipRect(HDC context, const RECT* rect)
-{
-    context->Clip(*rect);
-}
-
-bool DrawIcon(HDC context, int x, int y, HICON icon)
-{
-    if (!context || !icon)
-        return false;
-    context->DrawBitmap(*icon, float(x), float(y));
-    return true;
 }
 
 bool DrawEdge(HDC context, const RECT* rect, UINT edge, UINT sides)
@@ -348,30 +320,10 @@ int DrawTextW(HDC context, const std::wstring& text, RECT* rect, UINT flags)
     return size.cy;
 }
 
-bool TextOutW(HDC context, int x, int y, const std::wstring& text)
-{
-    const SIZE size = context->MeasureString(text);
-    if (context->opaque_text)
-        context->FillRect({x, y, x + size.cx, y + size.cy}, argb_from_colorref(context->background_colour));
-    context->DrawString(text, {float(x), float(y), float(size.cx), float(size.cy)},
-                        argb_from_colorref(context->text_colour), {});
-    return true;
-}
-
 bool GetTextExtentPoint32W(HDC context, const std::wstring& text, SIZE* size)
 {
     *size = context ? context->MeasureString(text) : measure_text(text, {});
     return true;
-}
-
-HFONT CreateNativeFont(const NativeFont& font)
-{
-    return new NativeFont(font);
-}
-
-void DeleteNativeFont(HFONT font)
-{
-    delete font;
 }
 
 HFONT SelectFont(HDC context, HFONT font)

@@ -26,9 +26,7 @@ void ReleaseDC(HWND window, HDC context);
 
 // A context that draws into a bitmap, which has to outlive it.
 HDC CreateMemoryDC(HBITMAP bitmap);
-void DeleteDC(HDC context);
 HBITMAP CreateBitmap(int width, int height);
-void DeleteBitmap(HBITMAP bitmap);
 
 // Copies `height` rows of 32 bits, the first on top, to (x, y). Returns the rows copied.
 int SetDIBitsToDevice(HDC context, int x, int y, int width, int height, const void* bits, const BITMAPINFO* info);
@@ -57,10 +55,7 @@ HBRUSH GetSysColorBrush(int index); // shared, not to be deleted
 void FillRect(HDC context, const RECT* rect, HBRUSH brush);
 void FrameRect(HDC context, const RECT* rect, HBRUSH brush);
 void InvertRect(HDC context, const RECT* rect);
-void DrawFocusRect(HDC context, const RECT* rect);
 bool GetClipBox(HDC context, RECT* box); // false: empty
-void IntersectClipRect(HDC context, const RECT* rect);
-bool DrawIcon(HDC context, int x, int y, HICON icon);
 
 enum EdgeKind : UINT { EDGE_RAISED = 5, EDGE_ETCHED = 6, EDGE_SUNKEN = 10 };
 enum EdgeSides : UINT { BF_LEFT = 1, BF_TOP = 2, BF_RIGHT = 4, BF_BOTTOM = 8, BF_RECT = 15 };
@@ -96,10 +91,7 @@ enum DrawTextFlags : UINT {
     DT_END_ELLIPSIS = 0x8000
 };
 int DrawTextW(HDC context, const std::wstring& text, RECT* rect, UINT flags);
-bool TextOutW(HDC context, int x, int y, const std::wstring& text); // (x, y): top left
 bool GetTextExtentPoint32W(HDC context, const std::wstring& text, SIZE* size);
-HFONT CreateNativeFont(const NativeFont& font);
-void DeleteNativeFont(HFONT font);
 HFONT SelectFont(HDC context, HFONT font); // returns the one before; null: the interface's font
 COLORREF SetTextColor(HDC context, COLORREF colour);
 COLORREF SetBkColor(HDC context, COLORREF colour);

@@ -114,11 +114,6 @@ RECT Graphics::ClipBox() const
     return moved(state->Clip().Bounds(), -state->origin.x, -state->origin.y);
 }
 
-void Graphics::SetAntialias(bool on)
-{
-    cairo_set_antialias(state->Cairo(), on ? CAIRO_ANTIALIAS_DEFAULT : CAIRO_ANTIALIAS_NONE);
-}
-
 // Shapes
 
 Fill Fill::Linear(float x1, float y1, float x2, float y2, uint32_t from, uint32_t to, bool repeat)

@@ -128,7 +128,6 @@ public:
     void Clip(const NativeRegion& region);
     void Clip(const Path& path); // narrows, with soft edges
     RECT ClipBox() const;
-    void SetAntialias(bool on);
 
     // Shapes
     void Clear(uint32_t colour); // sets every pixel within the clip, alpha too

@@ -66,11 +66,9 @@ public:
     virtual void Present(std::span<const RECT> parts) = 0;
     virtual std::vector<MonitorInfo> Monitors() = 0;
     virtual double PixelsPerInch() { return 96; }
-    virtual bool PenIsPresent() { return false; }
     virtual bool ShiftIsHeld() { return false; } // whoever has the keyboard
 
     virtual void SetCursor(const NativeCursor* cursor) = 0; // null: hidden
-    virtual void MovePointer(POINT place) = 0;
     virtual void SetTitle(const std::wstring&) {}
     virtual void SetIcon(const Surface&) {} // premultiplied
     virtual void SetProgress(int /*percent*/) {}

@@ -170,8 +170,3 @@ void flush_pen_samples()
     glance_at_screen_input();
     pen_queue().waiting.clear();
 }
-
-bool pen_is_present()
-{
-    return screen_back_end().PenIsPresent();
-}

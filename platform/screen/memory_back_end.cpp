@@ -99,14 +99,6 @@ std::vector<MonitorInfo> MemoryBackEnd::Monitors()
     return {{bounds, bounds, true, {}}};
 }
 
-void MemoryBackEnd::MovePointer(POINT place)
-{
-    ScreenInput move;
-    move.time = uint32_t(time);
-    move.place = place;
-    post_screen_input(std::move(move));
-}
-
 void MemoryBackEnd::SetSize(int32_t new_width, int32_t new_height)
 {
     width = new_width;

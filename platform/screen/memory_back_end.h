@@ -31,7 +31,6 @@ public:
     void Present(std::span<const RECT>) override {}
     std::vector<MonitorInfo> Monitors() override;
     void SetCursor(const NativeCursor* shape) override { cursor = shape; }
-    void MovePointer(POINT place) override;
     void SetSize(int32_t width, int32_t height) override;
     ClipboardContents ReadClipboard(bool, bool want_picture) override
     {

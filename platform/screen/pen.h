@@ -39,6 +39,3 @@ PenSample latest_pen_sample();
 
 // Forgets the samples that wait.
 void flush_pen_samples();
-
-// Whether a tablet is connected.
-bool pen_is_present();

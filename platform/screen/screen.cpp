@@ -271,11 +271,6 @@ void ScreenWindow::MoveToBottom()
         MoveBelow(stack.back());
 }
 
-const std::vector<ScreenWindow*>& screen_stack()
-{
-    return Compositor::Instance().stack;
-}
-
 void present_screen()
 {
     Compositor::Instance().Present();

@@ -74,9 +74,6 @@ bool open_display();
 // Called when the connection to the display breaks, just before the program ends: the place to save documents.
 void when_display_is_lost(void (*save)());
 
-// From top to bottom.
-const std::vector<ScreenWindow*>& screen_stack();
-
 // Composes what has changed and hands it to the display. Cheap when nothing has.
 void present_screen();
 

@@ -249,16 +249,6 @@ void SetControlTitle(ControlRef control, ConstPascal title)
     redraw(control);
 }
 
-void GetControlTitle(ControlRef control, PascalBuffer title)
-{
-    copy_text((*control)->contrlTitle, title);
-}
-
-void SetControlReference(ControlRef control, Ref value)
-{
-    (*control)->contrlRfCon = value;
-}
-
 Ref GetControlReference(ControlRef control)
 {
     return (*control)->contrlRfCon;

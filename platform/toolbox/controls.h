@@ -61,8 +61,6 @@ int16_t GetControlMinimum(ControlRef control);
 void SetControlMaximum(ControlRef control, int16_t maximum);
 int16_t GetControlMaximum(ControlRef control);
 void SetControlTitle(ControlRef control, ConstPascal title);
-void GetControlTitle(ControlRef control, PascalBuffer title);
-void SetControlReference(ControlRef control, Ref value);
 Ref GetControlReference(ControlRef control);
 void SetControlAction(ControlRef control, ControlAction action);
 

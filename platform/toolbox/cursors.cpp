@@ -22,16 +22,6 @@ namespace
 {
 constexpr OSType cursor_type = 0x43555253;        // 'CURS'
 constexpr OSType colour_cursor_type = 0x63727372; // 'crsr'
-constexpr OSType pattern_list_type = 0x50415423;  // 'PAT#'
-
-NativeCursor* shown = nullptr;
-int hidden = 0;
-
-void show(NativeCursor* cursor)
-{
-    shown = cursor;
-    SetCursor(hidden > 0 ? nullptr : cursor);
-}
 
 NativeCursor native_cursor(const Cursor& cursor)
 {
@@ -87,38 +77,16 @@ CCrsrHandle GetCCursor(int16_t id)
 
 void MacSetCursor(const Cursor* cursor)
 {
-    show(known_cursor(*cursor));
+    SetCursor(known_cursor(*cursor));
 }
 
 void SetCCursor(CCrsrHandle cursor)
 {
     if (cursor)
-        show((*cursor)->cursor);
+        SetCursor((*cursor)->cursor);
 }
 
 void InitCursor()
 {
-    hidden = 0;
     MacSetCursor(&qd.arrow);
-}
-
-void HideCursor()
-{
-    ++hidden;
-    SetCursor(nullptr);
-}
-
-void ShowCursor()
-{
-    hidden = std::max(hidden - 1, 0);
-    show(shown);
-}
-
-void GetIndPattern(Pattern* pattern, int16_t list, int16_t from1)
-{
-    const Handle resource = GetResource(pattern_list_type, list);
-    const int64_t at = 2 + 8 * int64_t(from1 - 1); // behind the count
-    *pattern = {};
-    if (resource && from1 >= 1 && GetHandleSize(resource) >= at + 8)
-        std::memcpy(pattern->rows, *resource + at, 8);
 }

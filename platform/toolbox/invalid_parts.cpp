@@ -39,11 +39,3 @@ void ValidRect(const Rect* rect)
         forget_waiting_part(toolbox_window(window), place);
     });
 }
-
-void ValidRgn(RgnHandle region)
-{
-    for (const RECT& rect : (*region)->pixels->Rects()) {
-        const Rect part = toolbox_rect(rect);
-        ValidRect(&part);
-    }
-}

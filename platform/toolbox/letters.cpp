@@ -134,7 +134,7 @@ void draw_letters(const uint8_t* bytes, int32_t count)
         port.penPlace.h = int16_t(place.h + width);
         return;
     }
-    if (text.empty() || port.penHidden > 0)
+    if (text.empty())
         return;
     FontLetters& letters = port_letters(port);
     const int32_t top = place.v - letters.Ascent();
@@ -214,17 +214,6 @@ void GetFNum(ConstPascal name, int16_t* font)
     *font = int16_t(first_named_font + (known - names.begin()));
     if (known == names.end())
         names.push_back(wanted);
-}
-
-void GetFontName(int16_t font, PascalBuffer name)
-{
-    name[0] = 0;
-    for (const StandardFont& standard : standard_fonts)
-        if (standard.number == font)
-            wide_to_pascal(standard.name, name);
-    const size_t named = size_t(font - first_named_font);
-    if (font >= first_named_font && named < named_fonts().size())
-        wide_to_pascal(named_fonts()[named], name);
 }
 
 void GetFontInfo(FontInfo* info)

@@ -260,18 +260,6 @@ void LSetDrawingMode(bool draw, ListHandle list)
         fit_scroll_bar(**list);
 }
 
-void LSize(int16_t width, int16_t height, ListHandle handle)
-{
-    ListRec& list = **handle;
-    list.rView.right = int16_t(list.rView.left + width);
-    list.rView.bottom = int16_t(list.rView.top + height);
-    if (list.vScroll) {
-        MoveControl(list.vScroll, list.rView.right, list.rView.top);
-        SizeControl(list.vScroll, theme::scaled(theme::scroll_bar_width), height);
-    }
-    changed_shape(handle);
-}
-
 int16_t LAddRow(int16_t count, int16_t at, ListHandle handle)
 {
     ListRec& list = **handle;
@@ -293,17 +281,6 @@ void LDelRow(int16_t count, int16_t at, ListHandle handle)
     list.cells->rows.erase(list.cells->rows.begin() + first, list.cells->rows.begin() + last);
     list.dataBounds.bottom = int16_t(list.dataBounds.bottom - (last - first));
     changed_shape(handle);
-}
-
-int16_t LAddColumn(int16_t count, int16_t at, ListHandle handle)
-{
-    ListRec& list = **handle;
-    const int column = std::clamp(at - list.dataBounds.left, 0, columns(list));
-    for (auto& row : list.cells->rows)
-        row.insert(row.begin() + column, size_t(std::max<int16_t>(count, 0)), ListCell{});
-    list.dataBounds.right = int16_t(list.dataBounds.right + std::max<int16_t>(count, 0));
-    changed_shape(handle);
-    return int16_t(list.dataBounds.left + column);
 }
 
 void LSetCell(const void* data, int16_t size, Point place, ListHandle list)
@@ -402,11 +379,6 @@ bool wheel_list_below(WindowPtr window, Point place, int steps_up)
     const CurrentPort port(window);
     LScroll(0, int16_t(-steps_up * lines), *found);
     return true;
-}
-
-Point LLastClick(ListHandle list)
-{
-    return (*list)->lastClick;
 }
 
 void Qmw_LSetSelFlags(ListHandle list, int16_t flags)

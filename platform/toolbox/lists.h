@@ -40,11 +40,9 @@ ListHandle LNew(WindowPtr window, const Rect* view, const Rect* cells, Point cel
                 bool scroll_bar);
 void LDispose(ListHandle list);
 void LSetDrawingMode(bool draw, ListHandle list);
-void LSize(int16_t width, int16_t height, ListHandle list);
 
 int16_t LAddRow(int16_t count, int16_t at, ListHandle list); // the first new row
 void LDelRow(int16_t count, int16_t at, ListHandle list);    // count 0: all
-int16_t LAddColumn(int16_t count, int16_t at, ListHandle list);
 void LSetCell(const void* data, int16_t size, Point cell, ListHandle list);
 void LGetCell(void* data, int16_t* size, Point cell, ListHandle list); // `size`: room, then length
 void LCellRect(Rect* rect, Point cell, ListHandle list);
@@ -54,7 +52,6 @@ bool LGetSelect(bool search_on, Point* cell, ListHandle list); // searches from 
 bool LNextCell(bool next_column, bool next_row, Point* cell, ListHandle list);
 void LAutoScroll(ListHandle list); // brings the first selected cell on view
 void LScroll(int16_t columns, int16_t rows, ListHandle list);
-Point LLastClick(ListHandle list);
 
 bool LClick(Point point, int16_t modifiers, ListHandle list);       // follows the mouse; true for a double click
 bool LKey(uint8_t character, ListHandle list);                      // arrows, page keys, first letters; false: not used

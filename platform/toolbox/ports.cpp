@@ -271,11 +271,6 @@ void SetGWorld(GrafPort* port, GDHandle device)
     current_device = device;
 }
 
-PixMapHandle GetGWorldPixMap(GWorldPtr world)
-{
-    return world ? world->portPixMap : nullptr;
-}
-
 GDHandle GetGWorldDevice(GWorldPtr)
 {
     return current_device;
@@ -285,8 +280,6 @@ bool LockPixels(PixMapHandle map)
 {
     return map && (*map)->baseAddr;
 }
-
-void UnlockPixels(PixMapHandle) {}
 
 // Devices are kept and restored; drawing goes by the port's map alone.
 
@@ -363,21 +356,6 @@ void SetPenState(const PenState* state)
     port.penPattern = state->pnPat;
 }
 
-void GetPen(Point* place)
-{
-    *place = current_port().penPlace;
-}
-
-void HidePen()
-{
-    ++current_port().penHidden;
-}
-
-void ShowPen()
-{
-    --current_port().penHidden;
-}
-
 void RGBForeColor(const RGBColor* colour)
 {
     current_port().foreColor = *colour;
@@ -386,16 +364,6 @@ void RGBForeColor(const RGBColor* colour)
 void RGBBackColor(const RGBColor* colour)
 {
     current_port().backColor = *colour;
-}
-
-void GetForeColor(RGBColor* colour)
-{
-    *colour = current_port().foreColor;
-}
-
-void GetBackColor(RGBColor* colour)
-{
-    *colour = current_port().backColor;
 }
 
 void MoveTo(int16_t h, int16_t v)

@@ -55,7 +55,6 @@ struct GrafPort {
 
     Point penPlace, penSize;
     int16_t penMode;
-    int16_t penHidden; // above 0: the pen moves without drawing
     Pattern penPattern;
     RGBColor foreColor, backColor;
     int16_t textFont, textSize, textFace, textMode;
@@ -163,10 +162,8 @@ Err NewGWorld(GWorldPtr* world, int16_t depth, const Rect* bounds, CTabHandle ta
 void DisposeGWorld(GWorldPtr world);
 void GetGWorld(GrafPort** port, GDHandle* device);
 void SetGWorld(GrafPort* port, GDHandle device);
-PixMapHandle GetGWorldPixMap(GWorldPtr world);
 GDHandle GetGWorldDevice(GWorldPtr world);
 bool LockPixels(PixMapHandle map);
-void UnlockPixels(PixMapHandle map);
 GDHandle NewGDevice(int16_t driver, int32_t mode);
 GDHandle GetGDevice();
 void SetGDevice(GDHandle device);
@@ -180,13 +177,8 @@ void PenMode(int16_t mode);
 void PenPat(const Pattern* pattern);
 void GetPenState(PenState* state);
 void SetPenState(const PenState* state);
-void GetPen(Point* place);
-void HidePen();
-void ShowPen();
 void RGBForeColor(const RGBColor* colour);
 void RGBBackColor(const RGBColor* colour);
-void GetForeColor(RGBColor* colour);
-void GetBackColor(RGBColor* colour);
 
 // Lines and shapes; one call inverts a pixel once
 void MoveTo(int16_t h, int16_t v);
@@ -199,11 +191,7 @@ void FillRect(const Rect* rect, const Pattern* pattern);
 void FrameOval(const Rect* rect);
 void PaintOval(const Rect* rect);
 void EraseOval(const Rect* rect);
-void InvertOval(const Rect* rect);
 void FrameRoundRect(const Rect* rect, int16_t ovalWidth, int16_t ovalHeight);
-void PaintRoundRect(const Rect* rect, int16_t ovalWidth, int16_t ovalHeight);
-void EraseRoundRect(const Rect* rect, int16_t ovalWidth, int16_t ovalHeight);
-void InvertRoundRect(const Rect* rect, int16_t ovalWidth, int16_t ovalHeight);
 inline void LineTo(int16_t h, int16_t v)
 {
     MacLineTo(h, v);
@@ -232,7 +220,6 @@ int16_t StringWidth(ConstPascal text);
 int16_t CharWidth(uint8_t character);
 int16_t TextWidth(const void* text, int16_t first, int16_t count);
 void GetFNum(ConstPascal name, int16_t* font); // 0 when there is none of that name
-void GetFontName(int16_t font, PascalBuffer name);
 void GetFontInfo(FontInfo* info);
 int32_t GetCTSeed();
 
@@ -241,6 +228,3 @@ CursHandle MacGetCursor(int16_t id); // null when missing
 CCrsrHandle GetCCursor(int16_t id);
 void MacSetCursor(const Cursor* cursor);
 void SetCCursor(CCrsrHandle cursor);
-void HideCursor();
-void ShowCursor();
-void GetIndPattern(Pattern* pattern, int16_t list, int16_t from1);

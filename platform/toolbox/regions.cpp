@@ -122,11 +122,6 @@ void DiffRgn(RgnHandle a, RgnHandle b, RgnHandle to)
     combine(a, b, to, &NativeRegion::Subtract);
 }
 
-void XorRgn(RgnHandle a, RgnHandle b, RgnHandle to)
-{
-    combine(a, b, to, &NativeRegion::ExclusiveOr);
-}
-
 bool EmptyRgn(RgnHandle region)
 {
     return pixels_of(region).Empty();

@@ -23,7 +23,6 @@ void InsetRgn(RgnHandle region, int16_t dh, int16_t dv);
 void SectRgn(RgnHandle a, RgnHandle b, RgnHandle to);
 void UnionRgn(RgnHandle a, RgnHandle b, RgnHandle to);
 void DiffRgn(RgnHandle a, RgnHandle b, RgnHandle to);
-void XorRgn(RgnHandle a, RgnHandle b, RgnHandle to);
 
 bool EmptyRgn(RgnHandle region);
 bool EqualRgn(RgnHandle a, RgnHandle b);
@@ -37,11 +36,8 @@ void CloseRgn(RgnHandle region);
 void FrameRgn(RgnHandle region);
 void PaintRgn(RgnHandle region);
 void EraseRgn(RgnHandle region);
-void InvertRgn(RgnHandle region);
-void FillRgn(RgnHandle region, const Pattern* pattern);
 
 // Marks parts of the current port's window for its next update event, or takes them out of it.
 void InvalRect(const Rect* rect);
 void InvalRgn(RgnHandle region);
 void ValidRect(const Rect* rect);
-void ValidRgn(RgnHandle region);

@@ -15,7 +15,6 @@ namespace
 
 struct SessionState {
     SessionInit init;
-    bool open = false;
     uint32_t flags = 0;
     std::map<int16_t, int32_t> system_values;
 };
@@ -33,15 +32,9 @@ const SessionInit& current_session()
     return state().init;
 }
 
-bool session_is_open()
-{
-    return state().open;
-}
-
 bool Qmw_InitSession(const SessionInit& session)
 {
     state().init = session;
-    state().open = true;
     set_resource_conversion(session.resource_conversion);
     accept_closing(false);
     return true;
@@ -60,7 +53,6 @@ void Qmw_ExitSession()
     set_resource_conversion({});
     remove_menu_bar();
     state().init = {};
-    state().open = false;
     accept_closing(true);
 }
 

@@ -5,7 +5,6 @@
 
 // What the program told when it started the toolbox session; empty outside of one.
 const SessionInit& current_session();
-bool session_is_open();
 
 // What the window system does with a message by itself, for frames, documents and all others.
 LRESULT default_answer(HWND window, UINT message, WPARAM wparam, LPARAM lparam);

@@ -151,8 +151,7 @@ void draw_shape(Verb verb, const Shape& shape, const Pattern* pattern)
     }
     switch (verb) {
     case Verb::Frame:
-        if (port.penHidden <= 0)
-            draw_frame(port, shape);
+        draw_frame(port, shape);
         break;
     case Verb::Paint:
         fill_region(port, shape_region(shape), port.penMode, port.penPattern);
@@ -176,7 +175,7 @@ void MacLineTo(int16_t h, int16_t v)
     port.penPlace = to;
     if (port.recorder)
         port.recorder->RecordLine(port, from, to);
-    else if (port.penHidden <= 0)
+    else
         fill_region(port, line_region(from, to, port.penSize), port.penMode, port.penPattern);
 }
 
@@ -220,29 +219,9 @@ void EraseOval(const Rect* rect)
     draw_shape(Verb::Erase, {Shape::Kind::Oval, *rect});
 }
 
-void InvertOval(const Rect* rect)
-{
-    draw_shape(Verb::Invert, {Shape::Kind::Oval, *rect});
-}
-
 void FrameRoundRect(const Rect* rect, int16_t width, int16_t height)
 {
     draw_shape(Verb::Frame, {Shape::Kind::RoundRectangle, *rect, {height, width}});
-}
-
-void PaintRoundRect(const Rect* rect, int16_t width, int16_t height)
-{
-    draw_shape(Verb::Paint, {Shape::Kind::RoundRectangle, *rect, {height, width}});
-}
-
-void EraseRoundRect(const Rect* rect, int16_t width, int16_t height)
-{
-    draw_shape(Verb::Erase, {Shape::Kind::RoundRectangle, *rect, {height, width}});
-}
-
-void InvertRoundRect(const Rect* rect, int16_t width, int16_t height)
-{
-    draw_shape(Verb::Invert, {Shape::Kind::RoundRectangle, *rect, {height, width}});
 }
 
 void FrameRgn(RgnHandle region)
@@ -258,14 +237,4 @@ void PaintRgn(RgnHandle region)
 void EraseRgn(RgnHandle region)
 {
     draw_shape(Verb::Erase, {Shape::Kind::Region, {}, {}, region});
-}
-
-void InvertRgn(RgnHandle region)
-{
-    draw_shape(Verb::Invert, {Shape::Kind::Region, {}, {}, region});
-}
-
-void FillRgn(RgnHandle region, const Pattern* pattern)
-{
-    draw_shape(Verb::Fill, {Shape::Kind::Region, {}, {}, region}, pattern);
 }

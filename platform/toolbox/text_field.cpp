@@ -156,18 +156,11 @@ int TextField::LineOf(int32_t position) const
     return line;
 }
 
-int16_t TextField::LineLeft(int line) const
-{
-    const int room = record.destRect.right - record.destRect.left - Width(LineStart(line), LineEnd(line));
-    const int shift = record.just == 0 || room < 0 ? 0 : record.just > 0 ? room / 2 : room;
-    return int16_t(record.destRect.left + shift);
-}
-
 Point TextField::PlaceOf(int32_t position) const
 {
     const int line = LineOf(position);
     return {int16_t(record.destRect.top + line * record.lineHeight),
-            int16_t(LineLeft(line) + Width(LineStart(line), position))};
+            int16_t(record.destRect.left + Width(LineStart(line), position))};
 }
 
 int32_t TextField::PositionAt(Point point) const
@@ -176,7 +169,7 @@ int32_t TextField::PositionAt(Point point) const
     const int line = std::clamp(point.v < record.destRect.top ? 0 : row, 0, record.nLines - 1);
     int32_t position = LineStart(line);
     const int32_t end = LineEnd(line);
-    int left = LineLeft(line);
+    int left = record.destRect.left;
     while (position < end) {
         const int32_t next = After(position);
         const int width = Width(position, next);
@@ -209,12 +202,12 @@ void TextField::Draw() const
         const int32_t start = LineStart(line), end = LineEnd(line);
         const int32_t from = std::clamp(record.selStart, start, end), to = std::clamp(record.selEnd, start, end);
         if (record.active && from < to) {
-            const auto left = int16_t(LineLeft(line) + Width(start, from));
+            const auto left = int16_t(record.destRect.left + Width(start, from));
             const Rect lit = {top, left, int16_t(top + record.lineHeight), int16_t(left + Width(from, to))};
             port.backColor = rgb_colour(selection);
             EraseRect(&lit);
         }
-        MoveTo(LineLeft(line), int16_t(top + record.fontAscent));
+        MoveTo(record.destRect.left, int16_t(top + record.fontAscent));
         DrawText(*record.hText + start, 0, int16_t(std::min(end - start, 32767)));
     }
     if (record.active && record.caretVisible && record.selStart == record.selEnd) {
@@ -238,7 +231,7 @@ void TextField::KeepCaretInView()
     int dh = 0;
     if (!Wraps()) {
         dh = shift(caret.h - 1, caret.h + 1, view.left, view.right);
-        const int text_end = LineLeft(0) + Width(0, LineEnd(0)) + dh; // no gap while there is more to the left
+        const int text_end = record.destRect.left + Width(0, LineEnd(0)) + dh; // no gap while there is more to the left
         if (text_end < view.right && record.destRect.left + dh < view.left && dh <= 0)
             dh += std::min(view.right - text_end, view.left - record.destRect.left - dh);
     }

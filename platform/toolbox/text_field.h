@@ -31,7 +31,6 @@ public:
 private:
     bool Wraps() const;
     int16_t Width(int32_t from, int32_t to) const;
-    int16_t LineLeft(int line) const;
     int32_t BreakAfter(int32_t start) const;
 
     TERec& record;

@@ -167,11 +167,6 @@ void TESetSelect(int32_t from, int32_t to, TEHandle handle)
     show(handle);
 }
 
-void TESetAlignment(int16_t alignment, TEHandle record)
-{
-    (*record)->just = alignment;
-}
-
 void TEActivate(TEHandle record)
 {
     if (!std::exchange((*record)->active, true))
@@ -272,22 +267,9 @@ void TEUpdate(const Rect*, TEHandle record)
     TextField(record).Draw();
 }
 
-void TEScroll(int16_t dh, int16_t dv, TEHandle record)
-{
-    MacOffsetRect(&(*record)->destRect, dh, dv);
-    TextField(record).Draw();
-}
-
 void TEAutoView(bool on, TEHandle record)
 {
     (*record)->autoView = on;
-}
-
-void TESelView(TEHandle record)
-{
-    TextField field(record);
-    field.KeepCaretInView();
-    field.Draw();
 }
 
 // Clipboard

@@ -13,7 +13,6 @@ struct TERec {
     int32_t selAnchor; // the end of the selection that stays when it is extended
     int16_t txFont, txSize, txFace;
     int16_t lineHeight, fontAscent;
-    int16_t just;       // 0 left, 1 centre, -1 right
     RGBColor backColor; // behind the text
     bool active, caretVisible, autoView;
     uint32_t caretTime, clickTime; // ticks
@@ -30,7 +29,6 @@ void TEDispose(TEHandle record);
 void TESetText(const void* text, int32_t size, TEHandle record);
 Handle TEGetText(TEHandle record); // belongs to the record
 void TESetSelect(int32_t from, int32_t to, TEHandle record);
-void TESetAlignment(int16_t alignment, TEHandle record);
 
 void TEActivate(TEHandle record);
 void TEDeactivate(TEHandle record);
@@ -42,9 +40,7 @@ void TEClick(Point point, bool extend, TEHandle record); // follows the mouse
 
 void TECalText(TEHandle record); // lays the lines out again
 void TEUpdate(const Rect* rect, TEHandle record);
-void TEScroll(int16_t dh, int16_t dv, TEHandle record);
 void TEAutoView(bool on, TEHandle record); // keeps the caret in view
-void TESelView(TEHandle record);
 
 void TECut(TEHandle record); // by way of the scrap
 void TECopy(TEHandle record);

@@ -103,6 +103,3 @@ struct FilePreview {
 using PreviewMaker = FilePreview (*)(const std::wstring& path, int side);
 void set_preview_maker(PreviewMaker maker); // null takes it away
 FilePreview preview_of_file(const std::wstring& path, int side);
-
-// Forgets the folder that is remembered under a key.
-void forget_file_dialog_folder(const std::string& memory_key);

@@ -85,7 +85,6 @@ bool GetKeyboardState(uint8_t keys[256]); // above 15 is down
 bool IsShiftHeld();                       // also while another program has the keyboard
 
 bool GetCursorPos(POINT* point);
-bool SetCursorPos(int x, int y);
 HCURSOR SetCursor(HCURSOR cursor); // null hides; the cursor before
 HCURSOR GetCursor();
 
@@ -98,8 +97,8 @@ uint32_t GetDoubleClickTime();
 enum class GestureKind : uint8_t { Pan, Zoom, Turn };
 struct Gesture {
     GestureKind kind;
-    bool begins;    // the first of its kind since the fingers came down; of a zoom, with the distance that they had then
-    POINT place;    // between the fingers, on the screen
+    bool begins; // the first of its kind since the fingers came down; of a zoom, with the distance that they had then
+    POINT place; // between the fingers, on the screen
     int32_t amount; // zoom: their distance in pixels; turn: since it began, counter-clockwise, 16.16 radians
 };
 constexpr WPARAM gesture_wparam(GestureKind kind, bool begins)

@@ -513,12 +513,6 @@ bool GetCursorPos(POINT* point)
     return true;
 }
 
-bool SetCursorPos(int x, int y)
-{
-    screen_back_end().MovePointer({x, y});
-    return true;
-}
-
 uint32_t GetDoubleClickTime()
 {
     return 400;

@@ -309,14 +309,6 @@ LRESULT SendMessage(HWND window, UINT message, WPARAM w, LPARAM l)
     return live_window(window) ? window->procedure(window, message, w, l) : 0;
 }
 
-bool SendNotifyMessage(HWND window, UINT message, WPARAM w, LPARAM l)
-{
-    if (!MessageQueue::Instance().OnWindowThread())
-        return PostMessage(window, message, w, l);
-    SendMessage(window, message, w, l);
-    return true;
-}
-
 LRESULT CallWindowProc(WNDPROC procedure, HWND window, UINT message, WPARAM w, LPARAM l)
 {
     return procedure ? procedure(window, message, w, l) : 0;

@@ -251,7 +251,6 @@ void PostQuitMessage(int code);
 
 // From another thread it waits until the UI thread has answered.
 LRESULT SendMessage(HWND window, UINT message, WPARAM w, LPARAM l);
-bool SendNotifyMessage(HWND window, UINT message, WPARAM w, LPARAM l);
 
 UINT RegisterWindowMessageW(const wchar_t* name); // above 0x8000
 uint32_t GetMessagePos();                         // as in LPARAM

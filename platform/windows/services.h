@@ -87,7 +87,6 @@ std::wstring LoadString(HMODULE module, UINT id); // empty when missing
 HBITMAP LoadBitmap(HMODULE module, const wchar_t* name);
 HICON LoadIcon(HMODULE module, const wchar_t* name);
 HCURSOR LoadCursor(HMODULE module, const wchar_t* name); // without a module a standard cursor
-bool DestroyIcon(HICON icon);
 
 // A picture under the pointer, such as what is being dragged. Without a hot spot it is the picture's centre.
 HCURSOR make_cursor_of_icon(HICON icon, const POINT* hot_spot = nullptr);
@@ -128,7 +127,6 @@ std::wstring clipboard_text();
 void set_clipboard_text(const std::wstring& text);
 std::vector<uint8_t> clipboard_png();
 void set_clipboard_contents(const std::wstring& text, std::vector<uint8_t> png); // either may be empty
-uint32_t clipboard_change_count();                                               // also moved by other programs
 
 // Nothing of these exists on this desktop.
 inline bool WinHelpW(HWND, const std::wstring&, UINT, uintptr_t)

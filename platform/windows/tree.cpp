@@ -170,11 +170,6 @@ bool SetWindowTextW(HWND window, const std::wstring& text)
     return live_window(window) && SendMessage(window, WM_SETTEXT, 0, LPARAM(text.c_str()));
 }
 
-bool SetWindowTextA(HWND window, const char* text)
-{
-    return SetWindowTextW(window, utf8_to_wide(text ? text : ""));
-}
-
 intptr_t GetWindowLong(HWND window, int at)
 {
     if (!live_window(window))

@@ -188,7 +188,6 @@ bool IsZoomed(HWND window);
 std::wstring GetWindowText(HWND window);
 std::wstring GetClassName(HWND window);
 bool SetWindowTextW(HWND window, const std::wstring& text);
-bool SetWindowTextA(HWND window, const char* text);
 
 bool GetWindowRect(HWND window, RECT* screen_rect);
 bool GetClientRect(HWND window, RECT* rect); // null: the desktop

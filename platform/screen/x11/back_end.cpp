@@ -165,7 +165,6 @@ public:
     }
 
     double PixelsPerInch() override { return pixels_per_inch(connection); }
-    bool PenIsPresent() override { return pens.AnyPen(); }
     bool ShiftIsHeld() override
     {
         Window root = 0, child = 0;
@@ -181,12 +180,6 @@ public:
         const Cursor cursor = make_cursor(connection, shape);
         XDefineCursor(connection.display, connection.window, cursor);
         XFreeCursor(connection.display, cursor); // the window still holds it
-        XFlush(connection.display);
-    }
-
-    void MovePointer(POINT place) override
-    {
-        XWarpPointer(connection.display, 0, connection.window, 0, 0, 0, 0, place.x, place.y);
         XFlush(connection.display);
     }
 

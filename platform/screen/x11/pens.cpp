@@ -170,24 +170,6 @@ void Pens::ForgetRemoved(const XIHierarchyEvent& event)
         }
 }
 
-bool Pens::AnyPen() const
-{
-    int count = 0;
-    if (!Available())
-        return false;
-    XIDeviceInfo* all = XIQueryDevice(connection.display, XIAllDevices, &count);
-    bool found = false;
-    for (int i = 0; all && i < count; ++i)
-        for (int c = 0; all[i].use == XISlavePointer && c < all[i].num_classes; ++c)
-            if (all[i].classes[c]->type == XIValuatorClass) {
-                const auto* axis = reinterpret_cast<const XIValuatorClassInfo*>(all[i].classes[c]);
-                found |= atom_name(connection.display, axis->label) == "Abs Pressure";
-            }
-    if (all)
-        XIFreeDeviceInfo(all);
-    return found;
-}
-
 PointerDevice& Pens::Device(int id)
 {
     PointerDevice& device = devices[id];

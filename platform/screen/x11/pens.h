@@ -59,7 +59,6 @@ public:
 
     bool Available() const { return opcode >= 0; }
     int Opcode() const { return opcode; }
-    bool AnyPen() const;
     void Forget();                                     // the devices or their axes have changed
     void ForgetRemoved(const XIHierarchyEvent& event); // another device may get the number
     void SeePen(int id);                               // another one may have come to this device

@@ -509,12 +509,6 @@ void set_preview_maker(PreviewMaker maker)
     preview_maker = maker;
 }
 
-void forget_file_dialog_folder(const std::string& memory_key)
-{
-    if (auto memory = SettingsKey::Open(HKEY_CURRENT_USER, memory_path))
-        memory->RemoveValue(utf8_to_wide(memory_key));
-}
-
 bool FileDialog::Run()
 {
     if (has_queued_answer(Question::File))

@@ -20,8 +20,3 @@ void set_clipboard_contents(const std::wstring& text, std::vector<uint8_t> png)
 {
     screen_back_end().OfferClipboard({text, std::move(png)});
 }
-
-uint32_t clipboard_change_count()
-{
-    return screen_back_end().ClipboardChanges();
-}

@@ -65,12 +65,6 @@ HICON LoadIcon(HMODULE module, const wchar_t* name)
     return picture ? new NativeIcon(std::move(*picture)) : nullptr;
 }
 
-bool DestroyIcon(HICON icon)
-{
-    delete icon;
-    return icon;
-}
-
 HCURSOR LoadCursor(HMODULE, const wchar_t* name)
 {
     return standard_cursor(name ? name : IDC_ARROW);
