@@ -105,5 +105,5 @@ TNxStringUTF8 operator+(const TNxStringUTF8& a, const TNxStringUTF8& b);
 // Results end at the first zero character. mb_to_w reads like the class, utf8_to_w turns stray bytes into U+FFFD.
 std::string w_to_mb(const std::wstring& text);
 std::string w_to_utf8(const std::wstring& text);
-std::wstring mb_to_w(const std::string& text);
-std::wstring utf8_to_w(const std::string& text);
+std::wstring mb_to_w(const std::string& text);   // not for paths: file_name_to_wide
+std::wstring utf8_to_w(const std::string& text); // likewise

@@ -11,10 +11,10 @@
 // In a Pascal text a valid UTF-8 sequence is one character; any other byte is Mac Roman.
 
 std::string wide_to_utf8(std::wstring_view text);
-std::wstring utf8_to_wide(std::string_view text); // broken sequences become U+FFFD
+std::wstring utf8_to_wide(std::string_view text); // broken sequences become U+FFFD; for paths: file_name_to_wide
 
 std::wstring pascal_to_wide(ConstPascal text);
-std::wstring bytes_to_wide(std::string_view text);         // the same rule for any run of bytes
+std::wstring bytes_to_wide(std::string_view text);         // the same rule for any run of bytes, but not for paths
 void wide_to_pascal(std::wstring_view text, PascalBuffer); // UTF-8, cut at a character
 
 // The Macintosh character set: 256 characters, both ways.
