@@ -17,8 +17,22 @@ void LayersAboveMovie::LeaveOthersInFrame(movie& shown) const
     canvas& document = *shown.document;
     const uint64_t stored = document.last_change;
     RemoveOthers(document, document);
-    if (document.last_change == stored)
+    if (document.last_change != stored)
+        ShowStoredFrame(shown);
+}
+
+void LayersAboveMovie::LeaveAllInFrame(movie& shown, UndoMarker before) const
+{
+    canvas& document = *shown.document;
+    if (list_is_empty(&document.members) || !undo_rollback_to(before))
         return;
+    RemoveOthers(document, document);
+    ShowStoredFrame(shown);
+}
+
+void LayersAboveMovie::ShowStoredFrame(movie& shown) const
+{
+    canvas& document = *shown.document;
     m_chosen.Choose(document);
     movie_show_frame(&shown, shown.current_frame); // with what the layers showed
     shown.stored_changes[size_t(shown.current_frame)] = document.last_change;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tavolin/undo/chosen_layers.h"
+#include "tavolin/undo/undo_commands.h"
 
 #include <vector>
 
@@ -17,7 +18,11 @@ public:
     // After the frame was stored as it looks: what was made since then is part of it, and goes.
     void LeaveOthersInFrame(movie& shown) const;
 
+    // The same, and what was painted on the layers that stay is taken back: it belongs to this frame alone.
+    void LeaveAllInFrame(movie& shown, UndoMarker before) const;
+
 private:
+    void ShowStoredFrame(movie& shown) const;
     bool RemoveOthers(canvas& document, cruiser_group& holder) const;
 
     std::vector<const cruiser*> m_layers;

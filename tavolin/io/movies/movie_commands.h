@@ -25,6 +25,11 @@ struct stroke_part {
 };
 stroke_part stroke_part_of_frame(size_t points, int frame_count, int frame);
 
+// Layers stand above all frames. Changes of them go on from frame to frame, or belong to the frame that they were made
+// in.
+enum class LayersInFrames { Changed, AsTheyWere };
+
 // Does the same to every frame, and stores each; the paper may move between them. `change` answers false to stop after
 // its frame. Afterwards the frame of before is current again.
-void change_movie_frames(movie& shown, bool needs_clone_source, const std::function<bool(int frame)>& change);
+void change_movie_frames(movie& shown, bool needs_clone_source, const std::function<bool(int frame)>& change,
+                         LayersInFrames kept = LayersInFrames::Changed);

@@ -67,7 +67,8 @@ private:
 
 } // namespace
 
-void change_movie_frames(movie& shown, bool needs_clone_source, const std::function<bool(int frame)>& change)
+void change_movie_frames(movie& shown, bool needs_clone_source, const std::function<bool(int frame)>& change,
+                         LayersInFrames kept)
 {
     const int before = shown.current_frame, count = shown.FrameCount();
     canvas& document = *shown.document;
@@ -80,12 +81,15 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
         if (!has_source && needs_clone_source)
             break;
         const LayersAboveMovie layers(shown);
+        const UndoMarker unchanged = undo_marker();
         DocumentChange in_frame(document);
         const bool goes_on = change(frame);
         in_frame.Finish(); // also what a broken off change has done so far
         update_all_windows();
         const bool is_stored = movie_store_current_frame(&shown);
-        if (is_stored)
+        if (is_stored && kept == LayersInFrames::AsTheyWere)
+            layers.LeaveAllInFrame(shown, unchanged);
+        else if (is_stored)
             layers.LeaveOthersInFrame(shown);
         if (!is_stored || !goes_on)
             break;
@@ -156,6 +160,7 @@ void apply_stroke_to_movie()
     if (!shown || !recorded.IsReady() || !movie_store_current_frame(shown))
         return;
     const ToolVariantInUse variant;
+    const LayersAboveMovie layers(*shown); // some brushes make one of their own
     if (!check_stroke_preconditions(StrokeCaller::Pen))
         return;
     const ModalMenuBar menus;
@@ -163,13 +168,15 @@ void apply_stroke_to_movie()
     set_pen_type();
     const StrokePointList whole = recorded.list;
     const BrushSavePnt centre = {.x = whole.CentreH(), .y = whole.CentreV()};
-    change_movie_frames(*shown, false, [&](int frame) {
+    const auto paint_part = [&](int frame) {
         const stroke_part part = stroke_part_of_frame(whole.Points().size(), shown->FrameCount(), frame);
         recorded.list.Clear();
         for (size_t i = part.first; i < part.end; ++i)
             recorded.list.Append(whole.Points()[i]);
         return paint_at_point(centre, true, {.check_abort = true});
-    });
+    };
+    change_movie_frames(*shown, false, paint_part, LayersInFrames::AsTheyWere);
+    layers.LeaveOthersInFrame(*shown);
     recorded.list = whole;
 }
 

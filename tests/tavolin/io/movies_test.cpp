@@ -8,6 +8,7 @@
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/script_commands.h"
 #include "tavolin/scripts/script_files.h"
@@ -258,24 +259,60 @@ TEST_F(PaintedMovies, AreClonedAsEachFrameLooks)
     clone_points() = {};
 }
 
-TEST_F(PaintedMovies, ContinueAStrokeFromFrameToFrame)
-{
-    for (const int frame : {1, 2, 0})
-        ASSERT_TRUE(movie_go_to_frame(shown, frame, true));
-    Use(PlainBrush());
-    recorded_stroke().list.Clear();
-    for (int h = 50; h < 350; h += 5)
-        recorded_stroke().list.Append(At(h, 100));
-    recorded_stroke().list.Center();
-    apply_stroke_to_movie();
-    recorded_stroke() = {};
-
-    EXPECT_EQ(shown->current_frame, 0);
-    for (int frame = 0; frame < 3; ++frame) {
-        ASSERT_TRUE(movie_go_to_frame(shown, frame));
-        for (int part = 0; part < 3; ++part)
-            EXPECT_EQ((Pixel(100 + 100 * part, 100) & 0xFF) < 128, part == frame) << frame << ' ' << part;
+// A stroke that is applied to three frames.
+struct MoviesOfAStroke : PaintedMovies {
+    MoviesOfAStroke()
+    {
+        for (const int frame : {1, 2, 0})
+            EXPECT_TRUE(movie_go_to_frame(shown, frame, true));
     }
+
+    void ApplyStroke()
+    {
+        recorded_stroke().list.Clear();
+        for (int h = 50; h < 350; h += 5)
+            recorded_stroke().list.Append(At(h, 100));
+        recorded_stroke().list.Center();
+        apply_stroke_to_movie();
+        recorded_stroke() = {};
+    }
+
+    void ExpectOnePartInEachFrame()
+    {
+        EXPECT_EQ(shown->current_frame, 0);
+        for (int frame = 0; frame < 3; ++frame) {
+            ASSERT_TRUE(movie_go_to_frame(shown, frame));
+            for (int part = 0; part < 3; ++part)
+                EXPECT_EQ((Pixel(100 + 100 * part, 100) & 0xFF) < 200, part == frame) << frame << ' ' << part;
+        }
+    }
+};
+
+TEST_F(MoviesOfAStroke, HaveAPartInEachFrame)
+{
+    Use(PlainBrush());
+    ApplyStroke();
+    ExpectOnePartInEachFrame();
+}
+
+TEST_F(MoviesOfAStroke, KeepTheLayerAboveThemAsItWas)
+{
+    Use(PlainBrush());
+    const layer* const above = new_layer_command(false, true);
+    ApplyStroke();
+    EXPECT_EQ(document->current_layer, above);
+    ExpectOnePartInEachFrame();
+}
+
+TEST_F(MoviesOfAStroke, LoseTheLayerThatTheBrushMade)
+{
+    BrushVariant wash = PlainBrush();
+    wash.pen_type = PaintMethod::GrainWetSubtractive;
+    wash.wet = true;
+    Use(wash);
+    ApplyStroke();
+    EXPECT_TRUE(list_is_empty(&document->members));
+    ExpectOnePartInEachFrame();
 }
 
 TEST_F(MoviesOnScreen, LeaveThePaintingAsItWasThatTheyBeginWith)
