@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/relief_weight.h"
 #include "tavolin/document/compositing/view_rendering.h"
+#include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
@@ -31,6 +32,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace
@@ -50,8 +52,9 @@ Rect area_to_transform(canvas& document, picture& target)
         return common_rect(is_rect ? document.op_rect : document.mask_bounds, document.bounds);
     if (&target == &document)
         return document.Whole();
-    layer_content_bounds(static_cast<layer*>(&target), false);
-    return target.bounds;
+    auto& object = static_cast<layer&>(target);
+    sync_layer_mask_geometry(&object, document.bounds, false);
+    return has_content_bounds(object) ? fitted_bounds(object, document) : object.bounds; // which stay, for Undo
 }
 
 // What the selection leaves of a depth.
@@ -88,6 +91,11 @@ void FreeTransform::KeepSource(bool keep)
 {
     Hide(); // what was taken out goes back first
     m_keeps_source = keep;
+}
+
+bool FreeTransform::IsWholeLayer() const
+{
+    return &m_target != &m_document && !m_has_selection && !m_keeps_source;
 }
 
 // --- What is pulled
@@ -219,6 +227,13 @@ bool FreeTransform::Lift()
             piece->mask_fit_suspended = true; // it stays in its place
         }
     }
+    m_room = m_area;
+    if (IsWholeLayer()) { // which may show more than its paint
+        auto& target = static_cast<layer&>(m_target);
+        piece->masking_on = target.masking_on;
+        piece->masking_inverted = target.masking_inverted;
+        m_room = std::exchange(target.bounds, {});
+    }
     piece->bounds = {};
     piece->unlisted = true;
     m_shown = piece.release();
@@ -227,7 +242,7 @@ bool FreeTransform::Lift()
         EraseSource(m_target);
         drop_masked_copy(m_target);
     }
-    m_shown_area = m_area;
+    m_shown_area = m_room;
     return true;
 }
 
@@ -251,7 +266,9 @@ Rect FreeTransform::Hide()
             PutBack();
             drop_masked_copy(m_target);
         }
-        changed = is_empty_rect(m_shown_area) ? m_area : united_rects(m_area, m_shown_area);
+        if (IsWholeLayer())
+            static_cast<layer&>(m_target).bounds = m_room;
+        changed = is_empty_rect(m_shown_area) ? m_room : united_rects(m_room, m_shown_area);
         list_remove(m_shown);
         release_cruiser(m_shown);
         m_shown = nullptr;
@@ -347,10 +364,11 @@ bool FreeTransform::Apply(const transform_quad& quad)
     const ScriptRecordingPause pause;
     Hide();
     DocumentChange change(m_document);
-    const bool is_layer = &m_target != &m_document, is_whole = !m_has_selection && !m_keeps_source;
-    if (!(is_layer && is_whole) && !CopyPlanes())
+    if (!IsWholeLayer() && !CopyPlanes())
         return false;
-    const bool done = !is_layer ? ApplyToDocument(quad) : is_whole ? ApplyToWholeLayer(quad) : ApplyToLayer(quad);
+    const bool done = &m_target == &m_document ? ApplyToDocument(quad)
+                      : IsWholeLayer()         ? ApplyToWholeLayer(quad)
+                                               : ApplyToLayer(quad);
     if (done && m_has_selection)
         MoveSelection(quad);
     if (!done)

@@ -32,6 +32,7 @@ public:
     bool Apply(const transform_quad& quad);
 
 private:
+    bool IsWholeLayer() const;
     bool Lift();
     bool CopyPlanes();
     void CopyColours(int row, std::vector<uint32_t>& colours, std::vector<uint32_t>& selection) const;
@@ -58,4 +59,5 @@ private:
     std::vector<uint32_t> m_row; // to put it back also when memory has run out
     layer* m_shown = nullptr;    // above the target, in no list of layers
     Rect m_shown_area = {};
+    Rect m_room = {}; // what the target covers in the meantime without showing it
 };

@@ -366,6 +366,31 @@ TEST_F(Transforms, GiveTheRoomBackWhenTheyAreUndone)
     }
 }
 
+TEST_F(Transforms, LeaveLayersTheirRoomUntilTheyAreApplied)
+{
+    ShownPixels shown(*document);
+    layer* const object = add_layer({0, 0, 300, 400}, clear_pixel);
+    fill(*object, {100, 100, 110, 120}, red);
+    object->masking_on = false; // it shows all of its room
+    const Rect room = object->bounds;
+    Choose(object);
+    FreeTransform transform(*document, false);
+    EXPECT_EQ(transform.Area(), (Rect{100, 100, 110, 120}));
+    EXPECT_EQ(object->bounds, room);
+    const transform_quad quad = moved(transform.Area(), 50, 0);
+    transform.Show(quad);
+    shown.Show(0x10000);
+    EXPECT_EQ(shown.At(105, 105) & 0xFFFFFF, white);
+    transform.Hide();
+    EXPECT_EQ(object->bounds, room);
+
+    ASSERT_TRUE(transform.Apply(quad));
+    EXPECT_EQ(Current()->bounds, (Rect{100, 150, 110, 170}));
+    undo_last(false);
+    EXPECT_EQ(Current(), object);
+    EXPECT_EQ(object->bounds, room);
+}
+
 TEST_F(Transforms, LeaveNoStepWhereAFlipChangesNothing)
 {
     ShownPixels shown(*document);
