@@ -216,6 +216,12 @@ bool script_commit_layer(const ScriptCall& call)
     });
 }
 
+std::vector<FollowedLayers*>& followers()
+{
+    static std::vector<FollowedLayers*> all;
+    return all;
+}
+
 const ScriptCommands commands = {script_convert_to_floater, script_commit_layer};
 
 } // namespace
@@ -227,8 +233,32 @@ layer* image_of_drawing(canvas& document, cruiser& object)
     return flatten_to_layer(document, items, OwnMask::LeftOut);
 }
 
+FollowedLayers::FollowedLayers(canvas& document)
+{
+    for_each_layer_and_group_in(document, [this](const cruiser& item) { m_layers.push_back(&item); });
+    followers().push_back(this);
+}
+
+FollowedLayers::~FollowedLayers()
+{
+    std::erase(followers(), this);
+}
+
+bool FollowedLayers::Has(const cruiser& item) const
+{
+    return std::ranges::find(m_layers, &item) != m_layers.end();
+}
+
+void FollowedLayers::PutInPlaceOf(const cruiser& old, const cruiser& made)
+{
+    if (Has(old))
+        m_layers.push_back(&made);
+}
+
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
 {
+    for (FollowedLayers* const follower : followers())
+        follower->PutInPlaceOf(old, made);
     const bool was_current = document.current_layer == &old;
     ListLink* const below = old.prev;
     made.depth = old.depth;

@@ -2,6 +2,8 @@
 
 #include "tavolin/document/owned_cruiser.h"
 
+#include <vector>
+
 struct canvas;
 struct layer;
 
@@ -10,6 +12,23 @@ struct layer;
 // Within the newest undo step: the new layer gets the place of the old one, its state in the list, and becomes current
 // if that was.
 void put_in_place_of(canvas& document, cruiser& old, cruiser& made);
+
+// The layers and groups that a document has now, for as long as this lives: what is put in the place of one counts as
+// that one.
+class FollowedLayers
+{
+public:
+    explicit FollowedLayers(canvas& document);
+    ~FollowedLayers();
+    FollowedLayers(const FollowedLayers&) = delete;
+    FollowedLayers& operator=(const FollowedLayers&) = delete;
+
+    bool Has(const cruiser& item) const;
+    void PutInPlaceOf(const cruiser& old, const cruiser& made);
+
+private:
+    std::vector<const cruiser*> m_layers; // also those that were replaced: Undo may bring them back
+};
 
 // The same for what looks like the old one: it also gets its mask, its link, and whether it is hidden or locked. Groups
 // have no masks of their own: all their members get it. False: no memory, and the old one stays.

@@ -5,12 +5,7 @@
 #include "tavolin/io/movies/movie.h"
 #include "tavolin/layers/layer_moves.h"
 
-#include <algorithm>
-
-LayersAboveMovie::LayersAboveMovie(const movie& shown) : m_chosen(*shown.document)
-{
-    for_each_layer_and_group_in(*shown.document, [this](const cruiser& item) { m_layers.push_back(&item); });
-}
+LayersAboveMovie::LayersAboveMovie(const movie& shown) : m_layers(*shown.document), m_chosen(*shown.document) {}
 
 void LayersAboveMovie::LeaveOthersInFrame(movie& shown) const
 {
@@ -44,7 +39,7 @@ bool LayersAboveMovie::RemoveOthers(canvas& document, cruiser_group& holder) con
     bool keeps_any = false;
     for (cruiser& member : list_members<cruiser>(holder.members)) {
         const bool holds_known = is_container(member) && RemoveOthers(document, static_cast<cruiser_group&>(member));
-        if (holds_known || std::ranges::find(m_layers, &member) != m_layers.end())
+        if (holds_known || m_layers.Has(member))
             keeps_any = true;
         else
             remove_layer(&document, &member, true);

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "tavolin/layers/layer_conversion.h"
 #include "tavolin/undo/chosen_layers.h"
 #include "tavolin/undo/undo_commands.h"
-
-#include <vector>
 
 struct cruiser_group;
 struct movie;
@@ -25,6 +24,6 @@ private:
     void ShowStoredFrame(movie& shown) const;
     bool RemoveOthers(canvas& document, cruiser_group& holder) const;
 
-    std::vector<const cruiser*> m_layers;
+    const FollowedLayers m_layers;
     const ChosenLayers m_chosen;
 };

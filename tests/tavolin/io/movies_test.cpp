@@ -8,6 +8,7 @@
 #include "tavolin/io/movies/movie_navigation.h"
 #include "tavolin/io/movies/movie_window.h"
 #include "tavolin/io/movies/new_movies.h"
+#include "tavolin/layers/layer_flattening.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/recorded_stroke.h"
 #include "tavolin/scripts/script_commands.h"
@@ -396,6 +397,14 @@ TEST_F(MoviesOfScripts, HaveTheLayersOfAScriptInEachFrameOnce)
         ASSERT_TRUE(movie_go_to_frame(shown, frame));
         EXPECT_NEAR(Pixel(150, 50) & 0xFF, 0x7F, 1) << frame;
     }
+}
+
+TEST_F(PaintedMovies, KeepALayerThatAScriptMakesAnew)
+{
+    ASSERT_TRUE(movie_go_to_frame(shown, 1, true));
+    set_current_layer(document, AddLayer());
+    change_movie_frames(*shown, false, [](int) { return collapse_layers(); });
+    EXPECT_FALSE(list_is_empty(&document->members));
 }
 
 TEST_F(PaintedMovies, ShowHowAScriptPaints)
