@@ -277,13 +277,19 @@ void CustomWindow::CentreOn(POINT point)
     KeepWithin(get_main_screen_rect());
 }
 
+Bounds CustomWindow::WantedPlace() const
+{
+    const Bounds place = GetBounds();
+    return m_kept && m_kept->place == place ? m_kept->wanted : place;
+}
+
 // Smaller where there is no room for all of it. It goes back when there is, unless the painter has moved it since.
 void CustomWindow::KeepWithin(const Bounds& room)
 {
     if (room.width < 1 || room.height < 1)
         return;
     const Bounds before = GetBounds();
-    const Bounds wanted = m_kept && m_kept->place == before ? m_kept->wanted : before;
+    const Bounds wanted = WantedPlace();
     const double share = std::min({1.0, double(room.width) / wanted.width, double(room.height) / wanted.height});
     Bounds place = {0, 0, int32_t(wanted.width * share), int32_t(wanted.height * share)};
     place.x = std::clamp(wanted.x, room.x, room.x + room.width - place.width);
@@ -357,7 +363,7 @@ void CustomWindow::LoadMetrics()
 
 void CustomWindow::SaveMetrics() const
 {
-    const Bounds place = GetBounds(), screen = get_main_screen_rect();
+    const Bounds place = WantedPlace(), screen = get_main_screen_rect();
     if (m_guid.empty() || screen.width < 1 || screen.height < 1)
         return;
     const int32_t lengths[] = {place.x, place.y, place.width, place.height};

@@ -67,6 +67,7 @@ private:
     void SetSize(int32_t width, int32_t height);
     void DockToEdge();
     void KeepWithin(const Utility::Bounds& room); // on the screen
+    Utility::Bounds WantedPlace() const;          // also while there is no room for it
     void FindAspectRatio();
     void LoadMetrics();
     void SaveMetrics() const;
