@@ -177,7 +177,7 @@ void paint_multi_stroke(const StrokePointList& list, Fixed h, Fixed v, bool wait
     if (wait_cursor)
         set_cursor(cursor_busy);
     if (!stroke_state().along_selection) // which has a step already
-        prepare_stroke_undo(stroke_opcode);
+        stroke_prepare_undo_callback();
     constexpr double full_turn = 6.283185307179586;
     const BrushVariant& variant = current_variant();
     CopyColours colours;

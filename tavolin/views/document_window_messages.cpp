@@ -51,7 +51,7 @@ LRESULT doc_window_proc(HWND native, UINT message, WPARAM wparam, LPARAM lparam)
         try {
             answer = window->HandleMessage(message, wparam, lparam);
         } catch (const std::exception&) {
-            if (is_mouse_message(message)) // the tool does not know how far it came
+            if (is_mouse_message(message) || message == WM_CAPTURECHANGED) // the tool does not know how far it came
                 Tools::current_tool().CancelStroke();
             throw;
         }
