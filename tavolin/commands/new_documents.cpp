@@ -104,9 +104,8 @@ bool get_settings(ScriptSession& session, new_document_settings& settings, uint3
     return read;
 }
 
-void record_new_document()
+void record_new_document(const canvas& document)
 {
-    const canvas& document = *current_document();
     const new_document_settings& settings = last_new_document();
     const std::string name = std::string(document.file_name).substr(0, 255);
     record_with([&](ScriptSession& session) {
@@ -154,7 +153,7 @@ bool play_new_document(const new_document_settings& settings, uint32_t paper, co
     last_new_document() = settings;
     DataBinding::set_source_value<uint32_t>(paper_source, paper);
     if (make_document(settings, paper, name))
-        record_new_document();
+        record_new_document(*current_document());
     return true;
 }
 
@@ -265,6 +264,7 @@ void new_document_command()
         return;
     if (!make_document(last_new_document(), choice.paper, choice.name))
         return;
-    current_document()->follow_last_format = true;
-    record_new_document();
+    canvas& made = *current_document();
+    made.follow_last_format = true;
+    record_new_document(made);
 }

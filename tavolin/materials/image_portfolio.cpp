@@ -45,10 +45,10 @@ std::string portfolio_name()
 
 constexpr LibraryItemCommand placing_item = {"portfolio_place", place_opcode}, carrying = {"floater_body", 170};
 
-owned_cruiser<cruiser> load_item(const std::string& name, Point corner)
+owned_cruiser<cruiser> load_item(canvas& document, const std::string& name, Point corner)
 {
     const std::shared_ptr<AttrLibrary> library = portfolio_library();
-    return owned_cruiser<cruiser>(library ? load_library_item(*library, name, corner) : nullptr);
+    return owned_cruiser<cruiser>(library ? load_library_item_into(document, *library, name, corner) : nullptr);
 }
 
 // Groups have no such body, and are brought as they are placed.
@@ -69,12 +69,12 @@ void carry_group(cruiser& group, const std::string& name, Point corner)
     });
 }
 
-owned_cruiser<cruiser> brought_group(const std::string& name, Point recorded, Point corner)
+owned_cruiser<cruiser> brought_group(canvas& document, const std::string& name, Point recorded, Point corner)
 {
     const std::shared_ptr<const std::string> packed = brought_file(name_of_group(name, recorded));
     owned_cruiser<cruiser> group = packed ? unpack_object(*packed).object : nullptr;
     if (group)
-        offset_layer(current_document(), group.get(), corner.h - recorded.h, corner.v - recorded.v);
+        offset_layer(&document, group.get(), corner.h - recorded.h, corner.v - recorded.v);
     return group;
 }
 
@@ -99,31 +99,30 @@ struct Placed {
     Point corner;
 };
 
-bool put_item(const Placed& placed, owned_cruiser<cruiser> item, bool above_current)
+bool put_item(canvas& document, const Placed& placed, owned_cruiser<cruiser> item, bool above_current)
 {
-    canvas* const document = current_document();
-    if (!document || !item)
+    if (!item)
         return false;
     item->name = TNxStringUTF8(utf8_to_w(placed.called));
     new_tool(ToolKind::LayerAdjuster); // what another one has begun comes before
-    show_relief_of(*document, *item);
+    show_relief_of(document, *item);
     cruiser& made = *item;
-    add_new_object(document, item.release(), place_opcode, above_current,
+    add_new_object(&document, item.release(), place_opcode, above_current,
                    [&] { record_place(made, placed.name, placed.corner); });
     return true;
 }
 
-bool place_item(const Placed& placed, bool above_current)
+bool place_item(canvas& document, const Placed& placed, bool above_current)
 {
-    return put_item(placed, load_item(placed.name, placed.corner), above_current);
+    return put_item(document, placed, load_item(document, placed.name, placed.corner), above_current);
 }
 
 // A clear layer, since what follows was done with a layer.
-bool place_nothing(const Placed& placed)
+bool place_nothing(canvas& document, const Placed& placed)
 {
     const auto [v, h] = placed.corner;
     const Rect area = {v, h, to_short(v + 1), to_short(h + 1)};
-    return put_item(placed, owned_cruiser<cruiser>(new_stand_in(current_document(), area)), false);
+    return put_item(document, placed, owned_cruiser<cruiser>(new_stand_in(&document, area)), false);
 }
 
 // --- Scripts
@@ -171,13 +170,14 @@ bool parse_placing(const ScriptCall& call)
 
 bool play_placing(const ScriptCall& call, const Placing& placing, const std::string& called)
 {
+    canvas& document = *current_document();
     Point corner = {placing.y, placing.x};
     if (call.node)
         rect_mapping_map_point(call.node->mapping, corner);
     const Placed placed = {placing.name, called, corner};
-    return put_item(placed, brought_group(called, {placing.y, placing.x}, corner), false) ||
-           place_item(placed, false) ||
-           (confirm_missing_library_item(LibraryKind::Portfolio, placing.name) && place_nothing(placed));
+    return put_item(document, placed, brought_group(document, called, {placing.y, placing.x}, corner), false) ||
+           place_item(document, placed, false) ||
+           (confirm_missing_library_item(LibraryKind::Portfolio, placing.name) && place_nothing(document, placed));
 }
 
 bool place_command(const ScriptCall& call)
@@ -246,26 +246,26 @@ void record_portfolio_change()
         record_script_pstring(change_opcode, portfolio_name());
 }
 
-bool place_portfolio_item(const std::string& name, Point middle)
+bool place_portfolio_item(canvas& document, const std::string& name, Point middle)
 {
     const AgreedCommand agreed; // before there is a layer above the one that the tool works on
     if (!agreed)
         return false;
-    const owned_cruiser<cruiser> item = load_item(name, {});
+    const owned_cruiser<cruiser> item = load_item(document, name, {});
     const auto corner = [&] {
         return Point{to_short(middle.v - rect_height(item->bounds) / 2),
                      to_short(middle.h - rect_width(item->bounds) / 2)};
     };
-    return item && place_item({name, name, corner()}, true);
+    return item && place_item(document, {name, name, corner()}, true);
 }
 
 bool place_portfolio_item(const std::string& name)
 {
-    const canvas* const document = current_document();
+    canvas* const document = current_document();
     if (!document)
         return false;
     const TNxPoint middle = document->view_state.view_centre;
-    return place_portfolio_item(name, {to_short(middle.y >> 16), to_short(middle.x >> 16)});
+    return place_portfolio_item(*document, name, {to_short(middle.y >> 16), to_short(middle.x >> 16)});
 }
 
 bool store_in_image_portfolio(const cruiser& original, const std::string& name)

@@ -5,6 +5,7 @@
 #include <string>
 
 struct WindowRecord;
+struct canvas;
 struct cruiser;
 
 // The image portfolio: a library of layers, shown in a palette. Scripts know which one is open and what was placed.
@@ -14,9 +15,9 @@ bool run_open_image_portfolio(); // asks which
 bool open_portfolio_file(const std::wstring& path);
 void record_portfolio_change(); // which one is open
 
-// A new layer or group of the current document around a place of the picture or, without one, in the middle of what the
-// window shows. False: the portfolio does not have it, or there is no memory.
-bool place_portfolio_item(const std::string& name, Point middle);
+// A new layer or group around a place of the picture or, without one, in the middle of what the window of the current
+// document shows. False: the portfolio does not have it, or there is no memory.
+bool place_portfolio_item(canvas& document, const std::string& name, Point middle);
 bool place_portfolio_item(const std::string& name);
 
 // Keeps a copy, in the place of one with that name. False when it cannot be written.

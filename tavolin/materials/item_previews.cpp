@@ -63,11 +63,10 @@ Rect content_of(const picture& saved)
     return saved.is_canvas ? saved.Whole() : moved_rect(saved.bounds, -saved.origin_h, -saved.origin_v);
 }
 
-std::vector<uint8_t> make_item_preview(const AttrLibrary& library, const cruiser& saved)
+std::vector<uint8_t> make_item_preview(const AttrLibrary& library, const cruiser& saved, canvas* document)
 {
     const auto* const pixels = dynamic_cast<const picture*>(&saved);
-    if (canvas* const document = current_document();
-        document && document != &saved && (!pixels || library.GetType() == AttrLibrary::portfolio_type)) {
+    if (document && document != &saved && (!pixels || library.GetType() == AttrLibrary::portfolio_type)) {
         cruiser* const item = const_cast<cruiser*>(&saved); // which stays as it is
         if (layer* const shown = flatten_to_layer(*document, {&item, 1})) {
             make_plain_paint(*shown);

@@ -171,7 +171,8 @@ struct Saving {
     AttrLibrary& library;
     Point corner;
     const StructuredCloneParams* nozzle;
-    Location before; // of the item whose place the listed one takes
+    Location before;        // of the item whose place the listed one takes
+    canvas* const document; // null: none is open
 };
 
 Location store_item(const Saving& saving, const cruiser& saved, const std::string& name, bool listed);
@@ -199,8 +200,8 @@ bool store_content(const Saving& saving, const cruiser& saved, LibraryItemRecord
     const auto* const pixels = dynamic_cast<const picture*>(&saved);
     if (!pixels)
         return false;
-    if (current_document() && !pixels->is_canvas && is_container(saved)) { // items hold no floaters
-        const owned_cruiser<layer> whole(layer_with_floaters(*current_document(), static_cast<const layer&>(saved)));
+    if (saving.document && !pixels->is_canvas && is_container(saved)) { // items hold no floaters
+        const owned_cruiser<layer> whole(layer_with_floaters(*saving.document, static_cast<const layer&>(saved)));
         return whole && store_content(saving, *whole, item);
     }
     describe_picture(saving.library, *pixels, saving.corner, item);
@@ -215,11 +216,11 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
     LibraryItemRecord item;
     item.name = name;
     item.flags = listed ? item_flag::listed : saved.IsHidden() ? item_flag::hidden : 0;
-    item.resolution = to_fixed(current_document() ? current_document()->resolution : 72);
+    item.resolution = to_fixed(saving.document ? saving.document->resolution : 72);
     Location location;
     if (store_content(saving, saved, item) && (!listed || saving.library.ReachDisk())) {
         if (const std::vector<uint8_t> preview =
-                listed ? make_item_preview(saving.library, saved) : std::vector<uint8_t>();
+                listed ? make_item_preview(saving.library, saved, saving.document) : std::vector<uint8_t>();
             !preview.empty())
             item.preview = saving.library.AddRecord(LibraryItemRecord::preview_type, preview);
         const std::vector<uint8_t> record = write_item_record(item);
@@ -237,7 +238,8 @@ Location store_item(const Saving& saving, const cruiser& saved, const std::strin
 struct Loading {
     const AttrLibrary& library;
     StructuredCloneParams* nozzle = nullptr;
-    int records_left = 10000; // a damaged group may hold itself
+    canvas* document = nullptr; // that it comes into
+    int records_left = 10000;   // a damaged group may hold itself
 };
 
 void read_tiles(const AttrLibrary& library, const LibraryItemRecord& item, const std::vector<int32_t>& pages,
@@ -338,18 +340,13 @@ bool take_material(const Loading& loading, const LibraryItemRecord& item, pictur
 
 layer* load_image(const Loading& loading, const LibraryItemRecord& item, Point place)
 {
-    const bool portfolio = loading.library.GetType() == AttrLibrary::portfolio_type;
     const Rect area = moved_rect({0, 0, item.height, item.width}, place.h, place.v);
-    layer* const made = portfolio && current_document() ? new_layer_for_rect(current_document(), area, clear_pixel)
-                                                        : new_layer(item.height, item.width, clear_pixel);
+    layer* const made = new_layer_for_rect(loading.document, area, clear_pixel);
     if (!made)
         return nullptr;
-    made->bounds = area;
-    made->origin_h = int16_t(area.left - made->content_h);
-    made->origin_v = int16_t(area.top - made->content_v);
     made->name = TNxStringUTF8(utf8_to_w(item.name));
     take_attributes(item, *made);
-    if (portfolio)
+    if (loading.library.GetType() == AttrLibrary::portfolio_type)
         made->composite_method = std::clamp<int16_t>(item.third, 0, 25);
     const Point corner = {made->content_v, made->content_h};
     read_tiles(loading.library, item, item.tiles, made->pixels, corner);
@@ -476,7 +473,7 @@ static bool put_item(AttrLibrary& library, const cruiser& saved, const std::stri
     const AttrLibrary::Turn turn(library);
     const Location before = find_item_location(library, name);
     const std::optional<LibraryItemRecord> replaced = read_item_record(library, before);
-    const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle, before};
+    const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle, before, current_document()};
     const Location place = store_item(saving, saved, cut_item_name(name), true);
     if (!place)
         return false;
@@ -529,6 +526,12 @@ cruiser* load_library_item(const AttrLibrary& library, const std::string& name, 
                            StructuredCloneParams* nozzle)
 {
     Loading loading = {library, nozzle};
+    return load_item(loading, find_item_location(library, name), place, 0);
+}
+
+cruiser* load_library_item_into(canvas& document, const AttrLibrary& library, const std::string& name, Point place)
+{
+    Loading loading = {library, nullptr, &document};
     return load_item(loading, find_item_location(library, name), place, 0);
 }
 

@@ -49,6 +49,9 @@ bool save_document_as_item(AttrLibrary& library, canvas& document, const std::st
 cruiser* load_library_item(const AttrLibrary& library, const std::string& name, Point place = {},
                            StructuredCloneParams* nozzle = nullptr);
 
+// The same for a layer of that document, with room for paint all over it.
+cruiser* load_library_item_into(canvas& document, const AttrLibrary& library, const std::string& name, Point place);
+
 // As a document of its own; null for groups, too.
 canvas* load_library_item_as_document(const AttrLibrary& library, const std::string& name,
                                       StructuredCloneParams* nozzle = nullptr);

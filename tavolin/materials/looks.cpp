@@ -89,9 +89,8 @@ std::unique_ptr<ScriptSession> open_look(const std::string& name)
 // --- The picture of a look: a part of the document, seen from afar
 
 // What is selected; nothing when it is no rectangle, or when all of the document would be it.
-std::optional<Rect> pictured_area()
+std::optional<Rect> pictured_area(canvas* document)
 {
-    canvas* const document = current_document();
     if (document) {
         const operation_target target = get_operation_target(document, true);
         if (target.rect_only && !target.whole)
@@ -362,7 +361,8 @@ bool apply_look(const std::string& name)
 
 void save_look_command()
 {
-    const std::optional<Rect> area = pictured_area();
+    canvas* const document = current_document();
+    const std::optional<Rect> area = pictured_area(document);
     const std::optional<std::string> name = area ? ask_look_name({}) : std::nullopt;
     const std::unique_ptr<ScriptSession> script = name ? new_look() : nullptr;
     if (!script)
@@ -377,21 +377,22 @@ void save_look_command()
     session_finish(*script);
     if (!keep_look(*script, *name))
         return session_discard(*script);
-    store_picture(*name, picture_of(*current_document(), *area));
+    store_picture(*name, picture_of(*document, *area));
     look_library_changed();
     look_became_current(*name);
 }
 
 void import_look_command()
 {
-    const std::optional<Rect> area = pictured_area();
+    canvas* const document = current_document();
+    const std::optional<Rect> area = pictured_area(document);
     file_choice choice = text_choice(kImportTitle);
     if (!area || !choose_file_to_open(choice, get_library_location(int16_t(LibraryKind::Looks))))
         return;
     const std::optional<std::string> name = ask_look_name(to_path(choice.name).stem().string());
     if (!name || !import_text_as_look(*name, choice.folder + choice.name))
         return;
-    store_picture(*name, picture_of(*current_document(), *area));
+    store_picture(*name, picture_of(*document, *area));
     look_library_changed();
 }
 

@@ -81,14 +81,13 @@ void put_into_cell(const Cell& cell, const picture& nozzle, const canvas& shown,
     }
 }
 
-void open_behind(canvas* nozzle_document)
+void open_behind(canvas& front, canvas* nozzle_document)
 {
-    canvas* const front = current_document();
     if (!open_document_window(nozzle_document))
         return;
     tell_document_changed(*nozzle_document);
     nozzle_document->UpdateView();
-    set_current_picture(front);
+    set_current_picture(&front);
 }
 
 } // namespace
@@ -125,6 +124,6 @@ bool make_nozzle_from_layers()
         const Rect place = {int16_t(top), int16_t(left), int16_t(top + height), int16_t(left + width)};
         put_into_cell(cells[size_t(i)], *nozzle, *shown, place);
     }
-    open_behind(shown);
+    open_behind(*document, shown);
     return use_nozzle(nozzle, size);
 }

@@ -125,7 +125,7 @@ void drop_into_document(const std::string& name, Point screen_point)
     set_current_picture(document);
     const CurrentPort port(document->window);
     GlobalToLocal(&screen_point);
-    place_portfolio_item(name, document->WindowToPicturePoint(screen_point));
+    place_portfolio_item(*document, name, document->WindowToPicturePoint(screen_point));
 }
 
 class ImagePanel : public CPalettedBuddy

@@ -38,10 +38,9 @@ void draw_lock(NativeBitmap& picture)
     draw_icon(graphics, "Locked", {left, top, left + side, top + side});
 }
 
-// In the current document, which is one itself.
-cruiser* find_by_key(const std::wstring& key)
+// In the document, which is one itself.
+cruiser* find_by_key(canvas* document, const std::wstring& key)
 {
-    canvas* const document = current_document();
     if (!document || key_of(*document) == key)
         return document;
     cruiser* found = nullptr;
@@ -68,9 +67,9 @@ public:
 protected:
     std::shared_ptr<NativePicture> Produce(const std::wstring& key) override
     {
-        const cruiser* const object = find_by_key(key);
-        const NativeBitmap* const small =
-            object ? get_layer_thumbnail(*current_document(), *object, picture_side) : nullptr;
+        canvas* const document = current_document();
+        const cruiser* const object = find_by_key(document, key);
+        const NativeBitmap* const small = object ? get_layer_thumbnail(*document, *object, picture_side) : nullptr;
         if (!small)
             return nullptr;
         auto picture = std::make_shared<NativePicture>(*small);
@@ -180,7 +179,7 @@ void Layers::SelectLayer(const std::wstring& key)
     canvas* const document = current_document();
     if (!document)
         return;
-    if (cruiser* const object = find_by_key(key)) {
+    if (cruiser* const object = find_by_key(document, key)) {
         m_rebuilds = false; // the list that was clicked stays as it is
         if (object->is_canvas) {
             unselect_all_layers(document);
@@ -196,11 +195,12 @@ void Layers::SelectLayer(const std::wstring& key)
 
 void Layers::ToggleVisibility(const std::wstring& key)
 {
-    cruiser* const object = find_by_key(key);
+    canvas* const document = current_document();
+    cruiser* const object = find_by_key(document, key);
     if (!object)
         return;
-    show_layer(*current_document(), *object, object->flags & cruiser_flag::hidden);
-    record_layer_list_attributes(*current_document(), *object);
+    show_layer(*document, *object, object->flags & cruiser_flag::hidden);
+    record_layer_list_attributes(*document, *object);
 }
 
 DataBinding::DataSource<bool>* Layers::GetVisibleSource(const std::wstring& key) const

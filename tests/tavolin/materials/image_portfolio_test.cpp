@@ -38,8 +38,8 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
     ASSERT_TRUE(store_in_image_portfolio(*kept, "Leaf"));
     EXPECT_EQ(library_item_names(*portfolio_library()), std::vector<std::string>{"Leaf"});
 
-    EXPECT_FALSE(place_portfolio_item("Missing", {50, 50}));
-    ASSERT_TRUE(place_portfolio_item("Leaf", {50, 130}));
+    EXPECT_FALSE(place_portfolio_item(*document, "Missing", {50, 50}));
+    ASSERT_TRUE(place_portfolio_item(*document, "Leaf", {50, 130}));
     const auto* const placed = dynamic_cast<layer*>(document->current_layer);
     ASSERT_TRUE(placed && placed != kept);
     EXPECT_EQ(placed->bounds, (Rect{40, 100, 60, 160}));
@@ -51,7 +51,7 @@ TEST_F(ImagePortfolio, PlacesWhatItKeepsAroundAPoint)
     session_init();
     const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     recorded->live = true;
-    ASSERT_TRUE(place_portfolio_item("Leaf", {50, 130}));
+    ASSERT_TRUE(place_portfolio_item(*document, "Leaf", {50, 130}));
     recorded->live = false;
     EXPECT_EQ(pictures_in_script(*session_reopen(*recorded)), "Leaf");
     const uint32_t other_colour = 0x654321, other_height = flat_depth;
@@ -93,7 +93,7 @@ TEST_F(ImagePortfolio, RecordingsBringTheGroupsThatTheyPlaced)
     session_init();
     const auto recorded = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     recorded->live = true;
-    ASSERT_TRUE(place_portfolio_item("Two Leaves", {100, 200}));
+    ASSERT_TRUE(place_portfolio_item(*document, "Two Leaves", {100, 200}));
     recorded->live = false;
     EXPECT_EQ(pictures_in_script(*session_reopen(*recorded)), "Two Leaves");
     const Rect bounds = document->current_layer->bounds;
