@@ -1,12 +1,12 @@
 #include "tavolin/effects/pen_way.h"
 
+#include "nxcore/geometry/plane_point.h"
 #include "platform/toolbox/events.h"
 #include "platform/toolbox/port_scopes.h"
 #include "platform/toolbox/windows.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/interface/pen_drag.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <cmath>
 #include <optional>
@@ -40,9 +40,9 @@ BrushSavePnt smoothed(const BrushSavePnt& first, const BrushSavePnt& middle, con
 {
     constexpr double corner = 5; // pixels beside the way from the first to the last
     const auto mixed = [](Fixed a, Fixed b, Fixed c) { return Fixed((int64_t(a) + 2 * int64_t(b) + c) / 4); };
-    const plane_vector from = vector_of({first.x, first.y});
-    const plane_vector way = vector_of({last.x, last.y}) - from;
-    const double beside = std::abs(cross(way.Unit(), vector_of({middle.x, middle.y}) - from));
+    const PlanePoint from = plane_point({first.x, first.y});
+    const PlanePoint way = plane_point({last.x, last.y}) - from;
+    const double beside = std::abs(cross(way.Unit(), plane_point({middle.x, middle.y}) - from));
     BrushSavePnt place = middle;
     place.pressure = mixed(first.pressure, middle.pressure, last.pressure);
     if (beside < corner * one) {

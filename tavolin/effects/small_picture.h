@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/effects/plane_point.h"
+#include "nxcore/geometry/plane_point.h"
 
 #include "platform/toolbox/types.h"
 

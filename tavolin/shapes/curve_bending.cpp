@@ -1,6 +1,6 @@
 #include "tavolin/shapes/curve_bending.h"
 
-#include "tavolin/shapes/plane_vector.h"
+#include "nxcore/geometry/plane_point.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,14 +9,14 @@
 namespace
 {
 
-TNxPoint point_of(plane_vector v)
+TNxPoint point_of(PlanePoint v)
 {
     const auto fixed = [](double value) { return int32_t(std::clamp(std::round(value), -2147483647.0, 2147483647.0)); };
     return {fixed(v.x), fixed(v.y)};
 }
 
 // The parts of `sum` along a and b; nothing when these are parallel.
-std::optional<std::pair<double, double>> parts_along(plane_vector sum, plane_vector a, plane_vector b)
+std::optional<std::pair<double, double>> parts_along(PlanePoint sum, PlanePoint a, PlanePoint b)
 {
     const double area = cross(a, b);
     if (std::abs(area) < 1e-9 * a.Length() * b.Length() || area == 0)
@@ -24,16 +24,16 @@ std::optional<std::pair<double, double>> parts_along(plane_vector sum, plane_vec
     return std::pair{cross(sum, b) / area, cross(a, sum) / area};
 }
 
-bool nearly_parallel(plane_vector a, plane_vector b)
+bool nearly_parallel(PlanePoint a, PlanePoint b)
 {
     return std::abs(dot(a, b)) > 0.9 * a.Length() * b.Length();
 }
 
 // One end has its control point on the anchor; `control` is that of the other end.
-std::optional<plane_vector> bend_one_control(plane_vector bare_end, plane_vector control, plane_vector end, double t,
-                                             plane_vector delta)
+std::optional<PlanePoint> bend_one_control(PlanePoint bare_end, PlanePoint control, PlanePoint end, double t,
+                                           PlanePoint delta)
 {
-    const plane_vector chord = end - bare_end, handle = end - control;
+    const PlanePoint chord = end - bare_end, handle = end - control;
     const auto parts = parts_along(delta, chord, handle);
     if (!parts)
         return {};
@@ -56,27 +56,27 @@ std::optional<plane_vector> bend_one_control(plane_vector bare_end, plane_vector
 
 std::optional<curve_segment> bend_segment(const curve_segment& curve, double t, TNxPoint moved)
 {
-    const plane_vector start = vector_of(curve.start), c1 = vector_of(curve.c1), c2 = vector_of(curve.c2),
-                       end = vector_of(curve.end), delta = vector_of(moved);
+    const PlanePoint start = plane_point(curve.start), c1 = plane_point(curve.c1), c2 = plane_point(curve.c2),
+                     end = plane_point(curve.end), delta = plane_point(moved);
     curve_segment bent = curve;
     if (curve.c1 == curve.start) {
-        const std::optional<plane_vector> control = bend_one_control(start, c2, end, t, delta);
+        const std::optional<PlanePoint> control = bend_one_control(start, c2, end, t, delta);
         if (!control)
             return {};
         bent.c2 = point_of(*control);
         return bent;
     }
     if (curve.c2 == curve.end) {
-        const std::optional<plane_vector> control = bend_one_control(end, c1, start, 1 - t, delta);
+        const std::optional<PlanePoint> control = bend_one_control(end, c1, start, 1 - t, delta);
         if (!control)
             return {};
         bent.c1 = point_of(*control);
         return bent;
     }
-    const plane_vector first = c1 - start, last = end - c2;
+    const PlanePoint first = c1 - start, last = end - c2;
     if (nearly_parallel(first, last)) {
         const double length = delta.Length();
-        const auto longer = [length](plane_vector handle, bool grows) {
+        const auto longer = [length](PlanePoint handle, bool grows) {
             return handle * (1 + (grows ? length : -length) / handle.Length());
         };
         bent.c1 = point_of(start + longer(first, dot(delta, first) > 0));

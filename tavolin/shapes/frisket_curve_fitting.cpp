@@ -1,8 +1,8 @@
 #include "bristlon/shared/fixed_math.h"
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/curve_flattening.h"
 #include "tavolin/shapes/frisket_curves.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,11 +18,11 @@ constexpr uint32_t smooth_segment = 0x10000;
 constexpr double cosine_of_10 = 0.98481, cosine_of_45 = 0.7071, cosine_of_70 = 0.342;
 
 struct FitPoint {
-    plane_vector place;
-    plane_vector in, out; // directions, of length 1
-    double length = 0;    // to the next point
-    double turn = 0;      // on the way there: the sine
-    double weight = 0;    // near 1 where it is straight
+    PlanePoint place;
+    PlanePoint in, out; // directions, of length 1
+    double length = 0;  // to the next point
+    double turn = 0;    // on the way there: the sine
+    double weight = 0;  // near 1 where it is straight
     bool corner = false;
     bool straight = false; // a straight line leaves it
 
@@ -36,7 +36,7 @@ public:
     {
         for (size_t i = 0; i + 1 < path.points.size(); ++i) {
             FitPoint point;
-            point.place = {path.points[i].x / 65536.0, path.points[i].y / 65536.0};
+            point.place = in_pixels(path.points[i]);
             m_points.push_back(point);
         }
         FindStraightLines(tight);
@@ -85,9 +85,9 @@ private:
         for (size_t i = 0; i < Count(); ++i)
             m_points[i].length = (Next(i).place - m_points[i].place).Length();
         for (size_t i = 0; i < Count(); ++i) {
-            const plane_vector here = m_points[i].place, next = Next(i).place;
-            const plane_vector before = here - Previous(i).place, after = next - here;
-            const plane_vector beyond = m_points[(i + 2) % Count()].place - next;
+            const PlanePoint here = m_points[i].place, next = Next(i).place;
+            const PlanePoint before = here - Previous(i).place, after = next - here;
+            const PlanePoint beyond = m_points[(i + 2) % Count()].place - next;
             const auto offset = [](double area, double length) { return std::abs(length > 0 ? area / length : area); };
             const double d1 = offset(cross(before, after), after.Length());
             const double d2 = offset(cross(after, beyond), beyond.Length());
@@ -146,13 +146,13 @@ private:
     bool IsCut(size_t j) const
     {
         const FitPoint &before = m_points[j - 1], &here = m_points[j], &after = m_points[j + 1];
-        const auto runs_through = [&](double plane_vector::*side) {
+        const auto runs_through = [&](double PlanePoint::*side) {
             const double a = before.place.*side, b = here.place.*side, c = after.place.*side;
             return (a < b && b < c) || (a > b && b > c);
         };
         const bool turns_over = here.weight > before.weight && here.weight > after.weight &&
                                 (here.turn * before.turn < 0 || here.turn * after.turn < 0);
-        return turns_over || here.corner || runs_through(&plane_vector::x) != runs_through(&plane_vector::y);
+        return turns_over || here.corner || runs_through(&PlanePoint::x) != runs_through(&PlanePoint::y);
     }
 
     void FitRun(size_t first, size_t last)
@@ -160,13 +160,13 @@ private:
         if (first >= last)
             return;
         const FitPoint &start = m_points[first], &end = m_points[last];
-        const plane_vector chord = end.place - start.place;
+        const PlanePoint chord = end.place - start.place;
         const double length = chord.Length();
         double turns = 0;
         for (size_t i = first + 1; i < last; ++i)
             turns += std::abs(m_points[i].turn);
         const Arms arms = BestArms(first, last, length / 3);
-        const plane_vector c1 = start.place + start.out * arms.start, c2 = end.place - end.in * arms.end;
+        const PlanePoint c1 = start.place + start.out * arms.start, c2 = end.place - end.in * arms.end;
         const bool fits = turns <= std::numbers::pi / 2 && arms.start * dot(start.out, chord.Unit()) <= length &&
                           arms.end * dot(end.in, chord.Unit()) <= length && PassesAll(first, last, c1, c2);
         if (!fits && last - first > 1) {
@@ -179,7 +179,7 @@ private:
     }
 
     // Whether a curve passes near every point between its ends.
-    bool PassesAll(size_t first, size_t last, plane_vector c1, plane_vector c2) const
+    bool PassesAll(size_t first, size_t last, PlanePoint c1, PlanePoint c2) const
     {
         constexpr double near = 1.5;
         constexpr int quarter_pixel = 0x4000;
@@ -197,10 +197,10 @@ private:
         return true;
     }
 
-    static double DistanceFrom(TNxPoint from, TNxPoint to, plane_vector place)
+    static double DistanceFrom(TNxPoint from, TNxPoint to, PlanePoint place)
     {
-        const plane_vector start = vector_of(from) * (1.0 / 65536), way = vector_of(to) * (1.0 / 65536) - start;
-        const plane_vector offset = place - start;
+        const PlanePoint start = in_pixels(from), way = in_pixels(to) - start;
+        const PlanePoint offset = place - start;
         const double square = dot(way, way);
         return (offset - way * (square > 0 ? std::clamp(dot(offset, way) / square, 0.0, 1.0) : 0)).Length();
     }
@@ -223,9 +223,9 @@ private:
             const double b = ratio(cross(point.out, end.place - point.place), cross(point.out, end.in));
             if (a < 0 || b < 0)
                 continue;
-            const plane_vector middle = (start.place + end.place) * 0.5 + (start.out * a - end.in * b) * 0.375;
-            const plane_vector along = (end.place - start.place - (start.out * a + end.in * b) * 0.5).Unit();
-            const plane_vector off = point.place - middle;
+            const PlanePoint middle = (start.place + end.place) * 0.5 + (start.out * a - end.in * b) * 0.375;
+            const PlanePoint along = (end.place - start.place - (start.out * a + end.in * b) * 0.5).Unit();
+            const PlanePoint off = point.place - middle;
             const double error = std::abs(cross(along, off)) + std::abs(dot(along, off));
             if (error < least) {
                 least = error;
@@ -235,9 +235,9 @@ private:
         return best;
     }
 
-    static TNxPoint Fixed(plane_vector v) { return {nearest_fixed(v.x), nearest_fixed(v.y)}; }
+    static TNxPoint Fixed(PlanePoint v) { return {nearest_fixed(v.x), nearest_fixed(v.y)}; }
 
-    void AddCurve(plane_vector from, plane_vector c1, plane_vector c2)
+    void AddCurve(PlanePoint from, PlanePoint c1, PlanePoint c2)
     {
         m_path.control_points.push_back({smooth_segment, Fixed(from), Fixed(c1), Fixed(c2)});
     }

@@ -1,9 +1,9 @@
 #include "tavolin/shapes/frisket_widening.h"
 
 #include "bristlon/shared/fixed_math.h"
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,14 +14,14 @@ namespace
 
 constexpr double largest_coordinate = 16384; // pixels
 
-using Outline = std::vector<plane_vector>; // closed; the first point is not repeated
+using Outline = std::vector<PlanePoint>; // closed; the first point is not repeated
 
 Outline outline_of(const std::vector<TNxPoint>& polygon)
 {
     constexpr double least = 1.0 / 256;
     Outline outline;
     for (size_t i = 0; i + 1 < polygon.size(); ++i) {
-        const plane_vector point = {polygon[i].x / 65536.0, polygon[i].y / 65536.0};
+        const PlanePoint point = in_pixels(polygon[i]);
         if (outline.empty() || std::abs(point.x - outline.back().x) > least ||
             std::abs(point.y - outline.back().y) > least)
             outline.push_back(point);
@@ -34,15 +34,15 @@ Outline outline_of(const std::vector<TNxPoint>& polygon)
 std::vector<TNxPoint> polygon_of(const Outline& outline)
 {
     std::vector<TNxPoint> polygon;
-    for (const plane_vector& point : outline)
+    for (const PlanePoint& point : outline)
         polygon.push_back({nearest_fixed(point.x), nearest_fixed(point.y)});
     polygon.push_back(polygon.front());
     return polygon;
 }
 
-plane_vector direction(const Outline& outline, size_t edge)
+PlanePoint direction(const Outline& outline, size_t edge)
 {
-    const plane_vector way = outline[(edge + 1) % outline.size()] - outline[edge];
+    const PlanePoint way = outline[(edge + 1) % outline.size()] - outline[edge];
     const double length = way.Length();
     return length > 0 ? way * (1 / length) : way;
 }
@@ -52,12 +52,12 @@ Outline moved_outline(const Outline& outline, double distance)
 {
     Outline moved;
     for (size_t i = 0; i < outline.size(); ++i) {
-        const plane_vector in = direction(outline, (i + outline.size() - 1) % outline.size()),
-                           out = direction(outline, i);
+        const PlanePoint in = direction(outline, (i + outline.size() - 1) % outline.size()),
+                         out = direction(outline, i);
         const double turn = cross(in, out);
-        plane_vector by = plane_vector{out.y, -out.x} * distance;
+        PlanePoint by = PlanePoint{out.y, -out.x} * distance;
         if (turn != 0)
-            by = plane_vector{in.y, -in.x} * distance - in * (distance * (dot(in, out) - 1) / turn);
+            by = PlanePoint{in.y, -in.x} * distance - in * (distance * (dot(in, out) - 1) / turn);
         moved.push_back(outline[i] + by);
     }
     return moved;
@@ -65,19 +65,19 @@ Outline moved_outline(const Outline& outline, double distance)
 
 bool is_in_range(const Outline& outline)
 {
-    return std::ranges::all_of(outline, [](plane_vector point) {
+    return std::ranges::all_of(outline, [](PlanePoint point) {
         return std::abs(point.x) < largest_coordinate && std::abs(point.y) < largest_coordinate;
     });
 }
 
 // Where two lines meet, as a part of each.
 struct Meeting {
-    plane_vector place;
+    PlanePoint place;
     double first, second;
 };
-std::optional<Meeting> lines_meet(plane_vector a, plane_vector a_end, plane_vector b, plane_vector b_end)
+std::optional<Meeting> lines_meet(PlanePoint a, PlanePoint a_end, PlanePoint b, PlanePoint b_end)
 {
-    const plane_vector along_a = a_end - a, along_b = b_end - b;
+    const PlanePoint along_a = a_end - a, along_b = b_end - b;
     const double area = cross(along_a, along_b);
     if (area == 0)
         return {};
@@ -97,7 +97,7 @@ bool drop_reversed_sides(Outline& outline, const Outline& before)
         return false;
     const size_t start = size_t(first_good - reversed.begin());
     Outline kept;
-    std::vector<std::pair<plane_vector, plane_vector>> sides; // the good ones, as lines
+    std::vector<std::pair<PlanePoint, PlanePoint>> sides; // the good ones, as lines
     for (size_t k = 0; k < count; ++k) {
         const size_t i = (start + k) % count;
         if (!reversed[i])
@@ -143,9 +143,9 @@ private:
     bool CutAt(size_t& i)
     {
         const size_t count = m_outline.size();
-        const plane_vector a = m_outline[i], a_end = m_outline[i + 1];
+        const PlanePoint a = m_outline[i], a_end = m_outline[i + 1];
         for (size_t k = i + 2; k < count; ++k) {
-            const plane_vector b = m_outline[k], b_end = m_outline[(k + 1) % count];
+            const PlanePoint b = m_outline[k], b_end = m_outline[(k + 1) % count];
             if (std::max(a.x, a_end.x) < std::min(b.x, b_end.x) || std::max(b.x, b_end.x) < std::min(a.x, a_end.x) ||
                 std::max(a.y, a_end.y) < std::min(b.y, b_end.y) || std::max(b.y, b_end.y) < std::min(a.y, a_end.y))
                 continue;
@@ -160,7 +160,7 @@ private:
         return false;
     }
 
-    void Cut(size_t& i, size_t k, plane_vector crossing)
+    void Cut(size_t& i, size_t k, PlanePoint crossing)
     {
         const double whole = length_between(m_outline, 0, m_outline.size());
         const double loop = (m_outline[i + 1] - crossing).Length() + length_between(m_outline, i + 1, k) +

@@ -1,8 +1,8 @@
 #include "tavolin/shapes/stroke_fitting.h"
 
 #include "bristlon/shared/fixed_math.h"
+#include "nxcore/geometry/plane_point.h"
 #include "platform/toolbox/fixed.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,8 +13,8 @@ namespace
 {
 
 struct FitPoint {
-    plane_vector place;
-    plane_vector in, out;    // directions of length 1
+    PlanePoint place;
+    PlanePoint in, out;      // directions of length 1
     double turn = 0;         // towards the next point
     double straightness = 0; // 1: the stroke goes straight on
 };
@@ -26,7 +26,7 @@ public:
     StrokeFitter(std::span<const TNxPoint> points, bool closed) : m_closed(closed), m_count(int(points.size()))
     {
         for (const TNxPoint point : points)
-            m_points.push_back({{point.x / 65536.0, point.y / 65536.0}, {}, {}});
+            m_points.push_back({in_pixels(point), {}, {}});
         FindDirections();
         FindTurns();
     }
@@ -65,7 +65,7 @@ private:
     {
         for (int i = m_closed ? 0 : 1; i < m_count; ++i)
             At(i).in = At(i - 1).out = (At(i).place - At(i - 1).place).Unit();
-        std::vector<plane_vector> tangents;
+        std::vector<PlanePoint> tangents;
         for (const FitPoint& point : m_points)
             tangents.push_back((point.in + point.out).Unit());
         for (int i = 0; i < m_count; ++i)
@@ -76,7 +76,7 @@ private:
     void FindTurns()
     {
         for (int i = 0; i < m_count - !m_closed; ++i) {
-            const plane_vector t = At(i).out, u = At(i + 1).in;
+            const PlanePoint t = At(i).out, u = At(i + 1).in;
             At(i).turn = cross(t, u);
             At(i).straightness = std::pow(std::max(0.0, dot(t, u)), 32);
         }
@@ -113,16 +113,16 @@ private:
     // The curve whose middle comes nearest to one of the points between.
     Handles FindHandles(int from, int to) const
     {
-        const plane_vector start = At(from).place, end = At(to).place, t0 = At(from).out, t3 = At(to).in;
+        const PlanePoint start = At(from).place, end = At(to).place, t0 = At(from).out, t3 = At(to).in;
         Handles best;
         for (int i = from + 1; i < to; ++i) {
-            const plane_vector place = At(i).place, t = At(i).out;
-            const auto length = [&](plane_vector anchor, double divisor) {
+            const PlanePoint place = At(i).place, t = At(i).out;
+            const auto length = [&](PlanePoint anchor, double divisor) {
                 return 4.0 / 3 * cross(anchor - place, t) / (divisor != 0 ? divisor : 1);
             };
             const double first = length(start, cross(t, t0)), last = length(end, cross(t3, t));
-            const plane_vector middle = (start + end) * 0.5 + (t0 * first - t3 * last) * 0.375;
-            const plane_vector tangent = (end - start - (t0 * first + t3 * last) * 0.5).Unit();
+            const PlanePoint middle = (start + end) * 0.5 + (t0 * first - t3 * last) * 0.375;
+            const PlanePoint tangent = (end - start - (t0 * first + t3 * last) * 0.5).Unit();
             const double across = std::abs(cross(tangent, place - middle));
             const double error = across + std::abs(dot(tangent, place - middle));
             if (first >= 0 && last >= 0 && error < best.error)
@@ -133,7 +133,7 @@ private:
 
     void FitPiece(int from, int to)
     {
-        const plane_vector chord = At(to).place - At(from).place;
+        const PlanePoint chord = At(to).place - At(from).place;
         if (to - from < 2) {
             Append(from, to, chord.Length() / 3, chord.Length() / 3);
             return;
@@ -142,7 +142,7 @@ private:
         for (int i = from + 1; i < to; ++i)
             turned += std::abs(At(i).turn);
         const Handles found = FindHandles(from, to);
-        const plane_vector along = chord.Unit();
+        const PlanePoint along = chord.Unit();
         const bool fits = turned <= std::numbers::pi / 2 && found.across <= most_error &&
                           found.first * dot(At(from).out, along) <= chord.Length() &&
                           found.last * dot(At(to).in, along) <= chord.Length();
@@ -157,11 +157,11 @@ private:
 
     void Append(int from, int to, double first, double last)
     {
-        const plane_vector start = At(from).place, end = At(to).place;
+        const PlanePoint start = At(from).place, end = At(to).place;
         m_made.push_back({0, ToFixed(start), ToFixed(start + At(from).out * first), ToFixed(end - At(to).in * last)});
     }
 
-    static TNxPoint ToFixed(plane_vector place) { return {nearest_fixed(place.x), nearest_fixed(place.y)}; }
+    static TNxPoint ToFixed(PlanePoint place) { return {nearest_fixed(place.x), nearest_fixed(place.y)}; }
 
     const bool m_closed;
     const int m_count;

@@ -1,7 +1,7 @@
 #include "tavolin/shapes/stroke_outline.h"
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/frisket.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,17 +12,17 @@ namespace
 
 constexpr double pi = std::numbers::pi;
 
-TNxPoint point_of(plane_vector v)
+TNxPoint point_of(PlanePoint v)
 {
     return {int32_t(std::lround(v.x)), int32_t(std::lround(v.y))};
 }
 
 struct Segment {
-    plane_vector direction; // of length 1
+    PlanePoint direction; // of length 1
     double length = 0;
     double angle = 0;
 
-    plane_vector ToLeft(double distance) const { return {direction.y * distance, -direction.x * distance}; }
+    PlanePoint ToLeft(double distance) const { return {direction.y * distance, -direction.x * distance}; }
 };
 
 class LineOutliner
@@ -37,10 +37,10 @@ public:
 
     void Follow(std::span<const TNxPoint> line, bool closed)
     {
-        std::vector<plane_vector> corners;
+        std::vector<PlanePoint> corners;
         for (const TNxPoint& point : line)
             if (corners.empty() || point_of(corners.back()) != point)
-                corners.push_back(vector_of(point));
+                corners.push_back(plane_point(point));
         if (corners.size() < 2)
             return;
         std::vector<Segment> segments;
@@ -61,19 +61,19 @@ public:
     outline_polygon& Right() { return m_right; }
 
 private:
-    static Segment SegmentBetween(plane_vector from, plane_vector to)
+    static Segment SegmentBetween(PlanePoint from, PlanePoint to)
     {
-        const plane_vector way = to - from;
+        const PlanePoint way = to - from;
         const double length = std::hypot(way.x, way.y);
         return {way * (1 / length), length, std::atan2(way.y, way.x)};
     }
 
     // Caps belong to one side; both sides meet at one point.
-    void Begin(plane_vector at, const Segment& segment)
+    void Begin(PlanePoint at, const Segment& segment)
     {
         if (m_style.cap == LineCap::Square)
             at = at - segment.direction * m_radius;
-        const plane_vector out = segment.ToLeft(m_radius);
+        const PlanePoint out = segment.ToLeft(m_radius);
         Add(m_left, at + out);
         Add(m_right, at + out);
         if (m_style.cap == LineCap::Round)
@@ -81,11 +81,11 @@ private:
         Add(m_right, at - out);
     }
 
-    void End(plane_vector at, const Segment& segment)
+    void End(PlanePoint at, const Segment& segment)
     {
         if (m_style.cap == LineCap::Square)
             at = at + segment.direction * m_radius;
-        const plane_vector out = segment.ToLeft(m_radius);
+        const PlanePoint out = segment.ToLeft(m_radius);
         Add(m_left, at + out);
         if (m_style.cap == LineCap::Round)
             AddArc(m_left, at, segment.angle - pi / 2, pi);
@@ -93,7 +93,7 @@ private:
         Add(m_right, at - out);
     }
 
-    void Join(plane_vector at, const Segment& before, const Segment& after)
+    void Join(PlanePoint at, const Segment& before, const Segment& after)
     {
         const double turn = cross(before.direction, after.direction), along = dot(before.direction, after.direction);
         if (along > 0 && std::abs(turn) < 1e-9) { // straight on
@@ -105,13 +105,13 @@ private:
         const double side = turns_left ? -1 : 1; // of the outer one: 1 left
         outline_polygon& outer = turns_left ? m_right : m_left;
         outline_polygon& inner = turns_left ? m_left : m_right;
-        const plane_vector first = before.ToLeft(m_radius) * side, last = after.ToLeft(m_radius) * side;
+        const PlanePoint first = before.ToLeft(m_radius) * side, last = after.ToLeft(m_radius) * side;
 
         // Where a line turns back on itself, its sides never meet.
         const double share = 1 + along;
         const bool meets = share > 1e-12;
         const double half_turn = meets ? std::abs(turn) / share : 0; // its tangent
-        const plane_vector tip = meets ? (first + last) * (1 / share) : plane_vector{};
+        const PlanePoint tip = meets ? (first + last) * (1 / share) : PlanePoint{};
 
         // The inner corner lies so far back that short segments do not reach it.
         if (meets && m_radius * half_turn <= std::min(before.length, after.length)) {
@@ -131,16 +131,16 @@ private:
     }
 
     // The points between both ends of an arc.
-    void AddArc(outline_polygon& side, plane_vector centre, double from, double turn) const
+    void AddArc(outline_polygon& side, PlanePoint centre, double from, double turn) const
     {
         const int steps = std::max(1, int(std::abs(turn) / m_step + 0.5));
         for (int i = 1; i < steps; ++i) {
             const double angle = from + turn * i / steps;
-            Add(side, centre + plane_vector{std::cos(angle), std::sin(angle)} * m_radius);
+            Add(side, centre + PlanePoint{std::cos(angle), std::sin(angle)} * m_radius);
         }
     }
 
-    static void Add(outline_polygon& side, plane_vector point) { side.push_back(point_of(point)); }
+    static void Add(outline_polygon& side, PlanePoint point) { side.push_back(point_of(point)); }
 
     const line_style m_style;
     const double m_radius;

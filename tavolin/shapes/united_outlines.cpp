@@ -1,7 +1,7 @@
 #include "tavolin/shapes/united_outlines.h"
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/layer_walk.h"
-#include "tavolin/shapes/plane_vector.h"
 #include "tavolin/shapes/shape_hits.h"
 #include "tavolin/shapes/shape_outline.h"
 
@@ -38,23 +38,23 @@ TNxRect control_bounds(const curve_segment& segment)
     return bounds;
 }
 
-plane_vector place_on(const curve_segment& curve, double t)
+PlanePoint place_on(const curve_segment& curve, double t)
 {
     const double s = 1 - t;
     if (curve.IsStraight())
-        return vector_of(curve.start) * s + vector_of(curve.end) * t;
-    return vector_of(curve.start) * (s * s * s) + vector_of(curve.c1) * (3 * s * s * t) +
-           vector_of(curve.c2) * (3 * s * t * t) + vector_of(curve.end) * (t * t * t);
+        return plane_point(curve.start) * s + plane_point(curve.end) * t;
+    return plane_point(curve.start) * (s * s * s) + plane_point(curve.c1) * (3 * s * s * t) +
+           plane_point(curve.c2) * (3 * s * t * t) + plane_point(curve.end) * (t * t * t);
 }
 
-plane_vector direction_on(const curve_segment& curve, double t)
+PlanePoint direction_on(const curve_segment& curve, double t)
 {
     const double s = 1 - t;
     if (curve.IsStraight())
-        return vector_of(curve.end) - vector_of(curve.start);
-    return (vector_of(curve.c1) - vector_of(curve.start)) * (3 * s * s) +
-           (vector_of(curve.c2) - vector_of(curve.c1)) * (6 * s * t) +
-           (vector_of(curve.end) - vector_of(curve.c2)) * (3 * t * t);
+        return plane_point(curve.end) - plane_point(curve.start);
+    return (plane_point(curve.c1) - plane_point(curve.start)) * (3 * s * s) +
+           (plane_point(curve.c2) - plane_point(curve.c1)) * (6 * s * t) +
+           (plane_point(curve.end) - plane_point(curve.c2)) * (3 * t * t);
 }
 
 struct CurvePair {
@@ -67,10 +67,10 @@ struct CurvePair {
         constexpr int most_steps = 8;
         constexpr double near_enough = 8; // of 65536 a pixel
         for (int step = 0; step < most_steps; ++step) {
-            const plane_vector apart = place_on(other, u) - place_on(one, t);
+            const PlanePoint apart = place_on(other, u) - place_on(one, t);
             if (apart.Length() < near_enough)
                 return true;
-            const plane_vector along = direction_on(one, t), along_other = direction_on(other, u);
+            const PlanePoint along = direction_on(one, t), along_other = direction_on(other, u);
             const double area = cross(along, along_other);
             if (area == 0)
                 return false;
@@ -86,9 +86,9 @@ std::optional<CurvePair> crossing_of(const curve_segment& one, const curve_segme
     const std::vector<curve_vertex> line = flatten_segment(one, fine), other_line = flatten_segment(other, fine);
     for (size_t i = 1; i < line.size(); ++i)
         for (size_t k = 1; k < other_line.size(); ++k) {
-            const plane_vector from = vector_of(line[i - 1].point), other_from = vector_of(other_line[k - 1].point);
-            const plane_vector step = vector_of(line[i].point) - from;
-            const plane_vector other_step = vector_of(other_line[k].point) - other_from;
+            const PlanePoint from = plane_point(line[i - 1].point), other_from = plane_point(other_line[k - 1].point);
+            const PlanePoint step = plane_point(line[i].point) - from;
+            const PlanePoint other_step = plane_point(other_line[k].point) - other_from;
             const double area = cross(step, other_step);
             if (area == 0)
                 continue;

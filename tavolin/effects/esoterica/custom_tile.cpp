@@ -63,15 +63,15 @@ public:
                                   double(m_part.middle.v - m_part.area.top)};
         double reach = 0; // of one repetition
         for (const PlanePoint& point : motif.points)
-            reach = std::max(reach, std::hypot(point.x, point.y));
+            reach = std::max(reach, point.Length());
 
         // In steps along `a` and `b`, from the corners of the part.
-        const double area = motif.a.x * motif.b.y - motif.a.y * motif.b.x;
+        const double area = cross(motif.a, motif.b);
         double first_i = 0, last_i = 0, first_j = 0, last_j = 0;
         for (const double x : {-reach, m_width + reach})
             for (const double y : {-reach, m_height + reach}) {
-                const double dx = x - start.x, dy = y - start.y;
-                const double i = (dx * motif.b.y - dy * motif.b.x) / area, j = (dy * motif.a.x - dx * motif.a.y) / area;
+                const PlanePoint way = PlanePoint{x, y} - start;
+                const double i = cross(way, motif.b) / area, j = cross(motif.a, way) / area;
                 first_i = std::min(first_i, i);
                 last_i = std::max(last_i, i);
                 first_j = std::min(first_j, j);
@@ -79,8 +79,7 @@ public:
             }
         for (int i = int(std::floor(first_i)); i <= last_i; ++i)
             for (int j = int(std::floor(first_j)); j <= last_j; ++j) {
-                const PlanePoint at = {start.x + i * motif.a.x + j * motif.b.x,
-                                       start.y + i * motif.a.y + j * motif.b.y};
+                const PlanePoint at = start + i * motif.a + j * motif.b;
                 if (at.x >= -reach && at.x <= m_width + reach && at.y >= -reach && at.y <= m_height + reach)
                     DrawLines(motif, at);
             }
@@ -109,9 +108,8 @@ private:
     void DrawLines(const TileMotif& motif, const PlanePoint& at)
     {
         for (const auto& [from, to] : motif.lines) {
-            const PlanePoint &a = motif.points[size_t(from)], &b = motif.points[size_t(to)];
-            DrawLine(int(std::lround(at.x + a.x)), int(std::lround(at.y + a.y)), int(std::lround(at.x + b.x)),
-                     int(std::lround(at.y + b.y)));
+            const PlanePoint a = at + motif.points[size_t(from)], b = at + motif.points[size_t(to)];
+            DrawLine(int(std::lround(a.x)), int(std::lround(a.y)), int(std::lround(b.x)), int(std::lround(b.y)));
         }
     }
 

@@ -18,15 +18,15 @@ int whole(Fixed value, int most)
     return std::clamp((value + 0x8000) >> 16, 1, most);
 }
 
-plane_vector at_angle(plane_vector from, double angle, double distance)
+PlanePoint at_angle(PlanePoint from, double angle, double distance)
 {
-    return from + plane_vector{std::cos(angle), std::sin(angle)} * distance;
+    return from + PlanePoint{std::cos(angle), std::sin(angle)} * distance;
 }
 
 class Growing
 {
 public:
-    Growing(const GrowthSettings& settings, plane_vector middle, double radius)
+    Growing(const GrowthSettings& settings, PlanePoint middle, double radius)
         : m_settings(settings),
           m_middle(middle),
           m_levels(whole(settings.levels, most_levels)),
@@ -63,7 +63,7 @@ private:
         return {size.level + 1, size.length * m_length_factor, size.width * m_width_factor};
     }
 
-    void Add(plane_vector from, plane_vector to, const Size& size)
+    void Add(PlanePoint from, PlanePoint to, const Size& size)
     {
         m_branches.push_back({from, to, size.width, size.width * m_width_factor});
     }
@@ -73,26 +73,26 @@ private:
         const double sector = full_turn / m_first_branches;
         for (int i = 0; i < m_first_branches; ++i) {
             const double angle = (i + Part()) * sector;
-            const plane_vector end = at_angle(m_middle, angle, m_first.length);
+            const PlanePoint end = at_angle(m_middle, angle, m_first.length);
             Add(m_middle, end, m_first);
             GrowPair(end, Next(m_first), angle, m_settings.spread / one);
         }
     }
 
-    void GrowPair(plane_vector node, const Size& size, double angle, double spread)
+    void GrowPair(PlanePoint node, const Size& size, double angle, double spread)
     {
         if (size.level >= m_levels)
             return;
         const double left = angle - spread * Part(), right = angle + spread * Part();
         for (const double way : {left, right}) {
-            const plane_vector end = at_angle(node, way, size.length);
+            const PlanePoint end = at_angle(node, way, size.length);
             Add(node, end, size);
             GrowPair(end, Next(size), way, spread * m_settings.spread_factor / one);
         }
     }
 
     // From a node, within a sector around the middle.
-    void GrowRing(plane_vector node, const Size& size, double start, double end, double radius)
+    void GrowRing(PlanePoint node, const Size& size, double start, double end, double radius)
     {
         if (size.level >= m_levels)
             return;
@@ -101,14 +101,14 @@ private:
         radius += size.length;
         for (int i = 0; i < count; ++i) {
             const double from = start + i * sector;
-            const plane_vector next = at_angle(m_middle, from + sector * Part(), radius);
+            const PlanePoint next = at_angle(m_middle, from + sector * Part(), radius);
             Add(node, next, size);
             GrowRing(next, Next(size), from, from + sector, radius);
         }
     }
 
     const GrowthSettings& m_settings;
-    const plane_vector m_middle;
+    const PlanePoint m_middle;
     const int m_levels, m_first_branches;
     const double m_length_factor, m_width_factor;
     Size m_first = {};
@@ -117,7 +117,7 @@ private:
 
 } // namespace
 
-std::vector<Branch> grow_branches(const GrowthSettings& settings, plane_vector middle, double radius)
+std::vector<Branch> grow_branches(const GrowthSettings& settings, PlanePoint middle, double radius)
 {
     return Growing(settings, middle, radius).Grow();
 }

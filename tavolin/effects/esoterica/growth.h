@@ -20,12 +20,12 @@ struct GrowthSettings {
 };
 
 struct Branch {
-    plane_vector from, to;
+    PlanePoint from, to;
     double from_radius, to_radius;
 };
 
 // A new figure each time, after the program's random numbers.
-std::vector<Branch> grow_branches(const GrowthSettings& settings, plane_vector middle, double radius);
+std::vector<Branch> grow_branches(const GrowthSettings& settings, PlanePoint middle, double radius);
 
 // The painter drags figures out in the document, in the main colour.
 void growth_command();

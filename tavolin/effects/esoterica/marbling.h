@@ -1,7 +1,7 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/effects/effect_surface.h"
-#include "tavolin/effects/plane_point.h"
 
 #include <cstdint>
 #include <vector>

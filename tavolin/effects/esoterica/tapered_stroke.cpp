@@ -36,13 +36,13 @@ Rect pixels_between(double left, double top, double right, double bottom)
     return {side(std::floor(top)), side(std::floor(left)), side(std::ceil(bottom) + 1), side(std::ceil(right) + 1)};
 }
 
-Rect box_around(plane_vector middle, double radius)
+Rect box_around(PlanePoint middle, double radius)
 {
     return pixels_between(middle.x - radius, middle.y - radius, middle.x + radius, middle.y + radius);
 }
 
 // Sooner than hypot, which also minds lengths that no picture has.
-double length_of(plane_vector way)
+double length_of(PlanePoint way)
 {
     return std::sqrt(dot(way, way));
 }
@@ -65,19 +65,19 @@ TaperedStroke::TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip, const 
 {
 }
 
-Rect TaperedStroke::Bounds(plane_vector from, plane_vector to, double from_radius, double to_radius, Edge edge)
+Rect TaperedStroke::Bounds(PlanePoint from, PlanePoint to, double from_radius, double to_radius, Edge edge)
 {
     return united_rects(box_around(from, drawn_radius(from_radius, edge)),
                         box_around(to, drawn_radius(to_radius, edge)));
 }
 
-void TaperedStroke::LineTo(plane_vector from, plane_vector to, double from_radius, double to_radius)
+void TaperedStroke::LineTo(PlanePoint from, PlanePoint to, double from_radius, double to_radius)
 {
     const double length = (to - from).Length();
     if (!(length > 0))
         return;
-    const plane_vector direction = (to - from).Unit();
-    plane_vector cut = direction;
+    const PlanePoint direction = (to - from).Unit();
+    PlanePoint cut = direction;
     if (m_pending) {
         cut = direction + m_pending->direction;
         DrawBody(*m_pending, cut);
@@ -97,52 +97,50 @@ void TaperedStroke::End()
     m_pending.reset();
 }
 
-void TaperedStroke::DrawBody(const Line& line, plane_vector end_cut)
+void TaperedStroke::DrawBody(const Line& line, PlanePoint end_cut)
 {
     if (line.length + line.to_radius < line.from_radius) // the circle at its end lies within the one at its start
         DrawCap(line.from, line.from_radius, line.direction);
     const double from_radius = drawn_radius(line.from_radius, m_edge), to_radius = drawn_radius(line.to_radius, m_edge);
-    const auto distance_from_line = [&](plane_vector from_start) {
-        return std::abs(cross(from_start, line.direction));
-    };
+    const auto distance_from_line = [&](PlanePoint from_start) { return std::abs(cross(from_start, line.direction)); };
     const Area area = {Bounds(line.from, line.to, line.from_radius, line.to_radius, m_edge),
                        std::max(from_radius, to_radius)};
     Draw(
         area, down,
-        [&](plane_vector place) {
-            const plane_vector from_start = place - line.from;
+        [&](PlanePoint place) {
+            const PlanePoint from_start = place - line.from;
             const double along = dot(from_start, line.direction);
             const bool is_between = along >= 0 && along <= line.length && dot(from_start, line.start_cut) >= 0 &&
                                     dot(place - line.to, end_cut) <= 0;
             const double radius = from_radius + along / line.length * (to_radius - from_radius);
             return std::pair(is_between ? distance_from_line(from_start) / radius : 1, radius);
         },
-        [&](plane_vector place) { return distance_from_line(place - line.from); });
+        [&](PlanePoint place) { return distance_from_line(place - line.from); });
 }
 
-void TaperedStroke::DrawCap(plane_vector middle, double radius, plane_vector direction)
+void TaperedStroke::DrawCap(PlanePoint middle, double radius, PlanePoint direction)
 {
     radius = drawn_radius(radius, m_edge);
     Draw(
         {box_around(middle, radius), radius}, to_nearest,
-        [&](plane_vector place) {
-            const plane_vector away = place - middle;
+        [&](PlanePoint place) {
+            const PlanePoint away = place - middle;
             return std::pair(dot(away, direction) >= 0 ? length_of(away) / radius : 1, radius);
         },
-        [&](plane_vector place) { return length_of(place - middle); });
+        [&](PlanePoint place) { return length_of(place - middle); });
 }
 
-void TaperedStroke::DrawJoint(plane_vector middle, double radius, plane_vector next, plane_vector previous)
+void TaperedStroke::DrawJoint(PlanePoint middle, double radius, PlanePoint next, PlanePoint previous)
 {
     radius = drawn_radius(radius, m_edge);
     Draw(
         {box_around(middle, radius), radius}, to_nearest,
-        [&](plane_vector place) {
-            const plane_vector away = place - middle;
+        [&](PlanePoint place) {
+            const PlanePoint away = place - middle;
             const bool is_between = dot(away, next) <= 0 && dot(away, previous) >= 0;
             return std::pair(is_between ? length_of(away) / radius : 1, radius);
         },
-        [&](plane_vector place) { return length_of(place - middle); });
+        [&](PlanePoint place) { return length_of(place - middle); });
 }
 
 template <class Distance, class DistanceFromMiddle>
@@ -160,7 +158,7 @@ void TaperedStroke::Draw(const Area& drawn, double rounding, const Distance& dis
             if (least >= covered)
                 continue;
             const int top = m_part.top + row * block_side, left = m_part.left + column * block_side;
-            const plane_vector middle = {left + block_side / 2.0, top + block_side / 2.0};
+            const PlanePoint middle = {left + block_side / 2.0, top + block_side / 2.0};
             const double nearest = std::max(from_middle(middle) - half_block, 0.0) / drawn.radius;
             if (nearest >= 1 || Coverage(1 - nearest, drawn.radius, rounding) <= least)
                 continue;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "bristlon/host/variant_enumerations.h"
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/effects/esoterica/coverage_map.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <optional>
 #include <vector>
@@ -33,26 +33,26 @@ public:
     TaperedStroke(CoverageMap& map, Edge edge, DabProfile tip, const Rect& part);
 
     // From where the last line ended, or a new beginning. A line without length does nothing.
-    void LineTo(plane_vector from, plane_vector to, double from_radius, double to_radius);
+    void LineTo(PlanePoint from, PlanePoint to, double from_radius, double to_radius);
     void End();
 
     bool HasFilledPart() const { return m_open_blocks == 0; } // no other line can change it
 
     // All pixels that a line may touch.
-    static Rect Bounds(plane_vector from, plane_vector to, double from_radius, double to_radius, Edge edge);
+    static Rect Bounds(PlanePoint from, PlanePoint to, double from_radius, double to_radius, Edge edge);
 
 private:
     struct Line {
-        plane_vector from, to;
+        PlanePoint from, to;
         double from_radius, to_radius;
-        plane_vector direction; // of length 1
+        PlanePoint direction; // of length 1
         double length;
-        plane_vector start_cut; // square to where it begins
+        PlanePoint start_cut; // square to where it begins
     };
 
-    void DrawBody(const Line& line, plane_vector end_cut);
-    void DrawCap(plane_vector middle, double radius, plane_vector direction);
-    void DrawJoint(plane_vector middle, double radius, plane_vector next, plane_vector previous);
+    void DrawBody(const Line& line, PlanePoint end_cut);
+    void DrawCap(PlanePoint middle, double radius, PlanePoint direction);
+    void DrawJoint(PlanePoint middle, double radius, PlanePoint next, PlanePoint previous);
 
     struct Area {
         Rect bounds;

@@ -13,16 +13,6 @@ PlanePoint step_from(const PlanePoint& point, double degrees)
     return {point.x + std::cos(angle), point.y - std::sin(angle)};
 }
 
-PlanePoint way_between(const PlanePoint& from, const PlanePoint& to)
-{
-    return {to.x - from.x, to.y - from.y};
-}
-
-PlanePoint middle_of(const PlanePoint& a, const PlanePoint& b)
-{
-    return {(a.x + b.x) / 2, (a.y + b.y) / 2};
-}
-
 void close_ring(TileMotif& motif, int points)
 {
     for (int i = 0; i < points; ++i)
@@ -67,8 +57,8 @@ TileMotif dodecagons()
         motif.lines.push_back({from, int(motif.points.size())});
         motif.points.push_back(step_from(motif.points[size_t(from++)], degrees));
     }
-    motif.a = way_between(motif.points[10], motif.points[14]);
-    motif.b = way_between(motif.points[12], motif.points[8]);
+    motif.a = motif.points[14] - motif.points[10];
+    motif.b = motif.points[8] - motif.points[12];
     return motif;
 }
 

@@ -1,6 +1,7 @@
 #include "tavolin/effects/focus/glass_distortion.h"
 
 #include "bristlon/shared/fixed_math.h"
+#include "nxcore/geometry/plane_point.h"
 #include "nxcore/memory/thread_errors.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/channels.h"
@@ -8,7 +9,6 @@
 #include "tavolin/effects/effect_dialog.h"
 #include "tavolin/effects/effect_run.h"
 #include "tavolin/effects/pixel_sampler.h"
-#include "tavolin/effects/plane_point.h"
 #include "tavolin/effects/relief_heights.h"
 #include "tavolin/masks/mask_values.h"
 #include "tavolin/painting/stroke_state.h"
@@ -80,7 +80,7 @@ public:
     {
         switch (m_way) {
         case Glass::OneDirection:
-            return Limited({slope.here * m_direction.x, slope.here * m_direction.y});
+            return Limited(slope.here * m_direction);
         case Glass::AllDirections:
             return Limited(m_turned[size_t(slope.here / m_unit) & 255]);
         default:

@@ -9,13 +9,13 @@ namespace
 constexpr double same_place = 1e-6;
 constexpr int most_steps = 1000000; // rounding might lead around in circles
 
-bool is_counterclockwise(plane_vector a, plane_vector b, plane_vector c)
+bool is_counterclockwise(PlanePoint a, PlanePoint b, PlanePoint c)
 {
     return cross(b - a, c - a) < 0;
 }
 
 // Whether d lies within the circle around a, b and c.
-bool in_circle(plane_vector a, plane_vector b, plane_vector c, plane_vector d)
+bool in_circle(PlanePoint a, PlanePoint b, PlanePoint c, PlanePoint d)
 {
     a = a - d;
     b = b - d;
@@ -23,22 +23,22 @@ bool in_circle(plane_vector a, plane_vector b, plane_vector c, plane_vector d)
     return dot(b, b) * cross(a, c) - dot(a, a) * cross(b, c) - dot(c, c) * cross(a, b) > 0;
 }
 
-bool are_same(plane_vector a, plane_vector b)
+bool are_same(PlanePoint a, PlanePoint b)
 {
     return (a - b).Length() < same_place;
 }
 
-plane_vector circumcentre(const DelaunayTriangulation::Triangle& triangle)
+PlanePoint circumcentre(const DelaunayTriangulation::Triangle& triangle)
 {
     const auto& [a, b, c] = triangle;
-    const plane_vector to_b = b - a, to_c = c - a;
+    const PlanePoint to_b = b - a, to_c = c - a;
     const double scale = 0.5 / cross(to_b, to_c);
-    return a + plane_vector{to_c.y * dot(to_b, to_b) - to_b.y * dot(to_c, to_c),
-                            to_b.x * dot(to_c, to_c) - to_c.x * dot(to_b, to_b)} *
+    return a + PlanePoint{to_c.y * dot(to_b, to_b) - to_b.y * dot(to_c, to_c),
+                          to_b.x * dot(to_c, to_c) - to_c.x * dot(to_b, to_b)} *
                    scale;
 }
 
-plane_vector middle_of_gravity(const DelaunayTriangulation::Triangle& triangle)
+PlanePoint middle_of_gravity(const DelaunayTriangulation::Triangle& triangle)
 {
     return (triangle[0] + triangle[1] + triangle[2]) * (1.0 / 3);
 }
@@ -52,7 +52,7 @@ DelaunayTriangulation::Edge* DelaunayTriangulation::Edge::Turned(int quarters) c
     return const_cast<Edge*>(this) - turn + ((turn + quarters) & 3);
 }
 
-DelaunayTriangulation::Edge* DelaunayTriangulation::Make(plane_vector from, plane_vector to)
+DelaunayTriangulation::Edge* DelaunayTriangulation::Make(PlanePoint from, PlanePoint to)
 {
     std::array<Edge, 4>& edges = m_edges.emplace_back().edges;
     for (uint8_t i = 0; i < 4; ++i) {
@@ -106,7 +106,7 @@ void DelaunayTriangulation::Swap(Edge* edge)
 
 // --- Points
 
-DelaunayTriangulation::DelaunayTriangulation(plane_vector a, plane_vector b, plane_vector c) : m_first{a, b, c}
+DelaunayTriangulation::DelaunayTriangulation(PlanePoint a, PlanePoint b, PlanePoint c) : m_first{a, b, c}
 {
     Edge* const ab = Make(a, b);
     Edge* const bc = Make(b, c);
@@ -117,7 +117,7 @@ DelaunayTriangulation::DelaunayTriangulation(plane_vector a, plane_vector b, pla
     m_start = ab;
 }
 
-bool DelaunayTriangulation::HoldsInFirstTriangle(plane_vector place) const
+bool DelaunayTriangulation::HoldsInFirstTriangle(PlanePoint place) const
 {
     const auto& [a, b, c] = m_first;
     const bool way = is_counterclockwise(a, b, c);
@@ -125,7 +125,7 @@ bool DelaunayTriangulation::HoldsInFirstTriangle(plane_vector place) const
            is_counterclockwise(c, a, place) == way;
 }
 
-DelaunayTriangulation::Edge* DelaunayTriangulation::Locate(plane_vector place) const
+DelaunayTriangulation::Edge* DelaunayTriangulation::Locate(PlanePoint place) const
 {
     const auto is_right_of = [place](const Edge* edge) {
         return is_counterclockwise(place, edge->End(), edge->origin);
@@ -146,12 +146,12 @@ DelaunayTriangulation::Edge* DelaunayTriangulation::Locate(plane_vector place) c
     return nullptr;
 }
 
-bool DelaunayTriangulation::Insert(plane_vector site)
+bool DelaunayTriangulation::Insert(PlanePoint site)
 {
     Edge* edge = HoldsInFirstTriangle(site) ? Locate(site) : nullptr;
     if (!edge || are_same(site, edge->origin) || are_same(site, edge->End()))
         return false;
-    const plane_vector way = edge->End() - edge->origin;
+    const PlanePoint way = edge->End() - edge->origin;
     if (std::abs(cross(way.Unit(), site - edge->origin)) < same_place) { // on the edge
         edge = edge->Previous();
         Remove(edge->next);

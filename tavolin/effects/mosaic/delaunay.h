@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tavolin/shapes/plane_vector.h"
+#include "nxcore/geometry/plane_point.h"
 
 #include <array>
 #include <cstdint>
@@ -15,21 +15,21 @@
 class DelaunayTriangulation
 {
 public:
-    DelaunayTriangulation(plane_vector a, plane_vector b, plane_vector c);
+    DelaunayTriangulation(PlanePoint a, PlanePoint b, PlanePoint c);
     DelaunayTriangulation(const DelaunayTriangulation&) = delete;
     DelaunayTriangulation& operator=(const DelaunayTriangulation&) = delete;
 
     // False: it lies on another point, or outside of the first triangle.
-    bool Insert(plane_vector site);
+    bool Insert(PlanePoint site);
 
-    using Triangle = std::array<plane_vector, 3>;
+    using Triangle = std::array<PlanePoint, 3>;
     std::vector<Triangle> Triangles() const;
 
     // Around each point that is no corner of the first triangle: the middles of its triangles.
     enum class Middle { OfCircle, OfGravity };
     struct Cell {
-        plane_vector site;
-        std::vector<plane_vector> corners;
+        PlanePoint site;
+        std::vector<PlanePoint> corners;
     };
     std::vector<Cell> Cells(Middle middle) const;
 
@@ -37,7 +37,7 @@ private:
     // Four of them are one edge: it, its dual, and both the other way round.
     struct Edge {
         Edge* next = nullptr; // from the same origin, the other way round than the clock
-        plane_vector origin;  // of edges between points
+        PlanePoint origin;    // of edges between points
         uint8_t turn = 0;     // its place among the four
         size_t number = 0;    // of the four
 
@@ -46,20 +46,20 @@ private:
         Edge* Previous() const { return Turned(1)->next->Turned(1); } // from the same origin
         Edge* NextLeft() const { return Turned(3)->next->Turned(1); } // around the face on its left
         Edge* PreviousToEnd() const { return Turned(3)->next->Turned(3); }
-        plane_vector End() const { return Reverse()->origin; }
+        PlanePoint End() const { return Reverse()->origin; }
     };
     struct Edges {
         std::array<Edge, 4> edges;
         bool removed = false;
     };
 
-    Edge* Make(plane_vector from, plane_vector to);
+    Edge* Make(PlanePoint from, PlanePoint to);
     static void Splice(Edge* a, Edge* b);
     Edge* Connect(Edge* a, Edge* b); // from the end of one to the origin of the other
     void Remove(Edge* edge);
     static void Swap(Edge* edge); // to the other diagonal of the triangles on its sides
-    bool HoldsInFirstTriangle(plane_vector place) const;
-    Edge* Locate(plane_vector place) const; // null: it was not found
+    bool HoldsInFirstTriangle(PlanePoint place) const;
+    Edge* Locate(PlanePoint place) const; // null: it was not found
 
     template <class Use>
     void ForEachEdge(const Use& use) const; // in both directions

@@ -1,5 +1,6 @@
 #include "tavolin/effects/mosaic/mosaic_dialog.h"
 
+#include "nxcore/geometry/plane_point.h"
 #include "platform/toolbox/quickdraw.h"
 #include "platform/toolbox/text.h"
 #include "tavolin/base/dialogs/dialog_placing.h"
@@ -20,7 +21,6 @@
 #include "tavolin/effects/mosaic/tile_selection.h"
 #include "tavolin/effects/pen_way.h"
 #include "tavolin/scripts/script_commands.h"
-#include "tavolin/shapes/plane_vector.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tavolin/upcalls/interface_state.h"
 
@@ -326,13 +326,13 @@ private:
     {
         constexpr double step = 2 * one;
         OwnedTile last;
-        std::optional<plane_vector> before;
+        std::optional<PlanePoint> before;
         follow_pen_way(m_document, press, [&](const BrushSavePnt& sample) {
-            const plane_vector place = vector_of({sample.x, sample.y});
-            const plane_vector way = place - before.value_or(place);
+            const PlanePoint place = plane_point({sample.x, sample.y});
+            const PlanePoint way = place - before.value_or(place);
             const int steps = int(way.Length() / step) + 1;
             for (int i = 1; i <= steps; ++i) {
-                const plane_vector at = place - way * (double(steps - i) / steps);
+                const PlanePoint at = place - way * (double(steps - i) / steps);
                 const OwnedTile tile = TileUnder({int32_t(at.x), int32_t(at.y)});
                 if (tile && tile != last)
                     use(tile);

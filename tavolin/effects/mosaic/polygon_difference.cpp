@@ -1,5 +1,5 @@
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/effects/mosaic/tile_polygon.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,8 +44,8 @@ Parts sides_of(const TilePolygon& polygon)
 
 bool lies_on(TNxPoint place, const Part& side)
 {
-    const plane_vector way = vector_of(side.to) - vector_of(side.from);
-    const plane_vector to_place = vector_of(place) - vector_of(side.from);
+    const PlanePoint way = plane_point(side.to) - plane_point(side.from);
+    const PlanePoint to_place = plane_point(place) - plane_point(side.from);
     const double along = dot(to_place, way.Unit());
     return along > -tolerance && along < way.Length() + tolerance && std::abs(cross(way.Unit(), to_place)) <= tolerance;
 }
@@ -64,13 +64,14 @@ std::vector<TNxPoint> common_places(const Part& a, const Part& b)
             places.push_back(end);
     if (!places.empty())
         return places;
-    const plane_vector along_a = vector_of(a.to) - vector_of(a.from), along_b = vector_of(b.to) - vector_of(b.from);
-    const plane_vector apart = vector_of(b.from) - vector_of(a.from);
+    const PlanePoint along_a = plane_point(a.to) - plane_point(a.from),
+                     along_b = plane_point(b.to) - plane_point(b.from);
+    const PlanePoint apart = plane_point(b.from) - plane_point(a.from);
     const double turn = cross(along_a, along_b);
     const double at_a = cross(apart, along_b) / turn, at_b = cross(apart, along_a) / turn;
     if (!(at_a > 0 && at_a < 1 && at_b > 0 && at_b < 1)) // also when they are parallel
         return places;
-    const plane_vector place = vector_of(a.from) + along_a * at_a;
+    const PlanePoint place = plane_point(a.from) + along_a * at_a;
     return {{int32_t(std::lround(place.x)), int32_t(std::lround(place.y))}};
 }
 
@@ -80,8 +81,8 @@ struct CutSide {
 
     void AddPartsTo(Parts& parts)
     {
-        const plane_vector way = vector_of(side.to) - vector_of(side.from);
-        std::ranges::sort(cuts, {}, [&](TNxPoint cut) { return dot(vector_of(cut) - vector_of(side.from), way); });
+        const PlanePoint way = plane_point(side.to) - plane_point(side.from);
+        std::ranges::sort(cuts, {}, [&](TNxPoint cut) { return dot(plane_point(cut) - plane_point(side.from), way); });
         cuts.push_back(side.to);
         TNxPoint from = side.from;
         for (const TNxPoint cut : cuts)
@@ -140,7 +141,7 @@ Parts border_of_difference(const TilePolygon& first, const TilePolygon& second)
 
 double direction_of(const Part& part)
 {
-    const plane_vector way = vector_of(part.to) - vector_of(part.from);
+    const PlanePoint way = plane_point(part.to) - plane_point(part.from);
     return std::atan2(way.y, way.x);
 }
 

@@ -1,5 +1,5 @@
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/effects/mosaic/tile_polygon.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,12 +10,12 @@
 namespace
 {
 
-using Corners = std::vector<plane_vector>;
+using Corners = std::vector<PlanePoint>;
 
 constexpr double one = 65536;
 constexpr size_t fewest_corners = 3;
 
-plane_vector outside_of(plane_vector direction)
+PlanePoint outside_of(PlanePoint direction)
 {
     return {direction.y, -direction.x};
 }
@@ -28,8 +28,8 @@ Corners distinct_corners(const TilePolygon& polygon)
     const TilePoints& points = clockwise.Points();
     Corners corners;
     for (size_t i = 0; i < points.size(); ++i) {
-        const plane_vector here = vector_of(points[i]);
-        const plane_vector way = vector_of(points[(i + 1) % points.size()]) - here;
+        const PlanePoint here = plane_point(points[i]);
+        const PlanePoint way = plane_point(points[(i + 1) % points.size()]) - here;
         if (std::abs(way.x) > near || std::abs(way.y) > near)
             corners.push_back(here);
     }
@@ -42,7 +42,7 @@ std::optional<TilePolygon> polygon_of(const Corners& corners)
         return {};
     constexpr double limit = 0x7FFFFFFF;
     TilePoints points;
-    for (const plane_vector corner : corners)
+    for (const PlanePoint corner : corners)
         points.push_back({int32_t(std::lround(std::clamp(corner.x, -limit, limit))),
                           int32_t(std::lround(std::clamp(corner.y, -limit, limit)))});
     return TilePolygon(std::move(points));
@@ -55,7 +55,7 @@ struct Box {
 
     explicit Box(const Corners& corners)
     {
-        for (const plane_vector corner : corners) {
+        for (const PlanePoint corner : corners) {
             left = std::min(left, corner.x);
             right = std::max(right, corner.x);
             top = std::min(top, corner.y);
@@ -77,9 +77,9 @@ double length_of(const Corners& corners)
 }
 
 // Where two sides cross. Their starts belong to the sides before them.
-std::optional<plane_vector> crossing(plane_vector a, plane_vector a_end, plane_vector b, plane_vector b_end)
+std::optional<PlanePoint> crossing(PlanePoint a, PlanePoint a_end, PlanePoint b, PlanePoint b_end)
 {
-    const plane_vector along_a = a_end - a, along_b = b_end - b;
+    const PlanePoint along_a = a_end - a, along_b = b_end - b;
     const double turn = cross(along_a, along_b);
     if (turn == 0)
         return {};
@@ -129,10 +129,10 @@ Corners without_loops(Corners corners, const Box& origin)
 // --- Inwards: each side stays on its line, and corners lie where the lines of neighbours meet.
 
 struct Side {
-    plane_vector start, direction;
+    PlanePoint start, direction;
 };
 
-plane_vector corner_between(const Side& before, const Side& after)
+PlanePoint corner_between(const Side& before, const Side& after)
 {
     const double turn = cross(before.direction, after.direction);
     constexpr double parallel = 1e-9;
@@ -172,9 +172,9 @@ std::optional<TilePolygon> tile_polygon_outline(const TilePolygon& polygon, Fixe
     const double distance = by;
     Corners moved;
     for (size_t i = 0; i < corners.size(); ++i) {
-        const plane_vector corner = corners[i];
-        const plane_vector in = (corner - corners[(i + corners.size() - 1) % corners.size()]).Unit();
-        const plane_vector out = (corners[(i + 1) % corners.size()] - corner).Unit();
+        const PlanePoint corner = corners[i];
+        const PlanePoint in = (corner - corners[(i + corners.size() - 1) % corners.size()]).Unit();
+        const PlanePoint out = (corners[(i + 1) % corners.size()] - corner).Unit();
         const double turn = cross(in, out), straight = dot(in, out);
         constexpr double most_reach = 64; // of corners that point inwards
         if (turn > 0 && straight < 0) {
@@ -195,7 +195,7 @@ std::optional<TilePolygon> tile_polygon_inset(const TilePolygon& polygon, Fixed 
     const Corners corners = distinct_corners(polygon);
     std::vector<Side> sides;
     for (size_t i = 0; i < corners.size(); ++i) {
-        const plane_vector direction = (corners[(i + 1) % corners.size()] - corners[i]).Unit();
+        const PlanePoint direction = (corners[(i + 1) % corners.size()] - corners[i]).Unit();
         sides.push_back({corners[i] - outside_of(direction) * by, direction});
     }
     while (sides.size() >= fewest_corners && drop_short_sides(sides)) {

@@ -19,7 +19,7 @@ Tesselation::Tesselation(int height, int width)
 {
 }
 
-bool Tesselation::Insert(plane_vector place)
+bool Tesselation::Insert(PlanePoint place)
 {
     if (!m_triangles.Insert(place))
         return false;
@@ -27,12 +27,12 @@ bool Tesselation::Insert(plane_vector place)
     return true;
 }
 
-bool Tesselation::AddPoint(plane_vector place)
+bool Tesselation::AddPoint(PlanePoint place)
 {
     return place.x >= 0 && place.y >= 0 && place.x < m_width && place.y < m_height && Insert(place);
 }
 
-plane_vector Tesselation::RandomPlace() const
+PlanePoint Tesselation::RandomPlace() const
 {
     const double x = random_real() * (m_width + 2 * around) - around;
     return {x, random_real() * (m_height + 2 * around) - around};
@@ -44,17 +44,16 @@ void Tesselation::Scatter()
         Insert(RandomPlace());
 }
 
-void Tesselation::Spread(const std::function<double(plane_vector place)>& density)
+void Tesselation::Spread(const std::function<double(PlanePoint place)>& density)
 {
     constexpr int most_tries = 10000;
     const double area = (m_height + 2 * around) * (m_width + 2 * around) * 0.6;
     int inserted = 0;
     for (int i = 0; i < most_tries && inserted < points_at_once; ++i) {
-        const plane_vector place = RandomPlace();
+        const PlanePoint place = RandomPlace();
         const double closeness = density ? density(place) : 0;
         const double least = m_points.empty() ? 0 : area / PointCount() * (1 - 0.9 * closeness);
-        if (std::ranges::none_of(m_points,
-                                 [&](plane_vector other) { return dot(other - place, other - place) < least; }))
+        if (std::ranges::none_of(m_points, [&](PlanePoint other) { return dot(other - place, other - place) < least; }))
             inserted += Insert(place);
     }
 }
@@ -62,9 +61,9 @@ void Tesselation::Spread(const std::function<double(plane_vector place)>& densit
 std::vector<Tesselation::Part> Tesselation::Parts(TesselationKind kind) const
 {
     std::vector<Part> parts;
-    const auto add = [&](std::vector<plane_vector> corners, plane_vector middle) {
-        const auto [left, right] = std::ranges::minmax(corners, {}, &plane_vector::x);
-        const auto [top, bottom] = std::ranges::minmax(corners, {}, &plane_vector::y);
+    const auto add = [&](std::vector<PlanePoint> corners, PlanePoint middle) {
+        const auto [left, right] = std::ranges::minmax(corners, {}, &PlanePoint::x);
+        const auto [top, bottom] = std::ranges::minmax(corners, {}, &PlanePoint::y);
         if (left.x < m_width && top.y < m_height && right.x > 0 && bottom.y > 0)
             parts.push_back({std::move(corners), middle});
     };

@@ -24,27 +24,27 @@ public:
     int PointCount() const { return int(m_points.size()); }
 
     // Only within the picture. False: another point lies there.
-    bool AddPoint(plane_vector place);
+    bool AddPoint(PlanePoint place);
 
     // Some hundred random points, also a little beyond the picture: anywhere, or apart from each other. `density`
     // tells, from 0 to 1, how close they may come to each other at a place.
     void Scatter();
-    void Spread(const std::function<double(plane_vector place)>& density = nullptr);
+    void Spread(const std::function<double(PlanePoint place)>& density = nullptr);
 
     // Without those that reach beyond the picture as a whole. A colour is taken at `middle`.
     struct Part {
-        std::vector<plane_vector> corners;
-        plane_vector middle;
+        std::vector<PlanePoint> corners;
+        PlanePoint middle;
     };
     std::vector<Part> Parts(TesselationKind kind) const;
 
 private:
-    plane_vector RandomPlace() const;
-    bool Insert(plane_vector place);
+    PlanePoint RandomPlace() const;
+    bool Insert(PlanePoint place);
 
     const double m_height, m_width;
     DelaunayTriangulation m_triangles;
-    std::vector<plane_vector> m_points;
+    std::vector<PlanePoint> m_points;
 };
 
 // The painter places points in the document; they become the tiles of a new mosaic.

@@ -23,7 +23,7 @@ namespace
 
 constexpr double one = 65536;
 
-TNxPoint to_point(plane_vector place)
+TNxPoint to_point(PlanePoint place)
 {
     const auto fixed = [](double value) { return int32_t(std::lround(std::clamp(value, -32767.0, 32767.0) * one)); };
     return {fixed(place.x), fixed(place.y)};
@@ -35,7 +35,7 @@ TNxPoint to_point(plane_vector place)
 OwnedTile tile_of(const Tesselation::Part& part, Mosaic& mosaic)
 {
     TilePoints corners;
-    for (const plane_vector corner : part.corners)
+    for (const PlanePoint corner : part.corners)
         corners.push_back(to_point(corner));
     TileSettings settings;
     settings.grout = mosaic_tool().settings.grout;
@@ -119,7 +119,7 @@ private:
         picture* const source = clone_points().clone_source;
         if (!source)
             return;
-        m_points->Spread([source, where_light](plane_vector place) {
+        m_points->Spread([source, where_light](PlanePoint place) {
             const double light = luminance_of(clone_source_colour_at(*source, to_point(place))) / 255.0;
             return where_light ? light : 1 - light;
         });
@@ -139,7 +139,7 @@ private:
         for (const Tesselation::Part& part : Parts()) {
             const Point start = InWindow(part.corners.back());
             MoveTo(start.h, start.v);
-            for (const plane_vector corner : part.corners) {
+            for (const PlanePoint corner : part.corners) {
                 const Point place = InWindow(corner);
                 MacLineTo(place.h, place.v);
             }
@@ -147,7 +147,7 @@ private:
         rgb_fore_color(0);
     }
 
-    Point InWindow(plane_vector place) const { return m_document.PictureFixedToWindowPoint(to_point(place)); }
+    Point InWindow(PlanePoint place) const { return m_document.PictureFixedToWindowPoint(to_point(place)); }
 
     // One after the other along the way of the pen, or with the command key in pairs on its sides.
     void Press(Point press) override
@@ -155,20 +155,20 @@ private:
         constexpr double spacing = 5, beside = 2; // pixels
         const bool in_pairs = Modifiers() & cmdKey;
         const CurrentPort port(m_document.window);
-        std::optional<plane_vector> before;
+        std::optional<PlanePoint> before;
         double to_next = spacing;
         follow_pen_way(m_document, press, [&](const BrushSavePnt& sample) {
-            const plane_vector target = vector_of({sample.x, sample.y}) * (1 / one);
+            const PlanePoint target = in_pixels({sample.x, sample.y});
             if (!before) {
                 before = target;
                 if (!in_pairs)
                     PlacePoint(target);
                 return;
             }
-            const plane_vector way = target - *before;
+            const PlanePoint way = target - *before;
             for (; to_next <= way.Length(); to_next += spacing) {
-                const plane_vector place = *before + way.Unit() * to_next;
-                const plane_vector aside = plane_vector{-way.Unit().y, way.Unit().x} * beside;
+                const PlanePoint place = *before + way.Unit() * to_next;
+                const PlanePoint aside = PlanePoint{-way.Unit().y, way.Unit().x} * beside;
                 if (in_pairs) {
                     PlacePoint(place + aside);
                     PlacePoint(place - aside);
@@ -182,7 +182,7 @@ private:
         Show();
     }
 
-    void PlacePoint(plane_vector place)
+    void PlacePoint(PlanePoint place)
     {
         if (!m_points->AddPoint(place))
             return;

@@ -7,7 +7,6 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/composited_pixels.h"
-#include "tavolin/shapes/plane_vector.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,7 +22,7 @@ double varied(Fixed value, Fixed variation)
     return value / one * (1 + (random_real() - 0.5) * variation / one);
 }
 
-TNxPoint to_point(plane_vector place)
+TNxPoint to_point(PlanePoint place)
 {
     const auto fixed = [](double value) { return int32_t(std::lround(std::clamp(value, -32767.0, 32767.0) * one)); };
     return {fixed(place.x), fixed(place.y)};
@@ -42,7 +41,7 @@ TilePolygon cut_by(const TilePolygon& shape, const TilePolygon& outline)
 }
 
 // Tiles must not be twisted.
-bool are_on_one_side(plane_vector a, plane_vector b, plane_vector p, plane_vector q)
+bool are_on_one_side(PlanePoint a, PlanePoint b, PlanePoint p, PlanePoint q)
 {
     const double first = cross(b - a, p - a), second = cross(b - a, q - a);
     return (first < 0 && second < 0) || (first > 0 && second > 0);
@@ -99,8 +98,7 @@ void lay_cut_tile(MosaicStep& step, TilePolygon shape, uint32_t colour)
 
 TileStroke::TileStroke(MosaicStep& step, TNxPoint start)
     : m_step(step),
-      m_x(start.x / one),
-      m_y(start.y / one),
+      m_place(in_pixels(start)),
       m_to_next(varied(m_tool.settings.grout, m_tool.settings.grout_variation) + hair)
 {
 }
@@ -108,14 +106,12 @@ TileStroke::TileStroke(MosaicStep& step, TNxPoint start)
 void TileStroke::To(TNxPoint place, Fixed pressure)
 {
     const TileSettings& settings = m_tool.settings;
-    const plane_vector target = {place.x / one, place.y / one};
-    const plane_vector along = (target - plane_vector{m_x, m_y}).Unit();
-    double left = (target - plane_vector{m_x, m_y}).Length();
+    const PlanePoint target = in_pixels(place), way = target - m_place, along = way.Unit();
+    double left = way.Length();
     while (settings.width > 0 && settings.length > 0 && left > 0 && left >= m_to_next) {
         left -= m_to_next;
-        m_x += along.x * m_to_next;
-        m_y += along.y * m_to_next;
-        End end = EndAt(m_x, m_y, along.x, along.y, pressure);
+        m_place = m_place + along * m_to_next;
+        End end = EndAt(m_place, along, pressure);
         if (!m_start) {
             m_start = end;
             m_to_next = varied(settings.length, settings.length_variation) - hair;
@@ -129,27 +125,26 @@ void TileStroke::To(TNxPoint place, Fixed pressure)
         m_to_next = std::max(m_to_next, hair);
     }
     m_to_next -= left;
-    m_x = target.x;
-    m_y = target.y;
+    m_place = target;
 }
 
-TileStroke::End TileStroke::EndAt(double x, double y, double along_x, double along_y, Fixed pressure) const
+TileStroke::End TileStroke::EndAt(PlanePoint place, PlanePoint along, Fixed pressure) const
 {
     const TileSettings& settings = m_tool.settings;
     const double turn = (random_real() - 0.5) * settings.cut_variation / one;
     const double lacking = 1 - std::clamp(pressure / one, 0.0, 1.0);
     const double width = varied(settings.width, settings.width_variation);
-    return {x, y, -std::cos(turn) * along_y - std::sin(turn) * along_x,
-            -std::sin(turn) * along_y + std::cos(turn) * along_x,
-            width * (1 + lacking * (settings.pressure / one - 1))};
+    return {
+        place,
+        {-std::cos(turn) * along.y - std::sin(turn) * along.x, -std::sin(turn) * along.y + std::cos(turn) * along.x},
+        width * (1 + lacking * (settings.pressure / one - 1))};
 }
 
 void TileStroke::Lay(const End& start, const End& end)
 {
-    const plane_vector from = {start.x, start.y}, to = {end.x, end.y};
-    const plane_vector half_start = plane_vector{start.normal_x, start.normal_y} * (start.width / 2);
-    const plane_vector half_end = plane_vector{end.normal_x, end.normal_y} * (end.width / 2);
-    const plane_vector a = from + half_start, b = to + half_end, c = to - half_end, d = from - half_start;
+    const PlanePoint half_start = start.normal * (start.width / 2), half_end = end.normal * (end.width / 2);
+    const PlanePoint a = start.place + half_start, b = end.place + half_end;
+    const PlanePoint c = end.place - half_end, d = start.place - half_start;
     const bool is_triangle = start.width <= 0;
     if (!is_triangle && !(are_on_one_side(a, b, c, d) && are_on_one_side(a, d, b, c)))
         return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/effects/mosaic/mosaic_step.h"
 
 struct canvas;
@@ -28,17 +29,16 @@ public:
 
 private:
     struct End { // one side of a tile, across the way
-        double x, y;
-        double normal_x, normal_y;
+        PlanePoint place, normal;
         double width;
     };
 
-    End EndAt(double x, double y, double along_x, double along_y, Fixed pressure) const;
+    End EndAt(PlanePoint place, PlanePoint along, Fixed pressure) const;
     void Lay(const End& start, const End& end);
 
     MosaicStep& m_step;
     const MosaicTool& m_tool = mosaic_tool();
-    double m_x, m_y;
+    PlanePoint m_place;
     double m_to_next; // length of the way to the next side of a tile
     std::optional<End> m_start;
     bool m_is_first = true;

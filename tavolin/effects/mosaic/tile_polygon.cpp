@@ -1,6 +1,6 @@
 #include "tavolin/effects/mosaic/tile_polygon.h"
 
-#include "tavolin/shapes/plane_vector.h"
+#include "nxcore/geometry/plane_point.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,8 +25,8 @@ double TilePolygon::SignedArea() const
 {
     double sum = 0;
     for (size_t i = 0; i < m_points.size(); ++i) {
-        const plane_vector from = vector_of(m_points[i]) - vector_of(m_points.front());
-        const plane_vector to = vector_of(m_points[(i + 1) % m_points.size()]) - vector_of(m_points.front());
+        const PlanePoint from = plane_point(m_points[i]) - plane_point(m_points.front());
+        const PlanePoint to = plane_point(m_points[(i + 1) % m_points.size()]) - plane_point(m_points.front());
         sum += cross(from, to);
     }
     return sum / 2 / one / one;

@@ -230,9 +230,7 @@ private:
         m_circle_radius = 0;
         if (const double distance = std::hypot(place.h - press.h, place.v - press.v); distance > 0) {
             const PlanePoint from = PlaceOf(press), to = PlaceOf(place);
-            m_fields.push_back({WarpShape(m_shape),
-                                to,
-                                {(from.x - to.x) * strength, (from.y - to.y) * strength},
+            m_fields.push_back({WarpShape(m_shape), to, (from - to) * strength,
                                 distance / strength * m_plane.width / rect_width(m_picture->Place())});
         }
         m_dialog.DrawOwnItem(kPreview);

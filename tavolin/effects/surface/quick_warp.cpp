@@ -29,7 +29,7 @@ std::vector<ScriptSetting> settings_of(QuickWarp& warp)
 
 PlanePoint through_lens(PlanePoint place, double power, double amount)
 {
-    double distance = power == 2 ? std::hypot(place.x, place.y)
+    double distance = power == 2 ? place.Length()
                                  : std::pow(std::pow(std::abs(place.x), power) + std::pow(std::abs(place.y), power),
                                             power == 0 ? 0 : 1 / power);
     if (distance != 0) {
@@ -37,7 +37,7 @@ PlanePoint through_lens(PlanePoint place, double power, double amount)
         place.y /= distance;
     }
     const double bent = std::sin(amount * std::asin(std::min(distance, 1.0)));
-    return {place.x * bent, place.y * bent};
+    return place * bent;
 }
 
 PlanePoint turned(PlanePoint place, double angle)
@@ -49,19 +49,19 @@ PlanePoint turned(PlanePoint place, double angle)
 // Within a circle, and more towards its middle.
 PlanePoint within_circle(PlanePoint place, QuickWarpKind kind, double amount)
 {
-    const double squared = place.x * place.x + place.y * place.y;
+    const double squared = dot(place, place);
     if (squared >= 1)
         return place;
     const double weight = amount * (1 - 3 * squared + 2 * squared * std::sqrt(squared));
     if (kind == QuickWarpKind::Twist)
         return turned(place, weight);
     const double scale = kind == QuickWarpKind::Bulge ? 1 - weight : 1 + weight;
-    return {place.x * scale, place.y * scale};
+    return place * scale;
 }
 
 PlanePoint rippled(PlanePoint place, double power, double amount)
 {
-    const double height = (power + 0.1) * std::cos(std::hypot(place.x, place.y) * (50 * amount + 3.1416));
+    const double height = (power + 0.1) * std::cos(place.Length() * (50 * amount + 3.1416));
     return {place.x - height / 2, place.y + height};
 }
 

@@ -38,13 +38,11 @@ bool warp_point(const std::vector<WarpField>& fields, PlanePoint& place)
 {
     bool moved = false;
     for (const WarpField& field : fields) {
-        const double x = place.x - field.centre.x, y = place.y - field.centre.y;
-        const double squared_distance = x * x + y * y;
+        const PlanePoint from_centre = place - field.centre;
+        const double squared_distance = dot(from_centre, from_centre);
         if (!(squared_distance < field.radius * field.radius))
             continue;
-        const double weight = weight_at(field, squared_distance);
-        place.x += weight * field.shift.x;
-        place.y += weight * field.shift.y;
+        place = place + weight_at(field, squared_distance) * field.shift;
         moved = true;
     }
     return moved;

@@ -11,15 +11,15 @@ namespace
 
 using Triangle = DelaunayTriangulation::Triangle;
 
-constexpr plane_vector corners[] = {{170, -20}, {-70, -20}, {50, 250}};
+constexpr PlanePoint corners[] = {{170, -20}, {-70, -20}, {50, 250}};
 
 // After the power of the place with regard to the circle.
-bool lies_in_circle(const Triangle& triangle, plane_vector place)
+bool lies_in_circle(const Triangle& triangle, PlanePoint place)
 {
     const auto& [a, b, c] = triangle;
     const double whole = cross(b - a, c - a);
     const double u = cross(b - place, c - place) / whole, v = cross(c - place, a - place) / whole, w = 1 - u - v;
-    const auto square = [](plane_vector way) { return dot(way, way); };
+    const auto square = [](PlanePoint way) { return dot(way, way); };
     return square(b - c) * v * w + square(c - a) * w * u + square(a - b) * u * v > 1e-6;
 }
 
@@ -34,11 +34,10 @@ TEST(DelaunayTriangulation, HasNoPointInTheCircleOfATriangle)
 {
     const RepeatableRandomNumbers repeatable;
     DelaunayTriangulation triangulation(corners[0], corners[1], corners[2]);
-    std::vector<plane_vector> sites;
+    std::vector<PlanePoint> sites;
     for (int i = 0; i < 300; ++i) { // many of them in rows
-        const plane_vector site = {std::floor(random_real() * 40) * 2, std::floor(random_real() * 20) * 5};
-        const bool is_new =
-            std::ranges::none_of(sites, [&](plane_vector other) { return (other - site).Length() == 0; });
+        const PlanePoint site = {std::floor(random_real() * 40) * 2, std::floor(random_real() * 20) * 5};
+        const bool is_new = std::ranges::none_of(sites, [&](PlanePoint other) { return (other - site).Length() == 0; });
         EXPECT_EQ(triangulation.Insert(site), is_new);
         if (is_new)
             sites.push_back(site);
@@ -48,7 +47,7 @@ TEST(DelaunayTriangulation, HasNoPointInTheCircleOfATriangle)
     double area = 0;
     for (const Triangle& triangle : triangles) {
         area += area_of(triangle);
-        EXPECT_TRUE(std::ranges::none_of(sites, [&](plane_vector site) { return lies_in_circle(triangle, site); }));
+        EXPECT_TRUE(std::ranges::none_of(sites, [&](PlanePoint site) { return lies_in_circle(triangle, site); }));
     }
     EXPECT_NEAR(area, area_of({corners[0], corners[1], corners[2]}), 1e-6);
     EXPECT_FALSE(triangulation.Insert({500, 500}));
@@ -69,7 +68,7 @@ TEST(Tesselation, MakesCellsAroundItsPoints)
     const auto middle =
         std::ranges::find_if(cells, [](const auto& cell) { return cell.middle.x == 50 && cell.middle.y == 50; });
     ASSERT_NE(middle, cells.end());
-    for (const plane_vector corner : middle->corners) {
+    for (const PlanePoint corner : middle->corners) {
         EXPECT_NEAR(std::abs(corner.x - 50), 10, 1e-6);
         EXPECT_NEAR(std::abs(corner.y - 50), 10, 1e-6);
     }

@@ -1,5 +1,0 @@
-#pragma once
-
-struct PlanePoint {
-    double x = 0, y = 0;
-};
