@@ -83,7 +83,7 @@ struct DauberyGlobalFunctions {
     void (*invalidate_picture_rect)(picture_record* target, const Rect* rect); // null: all of it
 
     void (*prepare_undo_rect)(picture_record* document, const Rect* rect, int16_t name);
-    void (*prepare_undo_layer_rect)(picture_record* layer, const Rect* rect, int16_t name);
+    void (*prepare_undo_layer_rect)(picture_record* document, const Rect* rect, int16_t name);
     void (*finish_undo_step)();
     void (*record_dry_step)();
 

@@ -348,10 +348,10 @@ struct ShownAsPlaying {
     ShownAsPlaying(const ShownAsPlaying&) = delete;
 };
 
-bool has_clone_source()
+bool has_clone_source(const canvas& painted)
 {
     const picture* const source = clone_points().clone_source;
-    return source && source != current_document();
+    return source && source != &painted;
 }
 
 } // namespace
@@ -417,7 +417,7 @@ void paint_automatically()
     if (!document)
         return;
     const AutoPaintingSettings settings = auto_painting_settings();
-    if (settings.mode != AutoStrokeMode::Custom && !has_clone_source() && !paints_from_photographs()) {
+    if (settings.mode != AutoStrokeMode::Custom && !has_clone_source(*document) && !paints_from_photographs()) {
         message_box_by_key("No Picture To Paint From");
         return;
     }

@@ -331,7 +331,8 @@ void refresh_auto_painting_controls()
 {
     if (PaintingRun::Current())
         return;
-    const bool open = current_document() != nullptr;
+    canvas* const document = current_document();
+    const bool open = document != nullptr;
     const AutoStrokeMode mode = auto_painting_settings().mode;
     const bool can_begin = open || paints_from_photographs(); // one is asked for
     for (const int16_t object : {objects::ap_script_playing, objects::auto_painting_style,
@@ -350,7 +351,7 @@ void refresh_auto_painting_controls()
     for (int16_t object = objects::ap_script_playing; object <= objects::auto_painting_color; ++object)
         RedrawObjects(object, false);
     DataBinding::set_source_value("autopainting-enabled", open);
-    DataBinding::set_source_value("autopainting-done", open && has_source_image(*current_document()));
+    DataBinding::set_source_value("autopainting-done", open && has_source_image(*document));
     const int style = current_style();
     if (style != own_style)
         DataBinding::set_source_value("current-autopainting-style", int16_t(style));

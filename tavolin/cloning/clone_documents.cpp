@@ -100,6 +100,7 @@ void take_clone_brush(const QuickClone& options)
 void open_as_clone(const std::string& name, canvas* source)
 {
     const canvas* const before = current_document();
+    const canvas* opened = nullptr;
     record_picture_name();
     {
         const ScriptRecordingPause pause;
@@ -107,12 +108,13 @@ void open_as_clone(const std::string& name, canvas* source)
         if (!name.empty())
             opening.path = make_new_document_path(name);
         open_and_show_document(opening);
-        if (!current_document() || current_document() == before)
+        opened = current_document();
+        if (!opened || opened == before)
             return;
         if (source)
             paint_from(*source);
     }
-    record_script_pstring(clone_open_opcode, current_document()->file_name.GetUTF8());
+    record_script_pstring(clone_open_opcode, opened->file_name.GetUTF8());
 }
 
 // --- In scripts
@@ -225,8 +227,8 @@ void quick_clone_from_preferences()
 
 void clone_open_file(const std::string& name)
 {
-    if (current_document())
-        open_as_clone(name, current_document());
+    if (canvas* const source = current_document())
+        open_as_clone(name, source);
 }
 
 void clone_menu_command(const CommandRequest& request)

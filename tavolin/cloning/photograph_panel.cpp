@@ -90,9 +90,8 @@ struct Shown {
     }
 };
 
-Shown present_state()
+Shown present_state(canvas* document)
 {
-    canvas* const document = current_document();
     const picture* const source = document ? source_image(*document) : nullptr;
     return {document, source, document && !source ? undo_marker() : 0, get_underpainting()};
 }
@@ -160,11 +159,11 @@ void show_photograph()
         return;
     if (const std::vector<std::wstring> names = photograph_colour_names(); names != colours_source().GetValue())
         colours_source().SetValue(names);
-    const Shown now = present_state();
+    canvas* const document = current_document();
+    const Shown now = present_state(document);
     if (shown && shown->IsLike(now))
         return;
     shown = now;
-    canvas* const document = current_document();
     std::unique_ptr<NativePicture> made = document ? prepared_picture(*document, now.preparation) : nullptr;
     if (!made)
         made = std::make_unique<NativePicture>();

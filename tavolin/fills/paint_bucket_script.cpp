@@ -151,9 +151,8 @@ Point played_point(const ScriptCall& call, int32_t h, int32_t v)
 }
 
 // The point of the document that is clicked; nothing where that cannot be painted on.
-std::optional<Point> find_clicked_point(const ScriptCall& call, ScriptNumbers place)
+std::optional<Point> find_clicked_point(canvas& document, const ScriptCall& call, ScriptNumbers place)
 {
-    canvas& document = *current_document();
     const bool on_mask = MaskValues(document).Exist();
     if (refuse_locked_target(document))
         return {};
@@ -166,15 +165,15 @@ std::optional<Point> find_clicked_point(const ScriptCall& call, ScriptNumbers pl
     return Point{to_short(click.v + target->origin_v), to_short(click.h + target->origin_h)};
 }
 
-void play_click(const ScriptCall& call, ScriptNumbers place)
+void play_click(canvas& document, const ScriptCall& call, ScriptNumbers place)
 {
-    const std::optional<Point> click = find_clicked_point(call, place);
+    const std::optional<Point> click = find_clicked_point(document, call, place);
     if (!click)
         return;
     std::optional<Rect> limit = std::exchange(played_limit, {});
     if (const picture* const target = current_paint_layer(); limit && target)
         limit = moved_rect(*limit, target->origin_h, target->origin_v);
-    fill_from_point(current_document(), *click, limit);
+    fill_from_point(&document, *click, limit);
 }
 
 bool limit_command(const ScriptCall& call)
@@ -189,20 +188,21 @@ bool limit_command(const ScriptCall& call)
 bool click_command(const ScriptCall& call)
 {
     return run_number_script_command(call, clicking, click_command,
-                                     [&call](ScriptNumbers place) { play_click(call, place); });
+                                     [&call](ScriptNumbers place) { play_click(*current_document(), call, place); });
 }
 
 bool first_click_command(const ScriptCall& call)
 {
     return run_number_script_command(call, first_clicking, first_click_command, [&call](ScriptNumbers place) {
+        canvas& document = *current_document();
         BucketOptions exact = bucket_options();
         exact.tolerance = exact.feather = 0;
         exact.smooth_edges = false;
         set_bucket_options(exact);
         if (played_fill == ToldFill::LikeColours)
-            return play_click(call, place);
-        if (const std::optional<Point> click = find_clicked_point(call, place)) {
-            fill_as_told(*current_document(), *click, played_fill);
+            return play_click(document, call, place);
+        if (const std::optional<Point> click = find_clicked_point(document, call, place)) {
+            fill_as_told(document, *click, played_fill);
             const Point played = played_point(call, place[0], place[1]);
             record_script_numbers(first_clicking, {played.h, played.v});
         }

@@ -313,8 +313,8 @@ void add_undo(DauberyGlobalFunctions& functions)
     functions.prepare_undo_rect = [](picture_record* document, const Rect* rect, int16_t name) {
         prepare_undo_rect(as_picture(document), *rect, name);
     };
-    functions.prepare_undo_layer_rect = [](picture_record*, const Rect* rect, int16_t name) {
-        prepare_undo_layer_rect(current_document(), rect, name);
+    functions.prepare_undo_layer_rect = [](picture_record* document, const Rect* rect, int16_t name) {
+        prepare_undo_layer_rect(as_document(document), rect, name);
     };
     functions.finish_undo_step = finish_undo_step;
     functions.prepare_stroke_undo = stroke_prepare_undo_callback;

@@ -18,9 +18,8 @@ namespace
 constexpr BareScriptCommand dry_record = {"dry", 65, ScriptNeeds::Picture};
 constexpr BareScriptCommand diffuse_record = {"diffuse", 153, ScriptNeeds::Picture};
 
-picture& wet_target()
+picture& wet_target(canvas& document)
 {
-    canvas& document = *current_document();
     cruiser* const current = document.current_layer;
     return current && current->type == CruiserType::Image ? static_cast<picture&>(*current) : document;
 }
@@ -51,13 +50,15 @@ const ScriptCommands commands = {dry_command, diffuse_command};
 
 void diffuse_digital_wet()
 {
-    if (!current_document() || !wet_target().digital_wet)
+    canvas* const document = current_document();
+    picture* const target = document ? &wet_target(*document) : nullptr;
+    if (!target || !target->digital_wet)
         return;
     if (current_variant().post_diffuse == 0 && !is_script_playing()) {
         message_box_by_key("Brush Spreads Nothing");
         return;
     }
-    wet_target().digital_wet->PostDiffuse(&wet_target(), current_document());
+    target->digital_wet->PostDiffuse(target, document);
     record_script_opcode(diffuse_record.opcode);
 }
 
@@ -68,6 +69,6 @@ void record_dry_command()
 
 void dry_digital_wet_now()
 {
-    if (current_document())
-        dry_wet_paint(*current_document(), wet_target());
+    if (canvas* const document = current_document())
+        dry_wet_paint(*document, wet_target(*document));
 }

@@ -69,8 +69,8 @@ bool display_command(const ScriptCall& call)
     case ScriptMode::PlayBack:
         if (!session_get_short(*call.session, shown))
             return false;
-        if ((shown != 0) != current_document()->impasto_display) {
-            show_impasto(*current_document(), shown != 0);
+        if (canvas& document = *current_document(); document.impasto_display != (shown != 0)) {
+            show_impasto(document, shown != 0);
             record_impasto_toggle(shown != 0);
         }
         return true;

@@ -207,14 +207,18 @@ layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area)
     return nullptr;
 }
 
+layer* new_liquid_ink_layer_in(canvas& document, bool above_current)
+{
+    layer* const made = new_liquid_ink_layer_for_rect(&document, nullptr);
+    if (made)
+        add_new_layer(&document, made, create_record.opcode, above_current);
+    return made;
+}
+
 bool new_liquid_ink_layer(bool above_current)
 {
     canvas* const document = current_document();
-    layer* const made = new_liquid_ink_layer_for_rect(document, nullptr);
-    if (!made)
-        return false;
-    add_new_layer(document, made, create_record.opcode, above_current);
-    return true;
+    return document && new_liquid_ink_layer_in(*document, above_current);
 }
 
 void set_ink_surface(canvas& document, liquid_ink_layer& ink, const liquid_ink_layer::Surface& surface)

@@ -48,8 +48,9 @@ private:
     uint32_t ShadeColor(float here, float right, float below, uint32_t colour) const;
 };
 
-// A new layer becomes the current one; false when it cannot be made, which the user has been told.
-bool new_liquid_ink_layer(bool above_current);
+// A new layer becomes the current one; null or false when it cannot be made, which the user has been told.
+layer* new_liquid_ink_layer_in(canvas& document, bool above_current);
+bool new_liquid_ink_layer(bool above_current); // the command
 
 // An empty one over a rectangle of a document, or all of it, that stands in no list yet; null when memory runs out.
 layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area);

@@ -60,9 +60,9 @@ constexpr int16_t first_button = 1;
 bool warning_shown = false;
 
 // A channel or mask that takes the paint instead of colours.
-channel_item* painted_channel(const canvas* document)
+channel_item* painted_channel(const canvas& document)
 {
-    channel_item* const item = document ? document->current_channel_item : nullptr;
+    channel_item* const item = document.current_channel_item;
     return item && item->kind >= ChannelKind::DocumentChannel ? item : nullptr;
 }
 
@@ -117,8 +117,38 @@ bool prepare_depth(canvas* document, picture* target)
     const bool is_first = !database_ref_is_valid(document->depth_plane);
     if (!ensure_impasto_map(document) || !ensure_impasto_depth_database(target))
         return false;
-    if (is_first && !document->impasto_display)
-        toggle_impasto_display(); // a painter wants to see it
+    if (is_first && !document->impasto_display) { // a painter wants to see it
+        show_impasto(*document, true);
+        record_impasto_toggle(true);
+    }
+    return true;
+}
+
+bool prepare_target(canvas& document)
+{
+    if (target_is_locked(document))
+        return false;
+    const channel_item* const channel = painted_channel(document);
+    picture* target = &document;
+    if (channel)
+        target = channel_target(&document, *channel);
+    else if (document.current_layer)
+        target = layer_target(&document);
+    if (!target || !prepare_depth(&document, target))
+        return false;
+
+    StrokeState& stroke = stroke_state();
+    stroke.paint_picture = target;
+    stroke.stroke_document = &document;
+    stroke.edit_channel = document.current_channel_item;
+    const bool has_no_pixels = channel && channel->kind == ChannelKind::LayerMask && target == &document;
+    stroke.mask_frame =
+        has_no_pixels ? frame_of_painted_mask(static_cast<const layer_mask_channel&>(*channel->channel)) : nullptr;
+
+    const bool on_layer = target != &document;
+    EngineState& engine = engine_state();
+    engine.brush_state.transparency_mode = on_layer && !engine.preserve_transparency;
+    engine.brush_state.pick_up_on_layer = on_layer && engine.pick_up_underlying_color;
     return true;
 }
 
@@ -142,7 +172,7 @@ picture* current_paint_layer()
     canvas* const document = current_document();
     if (!document)
         return nullptr;
-    if (const channel_item* const channel = painted_channel(document))
+    if (const channel_item* const channel = painted_channel(*document))
         return channel_target(document, *channel);
     return document->current_layer ? layer_picture(document->current_layer) : document;
 }
@@ -150,32 +180,7 @@ picture* current_paint_layer()
 bool prepare_paint_target()
 {
     canvas* const document = current_document();
-    if (!document)
-        return false;
-    if (target_is_locked(*document))
-        return false;
-    const channel_item* const channel = painted_channel(document);
-    picture* target = document;
-    if (channel)
-        target = channel_target(document, *channel);
-    else if (document->current_layer)
-        target = layer_target(document);
-    if (!target || !prepare_depth(document, target))
-        return false;
-
-    StrokeState& stroke = stroke_state();
-    stroke.paint_picture = target;
-    stroke.stroke_document = document;
-    stroke.edit_channel = document->current_channel_item;
-    const bool has_no_pixels = channel && channel->kind == ChannelKind::LayerMask && target == document;
-    stroke.mask_frame =
-        has_no_pixels ? frame_of_painted_mask(static_cast<const layer_mask_channel&>(*channel->channel)) : nullptr;
-
-    const bool on_layer = target != document;
-    EngineState& engine = engine_state();
-    engine.brush_state.transparency_mode = on_layer && !engine.preserve_transparency;
-    engine.brush_state.pick_up_on_layer = on_layer && engine.pick_up_underlying_color;
-    return true;
+    return document && prepare_target(*document);
 }
 
 bool paint_target_locked()
@@ -195,7 +200,7 @@ void check_paint_target()
     const auto* const target = document ? dynamic_cast<const layer*>(document->current_layer) : nullptr;
     bool warn = false;
     if (current_tool_kind() == ToolKind::Brush && target && target->type == CruiserType::Image &&
-        !painted_channel(document) && !target->auto_method && !engine_state().preserve_transparency) {
+        !painted_channel(*document) && !target->auto_method && !engine_state().preserve_transparency) {
         const PaintBuildup buildup = classify_method(current_variant());
         warn = (buildup == PaintBuildup::Covers && target->composite_method != 0) ||
                (buildup == PaintBuildup::BuildsUp && target->composite_method != 1);
@@ -217,7 +222,7 @@ void prepare_stroke_step(int16_t name_id)
     stroke.undo_prepared = false;
     bristlon::prepare_wet_layer(); // the step keeps only what exists
     canvas* const document = stroke.stroke_document;
-    const bool mask_target = painted_channel(document) != nullptr;
+    const bool mask_target = painted_channel(*document) != nullptr;
     const bool on_document = stroke.paint_picture == document;
     const bool continues = !mask_target && continue_pixel_step(*document, *stroke.paint_picture, name_id);
     const BrushVariant& variant = current_variant();
@@ -255,7 +260,7 @@ void stroke_prepare_undo_callback()
 namespace
 {
 
-bool dab_is_built(StrokeCaller caller)
+bool dab_is_built(canvas&, StrokeCaller caller)
 {
     if (!brush_dab_is_stale())
         return true;
@@ -264,7 +269,7 @@ bool dab_is_built(StrokeCaller caller)
     return rebuild_brush_dab_if_stale(true) == 0;
 }
 
-bool has_clone_source(StrokeCaller caller)
+bool has_clone_source(canvas&, StrokeCaller caller)
 {
     const BrushVariant& variant = current_variant();
     const ClonePointState& points = clone_points();
@@ -279,86 +284,85 @@ bool has_clone_source(StrokeCaller caller)
     return false;
 }
 
-bool has_nozzle(StrokeCaller)
+bool has_nozzle(canvas&, StrokeCaller)
 {
     if (painted_stroke(current_variant()) != StrokeType::DuridAzar || ensure_nozzle())
         return true;
     return caution_alert(kNoNozzle) == first_button && make_nozzle_from_layers();
 }
 
-bool current_layer_is(CruiserType type)
+bool current_layer_is(const canvas& document, CruiserType type)
 {
-    const canvas* const document = current_document();
-    return document->current_layer && document->current_layer->type == type;
+    return document.current_layer && document.current_layer->type == type;
 }
 
-bool paints_layer_mask()
+bool paints_layer_mask(const canvas& document)
 {
-    const channel_item* const channel = painted_channel(current_document());
+    const channel_item* const channel = painted_channel(document);
     return channel && channel->kind == ChannelKind::LayerMask;
 }
 
-bool has_water_color_layer(StrokeCaller)
+bool has_water_color_layer(canvas& document, StrokeCaller)
 {
     if (is_water_color_variant(current_variant())) {
-        if (painted_channel(current_document())) {
+        if (painted_channel(document)) {
             stop_alert(kNoWaterColorInChannel);
             return false;
         }
-        return current_layer_is(CruiserType::WaterColor) || create_water_color_layer(false);
+        return current_layer_is(document, CruiserType::WaterColor) || add_water_color_layer(document, false);
     }
-    if (!current_layer_is(CruiserType::WaterColor) || current_variant().dab_type == DabType::Eraser)
+    if (!current_layer_is(document, CruiserType::WaterColor) || current_variant().dab_type == DabType::Eraser)
         return true;
     if (current_variant().z_drawing_mask & ImpastoDrawFlags::DrawDepth) {
         show_alert_message(kNoDepthInWaterColor);
         return false;
     }
-    if (paints_layer_mask())
+    if (paints_layer_mask(document))
         return true;
     stop_alert(kWaterColorLayerOnly);
     return false;
 }
 
-bool has_liquid_ink_layer(StrokeCaller)
+bool has_liquid_ink_layer(canvas& document, StrokeCaller)
 {
     if (current_variant().dab_type == DabType::Eraser)
         return true;
     if (is_liquid_ink_variant(current_variant())) {
-        if (painted_channel(current_document())) {
+        if (painted_channel(document)) {
             show_alert_message(kNoLiquidInkInChannel);
             return false;
         }
-        return current_layer_is(CruiserType::LiquidInk) || new_liquid_ink_layer(false);
+        return current_layer_is(document, CruiserType::LiquidInk) || new_liquid_ink_layer_in(document, false);
     }
-    if (!current_layer_is(CruiserType::LiquidInk) || paints_layer_mask())
+    if (!current_layer_is(document, CruiserType::LiquidInk) || paints_layer_mask(document))
         return true;
     show_alert_message(kLiquidInkLayerOnly);
     return false;
 }
 
-bool channel_takes_paint(StrokeCaller)
+bool channel_takes_paint(canvas& document, StrokeCaller)
 {
-    const channel_item* const channel = painted_channel(current_document());
+    const channel_item* const channel = painted_channel(document);
     if (!channel)
         return true;
     if (is_digital_wet_method(current_variant())) {
         show_alert_message(kNoDigitalWetInChannel);
         return false;
     }
-    if (!paints_layer_mask() && !channel_item_is_shown(channel)) {
+    if (!paints_layer_mask(document) && !channel_item_is_shown(channel)) {
         show_alert_message(kHiddenChannel);
         return false;
     }
     return true;
 }
 
-bool layer_takes_paint(StrokeCaller)
+bool layer_takes_paint(canvas& document, StrokeCaller)
 {
-    if (current_layer_is(CruiserType::Group) && !painted_channel(current_document())) {
+    if (current_layer_is(document, CruiserType::Group) && !painted_channel(document)) {
         show_alert_message(kGroupLayer);
         return false;
     }
-    if (!prepare_paint_target()) {
+    if (!prepare_target(document)) {
         show_alert_message(message_no_paint_target);
         return false;
     }
@@ -374,11 +378,10 @@ bool is_dynamic_layer(const cruiser& object)
 }
 
 // Before the paint target is chosen, because shapes and texts have no pixels of their own.
-bool layer_has_plain_pixels(StrokeCaller caller)
+bool layer_has_plain_pixels(canvas& document, StrokeCaller caller)
 {
-    const canvas* const document = current_document();
-    cruiser* const current = document->current_layer;
-    if (!current || painted_channel(document) || !is_dynamic_layer(*current) || paint_target_locked())
+    cruiser* const current = document.current_layer;
+    if (!current || painted_channel(document) || !is_dynamic_layer(*current) || target_is_locked(document))
         return true;
     const bool paints_above = current->type == CruiserType::Shape && caller == StrokeCaller::Pen;
     if (paints_above && !get_variant_swap().ToolVariant())
@@ -387,7 +390,7 @@ bool layer_has_plain_pixels(StrokeCaller caller)
 }
 
 struct StrokeCheck {
-    bool (*allows)(StrokeCaller caller); // false: it told the user why not
+    bool (*allows)(canvas& document, StrokeCaller caller); // false: it told the user why not
     StrokeVerdict otherwise;
 };
 constexpr StrokeCheck stroke_checks[] = {
@@ -405,11 +408,12 @@ constexpr StrokeCheck stroke_checks[] = {
 
 StrokeVerdict judge_stroke(StrokeCaller caller)
 {
-    if (!current_document())
+    canvas* const document = current_document();
+    if (!document)
         return StrokeVerdict::Refuse;
     finish_suspended_dab();
     for (const StrokeCheck& check : stroke_checks) {
-        if (!check.allows(caller))
+        if (!check.allows(*document, caller))
             return check.otherwise;
     }
     return StrokeVerdict::Paint;

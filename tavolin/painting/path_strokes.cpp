@@ -91,7 +91,7 @@ void set_damping(float amount)
 
 } // namespace
 
-LedStrokes::LedStrokes(int16_t name_id) : change(*current_document()), damping(current_variant().damping)
+LedStrokes::LedStrokes(int16_t name_id) : change(*stroke_state().stroke_document), damping(current_variant().damping)
 {
     prepare_stroke_undo(name_id);
     stroke_state().along_selection = true;

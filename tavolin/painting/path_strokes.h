@@ -12,7 +12,8 @@ struct frisket;
 void stroke_path(const frisket& path);           // with its holes
 void stroke_path_list(const ListLink& friskets); // those that are part of the selection
 
-// Strokes that nobody's hand leads keep exactly to their points. While this lives, they add to one undo step.
+// Strokes that nobody's hand leads keep exactly to their points. While this lives, they add to one undo step of the
+// document whose paint target was prepared last.
 class LedStrokes
 {
 public:

@@ -40,7 +40,7 @@ public:
     StrokeCloneSource() : before(clone_points().clone_source)
     {
         if (current_tool_kind() == ToolKind::RubberStamp)
-            clone_points().clone_source = current_document();
+            clone_points().clone_source = stroke_state().stroke_document;
     }
     ~StrokeCloneSource() { clone_points().clone_source = before; }
     StrokeCloneSource(const StrokeCloneSource&) = delete;
@@ -171,11 +171,13 @@ void engine_next_point(const BrushSavePnt& point, bool check_abort)
 
 void stroke_begin_at(BrushSavePnt document_point)
 {
-    const StrokeCloneSource clone_source;
     StrokeState& stroke = stroke_state();
     stroke.active = false;
     stroke.abort_requested = false;
-    if (!prepare_paint_target() || needs_clone_source())
+    if (!prepare_paint_target())
+        return;
+    const StrokeCloneSource clone_source;
+    if (needs_clone_source())
         return;
     if (!is_script_playing() && wash_hides_stroke(document_point, document_point))
         dry_wash_for_stroke();

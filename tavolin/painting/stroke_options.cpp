@@ -51,6 +51,15 @@ constexpr ScriptNumberField fields[] = {{"straight_lines", ScriptNumber::Long, 0
                                         {"view_angle", ScriptNumber::Value, -100, 100}};
 constexpr NumberScriptCommand options_record = {"stroke_options", 353, ScriptNeeds::Quiet, fields};
 
+void record_options(Fixed rotation)
+{
+    if (told_rotation != rotation)
+        told_rotation.reset(); // a recording that begins is told alone
+    const StrokeOptions now = stroke_options();
+    record_script_numbers(options_record,
+                          {now.straight_lines, now.printable_colours, now.speed_scale, now.speed_power, rotation});
+}
+
 bool options_command(const ScriptCall& call)
 {
     return run_number_script_command(call, options_record, options_command, [](ScriptNumbers told) {
@@ -74,15 +83,10 @@ void tell_turned_view(const canvas* document)
 {
     const Fixed now = stroke_view_rotation(document);
     if (is_script_recording() && std::exchange(told_rotation, now) != now)
-        record_stroke_options();
+        record_options(now);
 }
 
 void record_stroke_options()
 {
-    const StrokeOptions now = stroke_options();
-    const Fixed rotation = stroke_view_rotation(current_document());
-    if (told_rotation != rotation)
-        told_rotation.reset(); // a recording that begins is told alone
-    record_script_numbers(options_record,
-                          {now.straight_lines, now.printable_colours, now.speed_scale, now.speed_power, rotation});
+    record_options(stroke_view_rotation(current_document()));
 }

@@ -45,9 +45,8 @@ constexpr BareScriptCommand wet_record = {"wet_entire_water_color_layer", 322, S
 constexpr BareScriptCommand lift_record = {"load_background_into_water_color_layer", 323, ScriptNeeds::Picture};
 constexpr BareScriptCommand diffuse_record = {"diffuse_water_color_layer", 324, ScriptNeeds::Picture};
 
-water_color_layer* current_water_color_layer()
+water_color_layer* unlocked_water_color(canvas* document)
 {
-    canvas* const document = current_document();
     water_color_layer* const current = document ? as_water_color(document->current_layer) : nullptr;
     return current && !layer_is_locked(*document, *current) ? current : nullptr;
 }
@@ -113,11 +112,11 @@ bool is_all_zero(const std::vector<uint32_t>& row)
 }
 
 // Under an undo step that has the name of a stroke, so that the paint flows on afterwards.
-void change_rows(water_color_layer& changed, const std::function<void(int v, PixelRows& rows)>& change)
+void change_rows(canvas& document, water_color_layer& changed,
+                 const std::function<void(int v, PixelRows& rows)>& change)
 {
-    canvas* const document = current_document();
     const busy_cursor busy;
-    prepare_undo_layer(document, &changed, false, stroke_name);
+    prepare_undo_layer(&document, &changed, false, stroke_name);
     undo_entry_keep_layer_size();
     undo_entry_save_wetness(&changed);
     changed.KeepFlowForUndo(changed.Whole());
@@ -136,12 +135,11 @@ void change_rows(water_color_layer& changed, const std::function<void(int v, Pix
     }
 }
 
-void finish_change(DocumentChange& change, water_color_layer& changed, uint16_t opcode)
+void finish_change(DocumentChange& change, canvas& document, water_color_layer& changed, uint16_t opcode)
 {
-    canvas* const document = current_document();
     const Rect whole = changed.Whole();
     changed.RenderDensity(&whole, true);
-    note_layer_changed(document, &changed);
+    note_layer_changed(&document, &changed);
     change.IsDrawn();
     change.Finish();
     record_script_opcode(opcode);
@@ -243,28 +241,36 @@ layer* new_water_color_layer(canvas* document, const Rect* area)
     return nullptr;
 }
 
+water_color_layer* add_water_color_layer(canvas& document, bool above_current)
+{
+    auto* const made = static_cast<water_color_layer*>(new_water_color_layer(&document, nullptr));
+    if (!made)
+        return nullptr;
+    made->TakeWayOf(current_variant());
+    made->last_paint_ticks = TickCount();
+    add_new_layer(&document, made, create_record.opcode, above_current);
+    return made;
+}
+
 bool create_water_color_layer(bool above_current)
 {
     canvas* const document = current_document();
-    auto* const made = static_cast<water_color_layer*>(new_water_color_layer(document, nullptr));
-    if (!made)
-        return false;
-    made->TakeWayOf(current_variant());
-    made->last_paint_ticks = TickCount();
-    add_new_layer(document, made, create_record.opcode, above_current);
-    return true;
+    return document && add_water_color_layer(*document, above_current);
 }
 
 void lift_canvas_to_water_color_layer()
 {
     canvas* const document = current_document();
-    if (document && !is_script_playing() && is_blank(*document)) {
+    if (!document)
+        return;
+    if (!is_script_playing() && is_blank(*document)) {
         message_box_by_key("Nothing Painted");
         return;
     }
-    if (!document || (!current_water_color_layer() && !create_water_color_layer(false)))
+    water_color_layer* const current = unlocked_water_color(document);
+    water_color_layer* const target = current ? current : add_water_color_layer(*document, false);
+    if (!target)
         return;
-    water_color_layer& target = *current_water_color_layer();
     const busy_cursor busy;
     const Rect canvas_area = document->Whole();
     DocumentChange change(*document);
@@ -272,26 +278,27 @@ void lift_canvas_to_water_color_layer()
     dry_within_step(*document);
     if (has_step)
         undo_entry_save_layer_pixels(
-            {.target = &target, .rect = target.Whole(), .alias_now = true, .pixels = true, .depth = true});
-    undo_entry_save_layer_state(&target);
-    add_canvas_densities(*document, target);
+            {.target = target, .rect = target->Whole(), .alias_now = true, .pixels = true, .depth = true});
+    undo_entry_save_layer_state(target);
+    add_canvas_densities(*document, *target);
     clear_canvas(*document);
     forget_thumbnails(document);
-    layer_content_bounds(&target, false);
-    target.RenderDensity(nullptr, false);
+    layer_content_bounds(target, false);
+    target->RenderDensity(nullptr, false);
     change.Finish();
     record_script_opcode(lift_record.opcode);
 }
 
 void wet_entire_water_color_layer()
 {
-    water_color_layer* const target = current_water_color_layer();
+    canvas* const document = current_document();
+    water_color_layer* const target = unlocked_water_color(document);
     if (!target)
         return;
     const float water_of_grain = current_variant().wetness / 255;
-    DocumentChange change(*current_document());
+    DocumentChange change(*document);
     bool holds_paint = false;
-    change_rows(*target, [&](int v, PixelRows& rows) {
+    change_rows(*document, *target, [&](int v, PixelRows& rows) {
         holds_paint = true;
         const std::vector<uint8_t> grain = target->GrainRow(v, 0, target->width);
         for (size_t i = 0; i < rows.water.size(); ++i) {
@@ -308,17 +315,18 @@ void wet_entire_water_color_layer()
     }
     target->wet = {false, target->Whole()};
     target->TakeWayOf(current_variant());
-    finish_change(change, *target, wet_record.opcode);
+    finish_change(change, *document, *target, wet_record.opcode);
 }
 
 void dry_water_color_layer()
 {
-    water_color_layer* const target = current_water_color_layer();
+    canvas* const document = current_document();
+    water_color_layer* const target = unlocked_water_color(document);
     if (!target)
         return;
-    DocumentChange change(*current_document());
+    DocumentChange change(*document);
     bool was_wet = false;
-    change_rows(*target, [&was_wet](int, PixelRows& rows) {
+    change_rows(*document, *target, [&was_wet](int, PixelRows& rows) {
         for (size_t i = 0; i < rows.water.size(); ++i) {
             if (!rows.water[i])
                 continue;
@@ -332,7 +340,7 @@ void dry_water_color_layer()
         return;
     }
     target->wet = {};
-    finish_change(change, *target, dry_record.opcode);
+    finish_change(change, *document, *target, dry_record.opcode);
 }
 
 IdleFlow flow_idle_water_color()
