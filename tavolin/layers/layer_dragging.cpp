@@ -259,7 +259,7 @@ DocumentView* drag_target_view()
 
 void drag_layers(canvas* document, const EventRecord& press, const layer_drag_options& options)
 {
-    if (shape_handle_mouse_down(press) || transform_handle_mouse_down(press))
+    if (shape_handle_mouse_down(*document, press) || transform_handle_mouse_down(press))
         return;
     if (!options.inside_selection)
         set_cursor(options.copy ? copy_cursor : move_cursor);

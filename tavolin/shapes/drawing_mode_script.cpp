@@ -42,10 +42,10 @@ void record_drawing_mode(const canvas& document)
 
 void set_and_record_frisket_draw_mode(int mode)
 {
-    // Without a selection there is nothing to stay inside or outside of: the brush would paint nowhere.
-    if (mode < 0 || mode > 2 || (mode != 0 && !picture_has_selection(current_document())))
-        return;
     canvas* const document = current_document();
+    // Without a selection there is nothing to stay inside or outside of: the brush would paint nowhere.
+    if (mode < 0 || mode > 2 || (mode != 0 && !picture_has_selection(document)))
+        return;
     set_frisket_draw_mode(*document, mode);
     if (mode != 0 && document->view)
         set_marquee_visible(document->view, true);

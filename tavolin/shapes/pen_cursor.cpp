@@ -31,12 +31,9 @@ PenCursor cursor_at(canvas& document, TNxPoint place, bool pen)
 
 } // namespace
 
-void set_cursor_over_shapes(const EventRecord& event)
+void set_cursor_over_shapes(canvas& document, const EventRecord& event)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
     Point place = event.where;
     GlobalToLocal(&place);
-    set_cursor(cursor_at(*document, document->WindowToPictureFixed(place), current_tool_kind() == ToolKind::ShapePen));
+    set_cursor(cursor_at(document, document.WindowToPictureFixed(place), current_tool_kind() == ToolKind::ShapePen));
 }

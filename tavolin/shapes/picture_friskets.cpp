@@ -30,14 +30,11 @@ namespace
 // Without paths nothing is selected.
 void show_rendered_paths(canvas& document)
 {
-    if (&document == current_document()) {
-        const Rect traced = document.mask_bounds;
-        recompute_selection_marquee(document, &traced);
-    }
+    const Rect traced = document.mask_bounds;
+    recompute_selection_marquee(document, &traced);
     if (!any_selection_path_marked(&document)) {
         document.selection_active = document.selection_is_rect = false;
-        if (&document == current_document())
-            set_frisket_draw_mode(document, 0);
+        set_frisket_draw_mode(document, 0);
         if (document.view)
             set_marquee_visible(document.view, false);
     }

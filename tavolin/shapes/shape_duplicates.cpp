@@ -34,27 +34,27 @@ bool only_moves(const layer_transform& transform)
     return h_scale == 0x10000 && v_scale == 0x10000 && angle == 0 && slant == 0;
 }
 
-void map_shape(shape& object, const layer_transform& transform)
+void map_shape(canvas& document, shape& object, const layer_transform& transform)
 {
     const auto change = [&](TNxPoint point) { return transform_map_point(transform, point); };
     if (only_moves(transform)) {
         change_shape_points(object, change);
         return;
     }
-    ReshapedMasks masks(*current_document(), {&object});
+    ReshapedMasks masks(document, {&object});
     change_shape_points(object, change);
     masks.Follow(change);
     masks.Keep();
 }
 
-void map_shapes(cruiser& object, const layer_transform& transform)
+void map_shapes(canvas& document, cruiser& object, const layer_transform& transform)
 {
     if (object.type == CruiserType::Shape) {
-        map_shape(static_cast<shape&>(object), transform);
+        map_shape(document, static_cast<shape&>(object), transform);
     } else if (object.type == CruiserType::Group) {
         auto& group = static_cast<cruiser_group&>(object);
         for (cruiser& member : list_members<cruiser>(group.members))
-            map_shapes(member, transform);
+            map_shapes(document, member, transform);
         update_group_bounds(group);
     }
 }
@@ -216,7 +216,7 @@ void duplicate_shapes(canvas& document)
             cruiser* const copy = copy_layer_to_new_layer(original, nullptr);
             if (!copy)
                 break;
-            map_shapes(*copy, transform);
+            map_shapes(document, *copy, transform);
             edit.Add(*copy, place_outside_locks(document, *original));
             copies.push_back(copy);
         }

@@ -309,12 +309,13 @@ int handle_at(const canvas& document, const Rect& frame, Point place)
 int handle_of_selection(canvas& document, Point place)
 {
     int found = -1;
-    for_each_selected_layer([&](cruiser& object) {
+    const auto look_at = [&](cruiser& object) {
         const bool has_handles =
             !object.IsHidden() && !(object.flags & cruiser_flag::locked) && holds_only_shapes(object);
         if (found < 0 && has_handles)
             found = handle_at(document, get_layer_bounds(object), place);
-    });
+    };
+    for_each_selected_layer_in(document, look_at, false);
     return found;
 }
 
@@ -351,22 +352,21 @@ int16_t shape_handle_cursor(canvas& document, Point place, bool command)
     return handle < 0 ? 0 : cursor_of_drag(handle, command);
 }
 
-bool shape_handle_mouse_down(const EventRecord& press)
+bool shape_handle_mouse_down(canvas& document, const EventRecord& press)
 {
-    canvas* const document = current_document();
     Point place = press.where;
     GlobalToLocal(&place);
-    const int handle = document && document->current_layer ? handle_of_selection(*document, place) : -1;
+    const int handle = document.current_layer ? handle_of_selection(document, place) : -1;
     if (handle < 0)
         return false;
-    const auto place_of = [document](Point in_window) {
-        return document->WindowToPictureFixed(snap_point_to_guides(document, in_window));
+    const auto place_of = [&document](Point in_window) {
+        return document.WindowToPictureFixed(snap_point_to_guides(&document, in_window));
     };
     set_cursor(cursor_of_drag(handle, press.modifiers & cmdKey), true);
-    const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(*document, place_of(place), handle, press.modifiers);
+    const std::unique_ptr<OutlineDrag> drag = begin_handle_drag(document, place_of(place), handle, press.modifiers);
     while (wait_click_or_drag(place) == MouseWait::Moved) {
         drag->Move(place_of(place));
-        show_now(*document);
+        show_now(document);
     }
     drag->End();
     return true;

@@ -10,7 +10,7 @@ std::unique_ptr<OutlineDrag> begin_handle_drag(canvas& document, TNxPoint start,
 
 // A press on a handle of a selected shape, or of a group of shapes, drags it until the release. Command turns them by
 // the corners and slants them by the sides, Shift keeps proportions. False: there was none.
-bool shape_handle_mouse_down(const EventRecord& press);
+bool shape_handle_mouse_down(canvas& document, const EventRecord& press);
 
 // What the pointer shows over such a handle, at a place of the window; 0: there is none.
 int16_t shape_handle_cursor(canvas& document, Point place, bool command);

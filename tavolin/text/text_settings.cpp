@@ -253,8 +253,9 @@ void load_text_controls(const text_cruiser& layer)
 
 void show_text_controls()
 {
-    refresh_text_marks(current_document());
-    if (const text_cruiser* const layer = current_text_layer(current_document()))
+    canvas* const document = current_document();
+    refresh_text_marks(document);
+    if (const text_cruiser* const layer = current_text_layer(document))
         load_text_controls(*layer);
     else if (std::exchange(tool().shows_layer, false)) {
         tool().style = plain_text_style();
@@ -264,10 +265,11 @@ void show_text_controls()
 
 void apply_color_to_text(bool live)
 {
-    const text_cruiser* const layer = current_text_layer(current_document());
+    const canvas* const document = current_document();
+    const text_cruiser* const layer = current_text_layer(document);
     const uint32_t colour = current_colors().main.rgb;
     if (!layer || !layer->selected || text_is_locked(*layer) || tool().part != TextPart::Fill ||
-        current_item_is_layer_mask(layer, current_document()))
+        current_item_is_layer_mask(layer, document))
         return;
     if (layer->text->style.fill.colour != colour || (!live && tool().changing == layer))
         change_text_style([&](text_style& style) { style.fill.colour = colour; },

@@ -160,13 +160,14 @@ int drawing_mode(canvas& document)
 
 void choose_drawing_mode(Point place)
 {
+    canvas& document = *current_document();
     PopUpMenu menu;
     for (const char* const mode : {"ToolMenus|Draw_Anywhere", "ToolMenus|Draw_Outside", "ToolMenus|Draw_Inside"})
         menu.Add(lookup_menu_string(mode));
-    if (!picture_has_selection(current_document()))
+    if (!picture_has_selection(&document))
         for (const int16_t mode : {2, 3})
             DisableItem(menu.GetHandle(), mode);
-    const auto now = int16_t(drawing_mode(*current_document()) + 1);
+    const auto now = int16_t(drawing_mode(document) + 1);
     menu.Check(now);
     if (const int16_t chosen = menu.Choose(place, now))
         set_and_record_frisket_draw_mode(chosen - 1);

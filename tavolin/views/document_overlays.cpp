@@ -89,14 +89,14 @@ std::array<TNxPoint, 4> corners_of(const transform_quad& frame)
     return {fixed(top_left), fixed(top_right), fixed(bottom_left), fixed(bottom_right)};
 }
 
-std::vector<LayerMark> chosen_layers(const canvas& document)
+std::vector<LayerMark> chosen_layers(canvas& document)
 {
     std::vector<LayerMark> marked;
     const Point dragged = shown_drag_offset(document);
     if (!document.current_layer || dragged.h || dragged.v) // what is dragged stands elsewhere
         return marked;
     const bool several = count_selected_layers(document) > 1;
-    for_each_selected_layer([&](cruiser& object) {
+    const auto add = [&](cruiser& object) {
         if (object.IsHidden())
             return;
         if (const std::optional<transform_quad> frame = reference_frame(object)) {
@@ -112,14 +112,15 @@ std::vector<LayerMark> chosen_layers(const canvas& document)
         const LayerMark mark = {corners_of(area), shapes || object.type == CruiserType::Text};
         if (std::ranges::find(marked, mark) == marked.end()) // inverted twice, neither would be seen
             marked.push_back(mark);
-    });
+    };
+    for_each_selected_layer_in(document, add, false);
     return marked;
 }
 
-std::vector<LayerMark> shapes_with_points(const canvas& document)
+std::vector<LayerMark> shapes_with_points(canvas& document)
 {
     std::vector<LayerMark> marked = {{.points_of = &document}}; // for outlines that nothing else shows
-    for (const shape* const shown : selected_shapes(const_cast<canvas&>(document)))
+    for (const shape* const shown : selected_shapes(document))
         marked.push_back({.points_of = shown});
     return marked;
 }
@@ -142,7 +143,7 @@ void refresh_marks()
 
 } // namespace
 
-std::vector<LayerMark> layers_to_mark(const canvas& document)
+std::vector<LayerMark> layers_to_mark(canvas& document)
 {
     if (&document != current_document())
         return {};

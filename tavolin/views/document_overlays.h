@@ -25,7 +25,7 @@ struct LayerMark {
 };
 
 // Of the chosen layers, or of the picked selection paths, while the tool that adjusts them is current.
-std::vector<LayerMark> layers_to_mark(const canvas& document);
+std::vector<LayerMark> layers_to_mark(canvas& document);
 
 bool shape_marquee_shown();
 void toggle_shape_marquee();

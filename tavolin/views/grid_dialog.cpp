@@ -68,10 +68,9 @@ private:
     static int16_t FieldOf(size_t length) { return int16_t(kFirstLength + length); }
 
     // For percent: the side along which the length lies.
-    static double Reference(size_t length)
+    double Reference(size_t length) const
     {
-        const canvas* const document = current_document();
-        return !document ? 100 : length == 1 ? document->height : document->width;
+        return !m_document ? 100 : length == 1 ? m_document->height : m_document->width;
     }
     double Pixels(size_t length, double shown) const
     {
@@ -158,9 +157,9 @@ private:
         return true;
     }
 
-    const double m_resolution = current_document() && current_document()->resolution > 0
-                                    ? double(current_document()->resolution)
-                                    : screen_resolution;
+    const canvas* const m_document = current_document();
+    const double m_resolution = m_document && m_document->resolution > 0 ? double(m_document->resolution)
+                                                                         : screen_resolution;
     int16_t m_kind = int16_t(grid.kind);
     std::array<int16_t, 3> m_units = {default_document_unit(), default_document_unit(), default_document_unit()};
     PopupControl m_kinds{Dialog(), kKind, kind_menu, m_kind};

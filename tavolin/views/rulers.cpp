@@ -133,12 +133,6 @@ void draw_corner(const Rect& corner)
         DrawPicture(picture, &corner);
 }
 
-void redraw_current_document()
-{
-    if (DbryEditArea* const area = get_current_edit_area())
-        redraw_edit_area(*area);
-}
-
 class UnitsDialog : public CDialogHandler
 {
 public:
@@ -153,7 +147,7 @@ private:
     Request ItemHit(int16_t item, const EventRecord&) override
     {
         if (item == unit_item && m_units.TrackClick())
-            redraw_current_document();
+            m_document.UpdateView();
         return Request::GoOn;
     }
 
@@ -162,7 +156,7 @@ private:
         if (m_document.ruler.unit == m_before)
             return;
         m_document.ruler.unit = m_before;
-        redraw_current_document();
+        m_document.UpdateView();
     }
 
     canvas& m_document;

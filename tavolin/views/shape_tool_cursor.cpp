@@ -26,16 +26,15 @@ constexpr int16_t pen_cursor = 212;
 constexpr int16_t layer_section = 7;
 constexpr int16_t shape_section = 14;
 
-bool points_at_text(const EventRecord& event)
+bool points_at_text(const canvas& document, const EventRecord& event)
 {
-    const canvas* document = current_document();
-    const text_cruiser* const layer = current_text_layer(document);
+    const text_cruiser* const layer = current_text_layer(&document);
     Point point = event.where;
     GlobalToLocal(&point);
-    return layer && text_contains_point(*layer->text, as_text_point(document->WindowToPictureFixed(point)));
+    return layer && text_contains_point(*layer->text, as_text_point(document.WindowToPictureFixed(point)));
 }
 
-int16_t cursor_of_tool(ToolKind tool, const EventRecord& event)
+int16_t cursor_of_tool(ToolKind tool, const canvas& document, const EventRecord& event)
 {
     switch (tool) {
     case ToolKind::Lasso:
@@ -47,7 +46,7 @@ int16_t cursor_of_tool(ToolKind tool, const EventRecord& event)
     case ToolKind::AddPoint:
         return cross_cursor;
     case ToolKind::Text:
-        return points_at_text(event) ? text_cursor : cross_cursor;
+        return points_at_text(document, event) ? text_cursor : cross_cursor;
     case ToolKind::ShapeSelection:
         return selection_cursor;
     case ToolKind::Scissors:
@@ -70,6 +69,9 @@ void show_first_selected_shape(canvas& document)
 
 void adjust_shape_tool_cursor(const EventRecord& event)
 {
+    canvas* const document = current_document();
+    if (!document)
+        return;
     const ToolKind tool = current_tool_kind();
     const bool command = (event.modifiers & (cmdKey | shiftKey)) == cmdKey;
     if (!command) {
@@ -78,12 +80,11 @@ void adjust_shape_tool_cursor(const EventRecord& event)
         if (property_section_is_lent() && tool != ToolKind::AddPoint)
             return;
         set_cursor(selection_cursor);
-        canvas* const document = current_document();
-        if (document && lend_property_section(any_layer_selected(*document) ? layer_section : shape_section))
+        if (lend_property_section(any_layer_selected(*document) ? layer_section : shape_section))
             show_first_selected_shape(*document);
     }
     if (tool == ToolKind::ShapePen || (tool == ToolKind::QuickCurve && command))
-        set_cursor_over_shapes(event);
+        set_cursor_over_shapes(*document, event);
     else if (!command)
-        set_cursor(cursor_of_tool(tool, event));
+        set_cursor(cursor_of_tool(tool, *document, event));
 }

@@ -128,7 +128,8 @@ static void switch_tool(ToolKind kind, TakenUp how)
     }
     show_property_section(find_tool_row(kind)->property_section);
     record_new_tool(kind);
-    if (canvas* const document = current_document(); document && works_on_points(before) != works_on_points(kind))
+    canvas* const document = current_document();
+    if (document && works_on_points(before) != works_on_points(kind))
         deselect_all_points(*document);
     const ToolKind now = tools.SetTool(kind);
     if (how == TakenUp::Anew)
@@ -138,7 +139,7 @@ static void switch_tool(ToolKind kind, TakenUp how)
     redraw_color_objects(); // they are grey for a brush that clones its colours
     show_document_state();
     if (edits_texts(before) != edits_texts(now))
-        text_marks_changed(current_document());
+        text_marks_changed(document);
     update_layer_position_readout(true);
 }
 

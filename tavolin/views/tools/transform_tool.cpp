@@ -165,9 +165,10 @@ void CTransformTool::Activate(ToolKind)
 {
     SetObjectsShortValue(objects::transform_mode, int16_t(m_mode), true);
     Begin(!is_script_playing()); // the painter may have refused: what became pixels stands in the script
-    canvas* const document = current_document();
-    if (m_transform && document)
-        remind_of_hidden_layer(document->current_layer ? *document->current_layer : *document);
+    if (!m_transform)
+        return;
+    canvas& document = *m_area->GetPicture();
+    remind_of_hidden_layer(document.current_layer ? *document.current_layer : document);
 }
 
 void CTransformTool::Deactivate(ToolKind)

@@ -3,6 +3,7 @@
 #include "tests/tavolin/document/document_fixture.h"
 
 #include "riplib/picture_database.h"
+#include "tavolin/document/marquee.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/selection/feathering.h"
@@ -169,6 +170,16 @@ TEST_F(SelectionPaths, EndWhenTheyAreCutOff)
     EXPECT_FALSE(picture_has_selection(document.get())) << "nobody could paint";
     undo_last(false);
     EXPECT_TRUE(IsSelected(10, 10));
+}
+
+TEST_F(SelectionPaths, LetBrushesPaintAnywhereWhenTheLastOneGoesInADocumentBehind)
+{
+    Select({80, 80, 130, 130});
+    ASSERT_TRUE(document->path_mode);
+    set_current_document(nullptr);
+    delete_picked_friskets(document.get());
+    EXPECT_FALSE(document->path_mode);
+    EXPECT_TRUE(std::ranges::all_of(document->marquee->outline, [](const auto& part) { return part.empty(); }));
 }
 
 TEST_F(SelectionPaths, AreCopiedAndDeleted)
