@@ -127,7 +127,7 @@ bool is_document_busy()
 
 bool pick_from_other_document(const DocMouseEvent& event)
 {
-    if (!picks_colour(event))
+    if (!in_tool_area(event) || !picks_colour(event))
         return false;
     pick_color_at_click(event, current_tool_kind() == ToolKind::Brush && use_multi_color_loading());
     return true;

@@ -1,6 +1,7 @@
 #include "tests/tavolin/views/document_window_fixture.h"
 
 #include "platform/screen/answers.h"
+#include "platform/windows/messages.h"
 #include "tavolin/base/binding/data_source.h"
 #include "tavolin/base/windows/transient_popup.h"
 #include "tavolin/cloning/tracing_paper.h"
@@ -19,6 +20,16 @@ struct DocumentControls : DocumentOnScreen {
         POINT point = {x < 0 ? client.right + x : x, y < 0 ? client.bottom + y : y};
         ClientToScreen(document->window->native, &point);
         return point;
+    }
+
+    canvas* OpenSmallWindowInFront()
+    {
+        canvas* const front = create_document_picture({.width = 40, .height = 30, .name = {}}, L"Front");
+        EXPECT_TRUE(open_document_window(front));
+        ShowWindow(front->window->native, SW_RESTORE);
+        MoveWindow(front->window->native, 700, 500, 200, 150, true);
+        screen.RunUntilIdle();
+        return front;
     }
 };
 
@@ -116,11 +127,7 @@ TEST(DocumentWindowBounds, HoldThePictureOrAPartThatFits)
 TEST_F(DocumentControls, AColourIsPickedFromADocumentThatStaysInTheBack)
 {
     new_tool(ToolKind::Brush);
-    canvas* const front = create_document_picture({.width = 40, .height = 30, .name = {}}, L"Front");
-    ASSERT_TRUE(open_document_window(front));
-    ShowWindow(front->window->native, SW_RESTORE);
-    MoveWindow(front->window->native, 700, 500, 200, 150, true);
-    screen.RunUntilIdle();
+    canvas* const front = OpenSmallWindowInFront();
     ASSERT_EQ(current_document(), front);
 
     const POINT place = OnScreen(100, 100);
@@ -130,4 +137,17 @@ TEST_F(DocumentControls, AColourIsPickedFromADocumentThatStaysInTheBack)
     screen.RunUntilIdle();
     EXPECT_EQ(current_document(), front);
     EXPECT_EQ(current_colors().main.rgb, 0xFFFFFFu);
+}
+
+TEST_F(DocumentControls, BringTheirDocumentToTheFrontAlsoWhileColoursArePicked)
+{
+    OpenSmallWindowInFront();
+    new_tool(ToolKind::Dropper);
+    const auto answer_at = [&](POINT place) {
+        screen.MoveMouse(place.x, place.y);
+        screen.RunUntilIdle();
+        return SendMessage(WindowFromPoint(place), WM_MOUSEACTIVATE, 0, LPARAM(pack_words(HTCLIENT, WM_LBUTTONDOWN)));
+    };
+    EXPECT_EQ(answer_at(InWindow(-7, 7)), MA_ACTIVATE);
+    EXPECT_EQ(answer_at(OnScreen(100, 100)), MA_NOACTIVATEANDEAT);
 }
