@@ -51,8 +51,8 @@ private:
     // `scaled` is a position times the squares per pixel.
     int SquareOf(uint64_t scaled, int length) const
     {
-        const int index = int(scaled >> 48);
-        return std::min(index * distance_ / parts_of_pixel, std::max(length - side_, 0));
+        const auto index = uint32_t(scaled >> 48); // has no sign: a shift divides it
+        return std::min(int(index * uint32_t(distance_) / parts_of_pixel), std::max(length - side_, 0));
     }
     int KeptRowAt(int64_t y, const TileMeans& means) const
     {
