@@ -2,6 +2,7 @@
 
 #include "nxcore/geometry/rect.h"
 
+#include <algorithm>
 #include <cmath>
 
 // A place in the plane, or the way from one place to another.
@@ -24,6 +25,13 @@ struct BasicPlanePoint {
 
     Number Length() const { return std::hypot(x, y); }
 
+    // By `angle` radians, against the clock where y grows downwards.
+    BasicPlanePoint Turned(Number angle) const
+    {
+        const Number c = std::cos(angle), s = std::sin(angle);
+        return {c * x + s * y, c * y - s * x};
+    }
+
     // Of length 1; (0, 0) stays.
     BasicPlanePoint Unit() const
     {
@@ -43,4 +51,11 @@ constexpr PlanePoint plane_point(TNxPoint point)
 constexpr PlanePoint in_pixels(TNxPoint fixed)
 {
     return {fixed.x / 65536.0, fixed.y / 65536.0};
+}
+
+// From pixels, as far as documents reach.
+inline TNxPoint fixed_point(PlanePoint place)
+{
+    const auto fixed = [](double value) { return int32_t(std::lround(std::clamp(value, -32767.0, 32767.0) * 65536)); };
+    return {fixed(place.x), fixed(place.y)};
 }

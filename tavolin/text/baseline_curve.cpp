@@ -13,16 +13,16 @@ constexpr double flatness = 0.5;
 constexpr int deepest_piece = 12;
 constexpr double farthest = 1e6; // coordinates of stored curves
 
-text_point direction_of(text_point vector, text_point otherwise)
+PlanePoint direction_of(PlanePoint vector, PlanePoint otherwise)
 {
     const double length = vector.Length();
     return length < 1e-15 ? otherwise : vector * (1 / length);
 }
 
 // Both ends of a control point's arm, and where the arm across an anchor goes on.
-text_point opposite_control(text_point anchor, text_point moved, text_point other, bool mirrored)
+PlanePoint opposite_control(PlanePoint anchor, PlanePoint moved, PlanePoint other, bool mirrored)
 {
-    const text_point arm = anchor - moved;
+    const PlanePoint arm = anchor - moved;
     if (mirrored || arm.Length() <= 1e-10)
         return mirrored ? anchor + arm : other;
     return anchor + arm * ((other - anchor).Length() / arm.Length());
@@ -31,12 +31,12 @@ text_point opposite_control(text_point anchor, text_point moved, text_point othe
 } // namespace
 
 // Along the curve a place may lie before its start or behind its end, where it goes on straight.
-text_point DTCurveTransformation::CurvePointAt(text_point point, text_point reference) const
+PlanePoint DTCurveTransformation::CurvePointAt(PlanePoint point, PlanePoint reference) const
 {
     if (!IsCurved())
         return point + m_origin;
     const bool turning = m_mode == CurveMode::Turning;
-    const text_point on_line = turning ? reference : point;
+    const PlanePoint on_line = turning ? reference : point;
     const double along = m_lengths.back() * m_centering + on_line.x;
 
     const size_t last = m_vertices.size() - 1;
@@ -52,12 +52,12 @@ text_point DTCurveTransformation::CurvePointAt(text_point point, text_point refe
     const auto seen_from = [&](size_t vertex) {
         return m_vertices[vertex] + m_tangents[vertex] * (along - m_lengths[vertex]);
     };
-    const text_point place = seen_from(from) * (1 - weight) + seen_from(to) * weight;
-    const text_point tangent = m_tangents[from] * (1 - weight) + m_tangents[to] * weight;
+    const PlanePoint place = seen_from(from) * (1 - weight) + seen_from(to) * weight;
+    const PlanePoint tangent = m_tangents[from] * (1 - weight) + m_tangents[to] * weight;
     if (!turning)
         return place + m_across * on_line.y;
-    const text_point down = {-tangent.y, tangent.x};
-    const text_point offset = point - reference;
+    const PlanePoint down = {-tangent.y, tangent.x};
+    const PlanePoint offset = point - reference;
     return place + down * (on_line.y + offset.y) + tangent * offset.x;
 }
 
@@ -76,7 +76,7 @@ void DTCurveTransformation::SetCurveDefault()
     RebuildPolyline();
 }
 
-void DTCurveTransformation::TranslateCurve(text_point by)
+void DTCurveTransformation::TranslateCurve(PlanePoint by)
 {
     m_origin = m_origin + by;
     for (curve_node& node : m_nodes) {
@@ -84,13 +84,13 @@ void DTCurveTransformation::TranslateCurve(text_point by)
         node.c2 = node.c2 + by;
         node.end = node.end + by;
     }
-    for (text_point& vertex : m_vertices)
+    for (PlanePoint& vertex : m_vertices)
         vertex = vertex + by;
 }
 
 void DTCurveTransformation::ScaleCurve(double factor)
 {
-    const auto scaled = [&](text_point point) { return m_origin + (point - m_origin) * factor; };
+    const auto scaled = [&](PlanePoint point) { return m_origin + (point - m_origin) * factor; };
     for (curve_node& node : m_nodes) {
         node.c1 = scaled(node.c1);
         node.c2 = scaled(node.c2);
@@ -106,7 +106,7 @@ bool DTCurveTransformation::RotateCurve(double radians)
     m_angle = std::fmod(m_angle + radians, full_turn);
     if (m_angle < 0)
         m_angle += full_turn;
-    const auto turned = [&](text_point point) { return m_origin + (point - m_origin).Turned(radians); };
+    const auto turned = [&](PlanePoint point) { return m_origin + (point - m_origin).Turned(radians); };
     for (curve_node& node : m_nodes) {
         node.c1 = turned(node.c1);
         node.c2 = turned(node.c2);
@@ -116,16 +116,16 @@ bool DTCurveTransformation::RotateCurve(double radians)
     return true;
 }
 
-std::vector<text_point> DTCurveTransformation::SelectedControls() const
+std::vector<PlanePoint> DTCurveTransformation::SelectedControls() const
 {
-    std::vector<text_point> controls;
+    std::vector<PlanePoint> controls;
     for (const bool leaving : {false, true})
         if (const auto point = HandlePoint(ControlKey(leaving)))
             controls.push_back(*point);
     return controls;
 }
 
-std::optional<text_point> DTCurveTransformation::HandlePoint(int key) const
+std::optional<PlanePoint> DTCurveTransformation::HandlePoint(int key) const
 {
     const int count = int(m_nodes.size());
     if (key < 0)
@@ -140,7 +140,7 @@ std::optional<text_point> DTCurveTransformation::HandlePoint(int key) const
 }
 
 // Those of control points lie above the others.
-int DTCurveTransformation::FindHandleAt(text_point point, double tolerance) const
+int DTCurveTransformation::FindHandleAt(PlanePoint point, double tolerance) const
 {
     const double reach = std::max(tolerance, 1.0);
     for (int key = ControlKey(true); key >= 0; --key)
@@ -150,7 +150,7 @@ int DTCurveTransformation::FindHandleAt(text_point point, double tolerance) cons
     return -1;
 }
 
-void DTCurveTransformation::MoveHandleTo(int key, text_point point, HandleMove how)
+void DTCurveTransformation::MoveHandleTo(int key, PlanePoint point, HandleMove how)
 {
     if (!HandlePoint(key))
         return;
@@ -162,9 +162,9 @@ void DTCurveTransformation::MoveHandleTo(int key, text_point point, HandleMove h
 }
 
 // Its control points go with it.
-void DTCurveTransformation::MoveAnchor(int key, text_point to)
+void DTCurveTransformation::MoveAnchor(int key, PlanePoint to)
 {
-    const text_point by = to - StartOf(size_t(key));
+    const PlanePoint by = to - StartOf(size_t(key));
     if (key > 0) {
         curve_node& arriving = m_nodes[size_t(key) - 1];
         arriving.end = to;
@@ -177,7 +177,7 @@ void DTCurveTransformation::MoveAnchor(int key, text_point to)
     }
 }
 
-void DTCurveTransformation::MoveControl(bool leaving, text_point to, HandleMove how)
+void DTCurveTransformation::MoveControl(bool leaving, PlanePoint to, HandleMove how)
 {
     const size_t anchor = size_t(m_selected);
     if (anchor == 0 || anchor == m_nodes.size()) {
@@ -185,8 +185,8 @@ void DTCurveTransformation::MoveControl(bool leaving, text_point to, HandleMove 
         return;
     }
     curve_node& before = m_nodes[anchor - 1];
-    text_point& moved = leaving ? m_nodes[anchor].c1 : before.c2;
-    text_point& other = leaving ? before.c2 : m_nodes[anchor].c1;
+    PlanePoint& moved = leaving ? m_nodes[anchor].c1 : before.c2;
+    PlanePoint& other = leaving ? before.c2 : m_nodes[anchor].c1;
     if (how.toggles)
         before.kind = before.kind == CurveNodeKind::Smooth ? CurveNodeKind::Corner : CurveNodeKind::Smooth;
     moved = to;
@@ -194,7 +194,7 @@ void DTCurveTransformation::MoveControl(bool leaving, text_point to, HandleMove 
         other = opposite_control(before.end, to, other, how.mirrored);
 }
 
-int DTCurveTransformation::InsertCurvePoint(text_point point, double tolerance)
+int DTCurveTransformation::InsertCurvePoint(PlanePoint point, double tolerance)
 {
     if (FindHandleAt(point, tolerance) >= 0 || m_nodes.size() >= most_nodes)
         return -1;
@@ -202,9 +202,9 @@ int DTCurveTransformation::InsertCurvePoint(text_point point, double tolerance)
     size_t hit = m_vertices.size();
     double hit_length = 0;
     for (size_t i = 0; i + 1 < m_vertices.size(); ++i) {
-        const text_point line = direction_of(m_vertices[i + 1] - m_vertices[i], m_tangents[i]);
-        const text_point offset = point - m_vertices[i];
-        const double length = m_lengths[i + 1] - m_lengths[i], along = offset.Dot(line);
+        const PlanePoint line = direction_of(m_vertices[i + 1] - m_vertices[i], m_tangents[i]);
+        const PlanePoint offset = point - m_vertices[i];
+        const double length = m_lengths[i + 1] - m_lengths[i], along = dot(offset, line);
         const bool is_beyond = (i == 0 && along < 0) || (i + 2 == m_vertices.size() && along > length);
         const double foot = std::clamp(along, 0.0, length), distance = (offset - line * foot).Length();
         if (!is_beyond && distance < nearest) {
@@ -235,8 +235,8 @@ int DTCurveTransformation::InsertCurvePoint(text_point point, double tolerance)
     const double begin = m_lengths[index == 0 ? 0 : m_nodes[index - 1].last_vertex];
     const double length = m_lengths[piece->last_vertex] - begin;
     const double u = length > 0 ? (hit_length - begin) / length : 0.5;
-    const auto part = [u](text_point a, text_point b) { return a * (1 - u) + b * u; };
-    const text_point first = part(StartOf(index), piece->c1), inner = part(piece->c1, piece->c2),
+    const auto part = [u](PlanePoint a, PlanePoint b) { return a * (1 - u) + b * u; };
+    const PlanePoint first = part(StartOf(index), piece->c1), inner = part(piece->c1, piece->c2),
                      last = part(piece->c2, piece->end);
     curve_node added;
     added.c1 = first;
@@ -277,8 +277,8 @@ void DTCurveTransformation::WriteCurveRecord(big_endian_writer& record) const
     record.Add(float(m_angle));
     record.Add(m_centering);
     for (const curve_node& node : m_nodes) {
-        for (const text_point point : {node.c1, node.c2, node.end}) {
-            const text_point stored = (point - m_origin).Turned(-m_angle);
+        for (const PlanePoint point : {node.c1, node.c2, node.end}) {
+            const PlanePoint stored = (point - m_origin).Turned(-m_angle);
             record.Add(float(stored.x));
             record.Add(float(stored.y));
         }
@@ -294,7 +294,7 @@ bool DTCurveTransformation::ReadCurveRecord(big_endian_reader& record)
     const auto read_point = [&] {
         const float x = record.GetFloat(), y = record.GetFloat();
         usable &= std::abs(x) <= farthest && std::abs(y) <= farthest; // not true of what is no number
-        return text_point{x, y};
+        return PlanePoint{x, y};
     };
     std::vector<curve_node> nodes;
     for (uint32_t i = 0; usable && i < count; ++i) {
@@ -308,7 +308,7 @@ bool DTCurveTransformation::ReadCurveRecord(big_endian_reader& record)
     if (!usable || record.ended_early())
         return false;
 
-    const text_point place = m_origin;
+    const PlanePoint place = m_origin;
     m_nodes = std::move(nodes);
     m_centering = centering;
     m_selected = -1;
@@ -335,29 +335,29 @@ void DTCurveTransformation::RebuildPolyline()
         m_tangents[i] = direction_of(m_vertices[i + 1] - m_vertices[i - 1], {1, 0});
 }
 
-void DTCurveTransformation::SubdivideBezier(text_point start, text_point c1, text_point c2, text_point end, int depth)
+void DTCurveTransformation::SubdivideBezier(PlanePoint start, PlanePoint c1, PlanePoint c2, PlanePoint end, int depth)
 {
-    const text_point chord = end - start;
+    const PlanePoint chord = end - start;
     const double length = chord.Length();
-    const bool flat = std::abs((c1 - start).Cross(chord)) < length * flatness &&
-                      std::abs((end - c2).Cross(chord)) < length * flatness;
+    const bool flat =
+        std::abs(cross(c1 - start, chord)) < length * flatness && std::abs(cross(end - c2, chord)) < length * flatness;
     const bool tiny = length < flatness && (c1 - start).Length() < flatness && (end - c2).Length() < flatness;
     if (flat || tiny || depth == deepest_piece) {
         AddVertex(end);
         return;
     }
-    const text_point inner = middle_of(c1, c2);
-    const text_point l1 = middle_of(start, c1), l2 = middle_of(l1, inner);
-    const text_point r2 = middle_of(c2, end), r1 = middle_of(inner, r2);
-    const text_point half = middle_of(l2, r1);
+    const PlanePoint inner = middle_of(c1, c2);
+    const PlanePoint l1 = middle_of(start, c1), l2 = middle_of(l1, inner);
+    const PlanePoint r2 = middle_of(c2, end), r1 = middle_of(inner, r2);
+    const PlanePoint half = middle_of(l2, r1);
     SubdivideBezier(start, l1, l2, half, depth + 1);
     SubdivideBezier(half, r1, r2, end, depth + 1);
 }
 
-void DTCurveTransformation::AddVertex(text_point point)
+void DTCurveTransformation::AddVertex(PlanePoint point)
 {
-    const text_point line = point - m_vertices.back();
-    const text_point direction = direction_of(line, m_tangents.back());
+    const PlanePoint line = point - m_vertices.back();
+    const PlanePoint direction = direction_of(line, m_tangents.back());
     m_tangents.back() = direction;
     m_tangents.push_back(direction);
     m_lengths.push_back(m_lengths.back() + line.Length());

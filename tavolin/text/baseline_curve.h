@@ -20,7 +20,7 @@ enum class CurveNodeKind : int32_t { Plain = 0, Smooth = 1, Corner = 2 };
 
 // A piece of the curve: from the end of the piece before to `end`.
 struct curve_node {
-    text_point c1, c2, end;
+    PlanePoint c1, c2, end;
     CurveNodeKind kind = CurveNodeKind::Plain; // of the joint at `end`
     size_t last_vertex = 0;                    // where the piece ends in the chain of lines
 };
@@ -35,7 +35,7 @@ public:
     DTCurveTransformation() { SetCurveDefault(); }
 
     // --- Where points of the text go. `reference` is a point on the line of text that the others keep their places to.
-    text_point CurvePointAt(text_point point, text_point reference) const;
+    PlanePoint CurvePointAt(PlanePoint point, PlanePoint reference) const;
 
     CurveMode Mode() const { return m_mode; }
     bool IsCurved() const { return m_mode != CurveMode::Straight && m_vertices.size() > 1; }
@@ -45,29 +45,29 @@ public:
     void SetGlyphOrientationAngle(double degrees); // of upright letters; texts pass their angle, which is in radians
 
     // --- The curve
-    text_point Origin() const { return m_origin; }
+    PlanePoint Origin() const { return m_origin; }
     double Angle() const { return m_angle; } // 0 to 2 pi
     const std::vector<curve_node>& Nodes() const { return m_nodes; }
-    const std::vector<text_point>& Vertices() const { return m_vertices; } // lines that look like the curve
+    const std::vector<PlanePoint>& Vertices() const { return m_vertices; } // lines that look like the curve
     void SetCurveDefault();
-    void TranslateCurve(text_point by);
+    void TranslateCurve(PlanePoint by);
     bool RotateCurve(double radians); // around the start; false: no change
     void ScaleCurve(double factor);   // from the start
 
     // --- Handles. -1: none.
     int SelectedNode() const { return m_selected; }
     void SelectCurveNode(int key) { m_selected = key; }
-    std::vector<text_point> SelectedControls() const;
-    int FindHandleAt(text_point point, double tolerance) const;
+    std::vector<PlanePoint> SelectedControls() const;
+    int FindHandleAt(PlanePoint point, double tolerance) const;
 
     struct HandleMove {
         bool mirrored = false; // the control point opposite follows with the same length
         bool toggles = false;  // a joint becomes a corner, or smooth again
     };
-    void MoveHandleTo(int key, text_point point, HandleMove how);
+    void MoveHandleTo(int key, PlanePoint point, HandleMove how);
 
     // Divides the piece below the point, or lengthens the curve up to it. Answers the new handle; -1: there was one.
-    int InsertCurvePoint(text_point point, double tolerance);
+    int InsertCurvePoint(PlanePoint point, double tolerance);
     bool DeleteCurvePoint(int key);
 
     // --- As documents and scripts keep it: without its place, and not turned
@@ -79,24 +79,24 @@ public:
 private:
     static constexpr double first_length = 1; // the curve's start counts as one unit along it
 
-    text_point StartOf(size_t node) const { return node == 0 ? m_origin : m_nodes[node - 1].end; }
+    PlanePoint StartOf(size_t node) const { return node == 0 ? m_origin : m_nodes[node - 1].end; }
     int ControlKey(bool leaving) const { return int(m_nodes.size()) + (leaving ? 2 : 1); }
-    std::optional<text_point> HandlePoint(int key) const;
-    void MoveAnchor(int key, text_point to);
-    void MoveControl(bool leaving, text_point to, HandleMove how);
+    std::optional<PlanePoint> HandlePoint(int key) const;
+    void MoveAnchor(int key, PlanePoint to);
+    void MoveControl(bool leaving, PlanePoint to, HandleMove how);
     void RebuildPolyline();
-    void SubdivideBezier(text_point start, text_point c1, text_point c2, text_point end, int depth);
-    void AddVertex(text_point point);
+    void SubdivideBezier(PlanePoint start, PlanePoint c1, PlanePoint c2, PlanePoint end, int depth);
+    void AddVertex(PlanePoint point);
 
-    text_point m_origin;
+    PlanePoint m_origin;
     std::vector<curve_node> m_nodes;
     double m_angle = 0;
     CurveMode m_mode = CurveMode::Straight;
     float m_centering = 0;
-    text_point m_across = {0, 1}; // down, for upright letters
+    PlanePoint m_across = {0, 1}; // down, for upright letters
     int m_selected = -1;
 
-    std::vector<text_point> m_vertices;
-    std::vector<text_point> m_tangents;
+    std::vector<PlanePoint> m_vertices;
+    std::vector<PlanePoint> m_tangents;
     std::vector<double> m_lengths; // along the curve up to each vertex
 };

@@ -24,15 +24,15 @@ public:
         for (const letter_contour& contour : m_outline.contours) {
             m_outline.bounds.Add(contour.start);
             for (const outline_piece& piece : contour.pieces)
-                for (const text_point point : {piece.c1, piece.c2, piece.end})
+                for (const PlanePoint point : {piece.c1, piece.c2, piece.end})
                     m_outline.bounds.Add(point);
         }
         return std::move(m_outline);
     }
 
 private:
-    text_point Placed(const TOutlinePoint& point) const { return {point.x * m_scale, -point.y * m_scale}; }
-    void Add(text_point c1, text_point c2, text_point end)
+    PlanePoint Placed(const TOutlinePoint& point) const { return {point.x * m_scale, -point.y * m_scale}; }
+    void Add(PlanePoint c1, PlanePoint c2, PlanePoint end)
     {
         m_current.pieces.push_back({c1, c2, end});
         m_last = end;
@@ -49,14 +49,14 @@ private:
     static int32_t LineTo(const TOutlinePoint& point, void* user)
     {
         OutlineTracer& self = Self(user);
-        const text_point from = self.m_last, to = self.Placed(point);
+        const PlanePoint from = self.m_last, to = self.Placed(point);
         self.Add(from * (2.0 / 3) + to * (1.0 / 3), from * (1.0 / 3) + to * (2.0 / 3), to);
         return 0;
     }
     static int32_t QuadraticTo(const TOutlinePoint& control, const TOutlinePoint& point, void* user)
     {
         OutlineTracer& self = Self(user);
-        const text_point middle = self.Placed(control) * (2.0 / 3), end = self.Placed(point);
+        const PlanePoint middle = self.Placed(control) * (2.0 / 3), end = self.Placed(point);
         self.Add(middle + self.m_last * (1.0 / 3), middle + end * (1.0 / 3), end);
         return 0;
     }
@@ -78,7 +78,7 @@ private:
     const double m_scale;
     letter_outline m_outline;
     letter_contour m_current;
-    text_point m_last;
+    PlanePoint m_last;
 };
 
 } // namespace

@@ -10,10 +10,10 @@ class TNxFont;
 inline constexpr double units_per_em = 36;
 
 struct outline_piece {
-    text_point c1, c2, end;
+    PlanePoint c1, c2, end;
 };
 struct letter_contour {
-    text_point start; // and end
+    PlanePoint start; // and end
     std::vector<outline_piece> pieces;
 };
 

@@ -39,14 +39,14 @@ TNxPoint text_place(const text_block& text)
 
 void place_text(text_block& text, TNxPoint place)
 {
-    move_text_to(text, as_text_point(place));
+    move_text_to(text, in_pixels(place));
 }
 
 // The layer's bounds move with its letters.
 void offset_text(text_block& text, int dh, int dv)
 {
     if (dh || dv)
-        move_text_to(text, text.curve.Origin() + text_point{double(dh), double(dv)});
+        move_text_to(text, text.curve.Origin() + PlanePoint{double(dh), double(dv)});
 }
 
 text_cruiser* new_text_layer(TNxPoint position, canvas* document)

@@ -204,7 +204,7 @@ enum class Overlaps { StayTwoShapes, BecomeOneWhereItShows };
 
 struct ShapeLook {
     const text_effect& effect;
-    text_point offset;
+    PlanePoint offset;
     Overlaps overlaps;
 };
 
@@ -218,7 +218,7 @@ owned_cruiser<shape> outline_as_shape(const letter_contour& contour, const Shape
     made->stroke_opacity = 0xFFFF;
     made->cap_and_join = 1;
     made->render_mode = 104; // made of a letter
-    text_point from = contour.start;
+    PlanePoint from = contour.start;
     for (const outline_piece& piece : contour.pieces) {
         if (made->points.size() == shape::most_points)
             break;
@@ -334,7 +334,7 @@ owned_cruiser<cruiser> shapes_of(const text_block& text, Overlaps overlaps)
     if (inside) // the letters once more; masks leave the shaded part of them
         shade.opacity = ShadowInside(style).Opacity();
     const ShapeLook letters = {style.fill, {}, overlaps};
-    const ShapeLook shadow = {shade, inside ? text_point{} : text_point{style.shadow_x, style.shadow_y}, overlaps};
+    const ShapeLook shadow = {shade, inside ? PlanePoint{} : PlanePoint{style.shadow_x, style.shadow_y}, overlaps};
     if (!has_visible_shadow(text))
         return part(letters, name);
     if (!has_letters(text))

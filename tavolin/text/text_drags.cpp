@@ -43,9 +43,9 @@ constexpr ScaleHandle scale_handles[] = {
 };
 
 // A place of the text's rectangle, by its sides.
-text_point place_on(const text_rect& area, int side_h, int side_v)
+PlanePoint place_on(const text_rect& area, int side_h, int side_v)
 {
-    const text_point middle = area.Middle();
+    const PlanePoint middle = area.Middle();
     return {side_h < 0   ? area.left
             : side_h > 0 ? area.right
                          : middle.x,
@@ -62,10 +62,10 @@ Point window_place(const text_cruiser& layer, const EventRecord& press)
     return place;
 }
 
-text_point document_place(const text_cruiser& layer, Point in_window)
+PlanePoint document_place(const text_cruiser& layer, Point in_window)
 {
     canvas& document = *layer.text->document;
-    return as_text_point(document.WindowToPictureFixed(snap_point_to_guides(&document, in_window)));
+    return in_pixels(document.WindowToPictureFixed(snap_point_to_guides(&document, in_window)));
 }
 
 // Tells `move` every new place in the document, until the release. It answers whether it changed anything.
@@ -116,7 +116,7 @@ class FrameDrag
 public:
     explicit FrameDrag(text_cruiser& layer) : m_layer(layer), m_mask(layer) {}
 
-    void Change(const text_style& style, text_point origin)
+    void Change(const text_style& style, PlanePoint origin)
     {
         set_text_style(*m_layer.text, style);
         move_text_to(*m_layer.text, origin);
@@ -153,7 +153,7 @@ void finish_curve_change(DocumentChange& change, const text_cruiser& layer)
     record_text_curve_change(layer);
 }
 
-int curve_handle_at(const text_block& text, text_point place)
+int curve_handle_at(const text_block& text, PlanePoint place)
 {
     return text.curve.FindHandleAt(place, theme::scaled(handle_reach) * view_pixel(text));
 }
@@ -164,7 +164,7 @@ bool drag_curve_handle(text_cruiser& layer, Point pressed, int handle, bool has_
 {
     text_block& text = *layer.text;
     bool held = current_modifiers() & (cmdKey | controlKey);
-    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+    const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
         if (!std::exchange(has_undo_step, true))
             make_undo_step(layer, int16_t(TextOpcode::Curve), undo_entry_save_text_content);
         const uint16_t keys = current_modifiers() & (cmdKey | controlKey | shiftKey);
@@ -182,18 +182,18 @@ bool rotate_text_drag(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
     const Point pressed = window_place(layer, press);
-    const text_point centre = layer_rect(layer).Middle();
-    const auto angle_at = [&](text_point place) { return std::atan2(centre.y - place.y, place.x - centre.x); };
+    const PlanePoint centre = layer_rect(layer).Middle();
+    const auto angle_at = [&](PlanePoint place) { return std::atan2(centre.y - place.y, place.x - centre.x); };
     const double start_angle = text.style.angle - angle_at(document_place(layer, pressed));
     FrameDrag drag(layer);
     set_cursor(kRotate);
-    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+    const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
         const uint16_t keys = current_modifiers() & (cmdKey | controlKey | shiftKey);
         double angle = start_angle + angle_at(place);
         if (keys & shiftKey)
             angle = std::round(angle / (std::numbers::pi / 4)) * (std::numbers::pi / 4);
         const double by = angle - text.style.angle;
-        const text_point origin = centre + (text.curve.Origin() - centre).Turned(by);
+        const PlanePoint origin = centre + (text.curve.Origin() - centre).Turned(by);
         if (text.style.curve_mode != CurveMode::Straight && keys != shiftKey)
             text.curve.RotateCurve(by);
         text_style style = text.style;
@@ -211,15 +211,15 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const ScaleHandle& dragged = scale_handles[handle];
     text_block& text = *layer.text;
     const text_rect area = layer_rect(layer);
-    const text_point anchor = place_on(area, -dragged.side_h, -dragged.side_v);
+    const PlanePoint anchor = place_on(area, -dragged.side_h, -dragged.side_v);
     const Point pressed = window_place(layer, press);
-    const text_point start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
+    const PlanePoint start = document_place(layer, pressed) - anchor, origin = text.curve.Origin() - anchor;
     const text_style style_before = text.style;
     const bool keeps_shape = current_modifiers() & shiftKey && dragged.side_h && dragged.side_v;
     FrameDrag drag(layer);
     set_cursor(dragged.cursor);
-    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
-        const text_point now = place - anchor;
+    const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
+        const PlanePoint now = place - anchor;
         double x = dragged.side_h && start.x != 0 ? now.x / start.x : 1;
         double y = dragged.side_v && start.y != 0 ? now.y / start.y : 1;
         if (keeps_shape) {
@@ -232,7 +232,7 @@ bool scale_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
             return false;
         text_style style = style_before;
         size.ApplyTo(style);
-        drag.Change(style, anchor + text_point{origin.x * x, origin.y * y});
+        drag.Change(style, anchor + PlanePoint{origin.x * x, origin.y * y});
         return true;
     });
     return drag.Finish(changed);
@@ -245,10 +245,10 @@ bool skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const ScaleHandle& dragged = scale_handles[handle];
     const bool level = dragged.side_h != 0; // of the left or the right side
     text_block& text = *layer.text;
-    const text_point anchor = place_on(layer_rect(layer), -dragged.side_h, -dragged.side_v);
+    const PlanePoint anchor = place_on(layer_rect(layer), -dragged.side_h, -dragged.side_v);
     const Point pressed = window_place(layer, press);
-    const text_point pressed_at = document_place(layer, pressed), start = pressed_at - anchor;
-    const text_point origin = text.curve.Origin();
+    const PlanePoint pressed_at = document_place(layer, pressed), start = pressed_at - anchor;
+    const PlanePoint origin = text.curve.Origin();
     const text_style style_before = text.style;
     const double along = level ? start.x : start.y;
     if (along == 0)
@@ -256,16 +256,16 @@ bool skew_text_drag(text_cruiser& layer, const EventRecord& press, int handle)
     const double part = (level ? origin.x - anchor.x : origin.y - anchor.y) / along;
     FrameDrag drag(layer);
     set_cursor(level ? kSkewLevel : kSkewUpright);
-    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
-        const text_point now = place - anchor;
+    const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
+        const PlanePoint now = place - anchor;
         const LetterSize before(style_before);
         text_style style = style_before;
         LetterSize size = before;
         if (level) {
             if (now.Length() == 0)
                 return false;
-            const text_point u = now * (1 / now.Length()), v = start * (1 / start.Length());
-            const double s = v.y * u.x - v.x * u.y, c = v.Dot(u);
+            const PlanePoint u = now.Unit(), v = start.Unit();
+            const double s = cross(u, v), c = dot(u, v);
             if (c == 0)
                 return false;
             style.angle = wrapped_angle(style_before.angle + std::asin(std::clamp(s, -1.0, 1.0)));
@@ -288,11 +288,11 @@ void drag_text_shadow(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
     const Point pressed = window_place(layer, press);
-    const text_point start = document_place(layer, pressed);
+    const PlanePoint start = document_place(layer, pressed);
     const text_style style_before = text.style;
     DocumentChange change(*text.document);
     bool has_undo_step = false;
-    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+    const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
         if (!std::exchange(has_undo_step, true))
             make_undo_step(layer, int16_t(TextOpcode::Parameters), undo_entry_save_text_style);
         text_style style = text.style;
@@ -313,7 +313,7 @@ bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
     text_block& text = *layer.text;
     DocumentChange change(*text.document);
     const Point pressed = window_place(layer, press);
-    const text_point start = document_place(layer, pressed);
+    const PlanePoint start = document_place(layer, pressed);
     const int handle = curve_handle_at(text, start);
     if (handle >= 0 && text.style.curve_mode != CurveMode::Straight) {
         if (handle <= int(text.curve.Nodes().size())) {
@@ -326,9 +326,9 @@ bool drag_text_curve(text_cruiser& layer, const EventRecord& press)
     }
     if (!(press.modifiers & (cmdKey | controlKey)) || !text_contains_point(text, start))
         return false;
-    const text_point origin = text.curve.Origin();
+    const PlanePoint origin = text.curve.Origin();
     bool has_undo_step = false;
-    const bool changed = follow_drag(layer, pressed, [&](text_point place) {
+    const bool changed = follow_drag(layer, pressed, [&](PlanePoint place) {
         if (!std::exchange(has_undo_step, true))
             make_undo_step(layer, int16_t(TextOpcode::Curve), undo_entry_save_text_content);
         move_text_to(text, origin + place - start);
@@ -343,7 +343,7 @@ bool add_curve_point_and_drag(text_cruiser& layer, const EventRecord& press)
 {
     text_block& text = *layer.text;
     const Point pressed = window_place(layer, press);
-    const text_point place = document_place(layer, pressed);
+    const PlanePoint place = document_place(layer, pressed);
     if (text.style.curve_mode == CurveMode::Straight || curve_handle_at(text, place) >= 0)
         return false;
     DocumentChange change(*text.document);

@@ -57,7 +57,7 @@ struct PartInBuffer {
         const text_style& style = text.style;
         const text_effect& effect = part == TextPart::Fill ? style.fill : style.shadow;
         if (part == TextPart::Shadow) {
-            const text_point offset = transformed(to_buffer, text_point{style.shadow_x, style.shadow_y});
+            const PlanePoint offset = transformed(to_buffer, PlanePoint{style.shadow_x, style.shadow_y});
             transform.tx = offset.x;
             transform.ty = offset.y;
         }

@@ -23,7 +23,7 @@ constexpr double frame_margin = 3; // window pixels between the letters' room an
 constexpr double cross_arm = 0.15; // of a line's height
 constexpr int straight_parts = 16; // that a line on a curve is drawn with
 
-using Chain = std::vector<text_point>;
+using Chain = std::vector<PlanePoint>;
 
 // Marks are as large as everything else on the screen.
 double mark_scale()
@@ -33,7 +33,7 @@ double mark_scale()
 }
 
 // A flat line of the text's own units, as it lies in the document.
-void add_line(Chain& chain, const text_block& text, text_point from, text_point to)
+void add_line(Chain& chain, const text_block& text, PlanePoint from, PlanePoint to)
 {
     const int parts = text.curve.IsCurved() ? straight_parts : 1;
     for (int i = chain.empty() ? 0 : 1; i <= parts; ++i)
@@ -56,15 +56,15 @@ Chain outline_of_cell(const text_block& text, size_t index, double margin_x = 0,
     if (text.style.curve_mode != CurveMode::Turning || !text.curve.IsCurved())
         return outline_of(text, cell);
     Chain chain;
-    const text_point centre = text.placement.Letters()[index].Centre();
-    for (const text_point corner : cell.Corners())
+    const PlanePoint centre = text.placement.Letters()[index].Centre();
+    for (const PlanePoint corner : cell.Corners())
         chain.push_back(place_in_document(text, corner, centre));
     chain.push_back(chain.front());
     return chain;
 }
 
 // One pixel of the view in units of the text.
-text_point unit_of_view(const text_block& text)
+PlanePoint unit_of_view(const text_block& text)
 {
     const drawing_transform matrix = text_matrix(text);
     const double pixel = view_pixel(text);
@@ -74,7 +74,7 @@ text_point unit_of_view(const text_block& text)
 
 std::vector<Chain> frame_of(const text_block& text)
 {
-    const text_point unit = unit_of_view(text);
+    const PlanePoint unit = unit_of_view(text);
     std::vector<Chain> frame;
     if (text.style.curve_mode == CurveMode::Turning && text.curve.IsCurved() && !text.placement.IsEmpty()) {
         for (size_t i = 0; i < text.placement.Count(); ++i)
@@ -91,7 +91,7 @@ std::vector<Chain> frame_of(const text_block& text)
 Chain caret_of(const text_block& text)
 {
     const text_rect cell = text.placement.CellOfCaret();
-    text_point reference;
+    PlanePoint reference;
     if (text.style.curve_mode == CurveMode::Turning)
         reference = text.placement.CaretPosition();
     return {place_in_document(text, {cell.left, cell.top}, reference),
@@ -100,9 +100,9 @@ Chain caret_of(const text_block& text)
 
 std::vector<Chain> cross_of(const text_block& text)
 {
-    const text_point unit = unit_of_view(text);
+    const PlanePoint unit = unit_of_view(text);
     const double arm = std::min(cross_arm * text.placement.LineHeight(), 8 * unit.y);
-    const auto line = [&](text_point a, text_point b) {
+    const auto line = [&](PlanePoint a, PlanePoint b) {
         return Chain{place_in_document(text, a), place_in_document(text, b)};
     };
     return {line({0, -arm}, {0, arm}), line({-arm, 0}, {arm, 0})};
@@ -110,7 +110,7 @@ std::vector<Chain> cross_of(const text_block& text)
 
 // Small squares, filled by lines as wide as they are long.
 struct CurveHandle {
-    text_point place;
+    PlanePoint place;
     double half_size; // window pixels
 };
 
@@ -119,7 +119,7 @@ std::vector<CurveHandle> curve_handles(const text_block& text)
     std::vector<CurveHandle> handles = {{text.curve.Origin(), 2}};
     for (const curve_node& node : text.curve.Nodes())
         handles.push_back({node.end, 2});
-    for (const text_point control : text.curve.SelectedControls())
+    for (const PlanePoint control : text.curve.SelectedControls())
         handles.push_back({control, 1.5});
     return handles;
 }
@@ -127,7 +127,7 @@ std::vector<CurveHandle> curve_handles(const text_block& text)
 void add_bounds(text_rect& bounds, const std::vector<Chain>& chains)
 {
     for (const Chain& chain : chains)
-        for (const text_point point : chain)
+        for (const PlanePoint point : chain)
             bounds.Add(point);
 }
 
@@ -145,13 +145,13 @@ public:
     void Add(const Chain& chain, double width = 1)
     {
         for (size_t i = 1; i < chain.size(); ++i) {
-            const text_point from = transformed(m_transform, chain[i - 1]), to = transformed(m_transform, chain[i]);
+            const PlanePoint from = transformed(m_transform, chain[i - 1]), to = transformed(m_transform, chain[i]);
             m_lines.Add(from.x, from.y, to.x, to.y, width * mark_scale());
         }
     }
     void Add(const CurveHandle& handle)
     {
-        const text_point at = transformed(m_transform, handle.place);
+        const PlanePoint at = transformed(m_transform, handle.place);
         const double half = handle.half_size * mark_scale();
         m_lines.Add(at.x - half, at.y, at.x + half, at.y, 2 * half + 1);
     }
@@ -223,7 +223,7 @@ void draw_marks_of(const text_block& text, bool is_current, MarkDrawer& drawer)
     if (text.style.curve_mode != CurveMode::Straight) {
         drawer.Add(text.curve.Vertices());
         const int anchor = text.curve.SelectedNode();
-        for (const text_point control : text.curve.SelectedControls())
+        for (const PlanePoint control : text.curve.SelectedControls())
             drawer.Add({anchor == 0 ? text.curve.Origin() : text.curve.Nodes()[size_t(anchor) - 1].end, control});
         for (const CurveHandle& handle : curve_handles(text))
             drawer.Add(handle);
@@ -339,12 +339,12 @@ double view_pixel(const text_block& text)
     return zoom > 0 ? 65536.0 / zoom : 1;
 }
 
-bool text_contains_point(const text_block& text, text_point point)
+bool text_contains_point(const text_block& text, PlanePoint point)
 {
     for (const Chain& around : frame_of(text)) {
         bool inside = false;
         for (size_t i = 1; i < around.size(); ++i) {
-            const text_point a = around[i - 1], b = around[i];
+            const PlanePoint a = around[i - 1], b = around[i];
             if ((a.y > point.y) != (b.y > point.y) && point.x < a.x + (b.x - a.x) * (point.y - a.y) / (b.y - a.y))
                 inside = !inside;
         }
@@ -354,14 +354,14 @@ bool text_contains_point(const text_block& text, text_point point)
     return false;
 }
 
-size_t letter_at_point(const text_block& text, text_point point)
+size_t letter_at_point(const text_block& text, PlanePoint point)
 {
     const CTextPlacement& placement = text.placement;
     size_t nearest = 0;
     double least = 1e38;
     for (size_t i = 0; i <= placement.Count(); ++i) {
-        const text_point place = placement.PlaceOf(i);
-        const text_point reference = text.style.curve_mode == CurveMode::Turning ? place : text_point{};
+        const PlanePoint place = placement.PlaceOf(i);
+        const PlanePoint reference = text.style.curve_mode == CurveMode::Turning ? place : PlanePoint{};
         const double distance = (place_in_document(text, place, reference) - point).Length();
         if (distance < least) {
             least = distance;

@@ -52,5 +52,5 @@ bool blink_caret(text_block& text); // true: it blinked
 double view_pixel(const text_block& text);
 
 // Whether a point of the document lies in the text's frame.
-bool text_contains_point(const text_block& text, text_point point);
-size_t letter_at_point(const text_block& text, text_point point); // where the caret goes
+bool text_contains_point(const text_block& text, PlanePoint point);
+size_t letter_at_point(const text_block& text, PlanePoint point); // where the caret goes

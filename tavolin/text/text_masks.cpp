@@ -3,7 +3,7 @@
 namespace
 {
 
-text_point in_letters(const drawing_transform& matrix, text_point place)
+PlanePoint in_letters(const drawing_transform& matrix, PlanePoint place)
 {
     const double area = matrix.a * matrix.d - matrix.b * matrix.c;
     return {(matrix.d * place.x - matrix.c * place.y) / area, (matrix.a * place.y - matrix.b * place.x) / area};
@@ -23,13 +23,13 @@ ReshapedTextMask::ReshapedTextMask(const text_cruiser& layer)
 
 void ReshapedTextMask::Follow()
 {
-    m_mask.Follow([this](TNxPoint point) { return fixed_point(PlaceNow(as_text_point(point))); });
+    m_mask.Follow([this](TNxPoint point) { return fixed_point(PlaceNow(in_pixels(point))); });
 }
 
 // A curve turns with its letters. It doesn't grow with them: the mask then fills the same part of the text's frame.
-text_point ReshapedTextMask::PlaceNow(text_point before) const
+PlanePoint ReshapedTextMask::PlaceNow(PlanePoint before) const
 {
-    const text_point origin = m_text.curve.Origin();
+    const PlanePoint origin = m_text.curve.Origin();
     if (!m_text.curve.IsCurved())
         return origin + transformed(text_matrix(m_text), in_letters(m_matrix, before - m_origin));
     if (const double turned = m_text.curve.Angle() - m_curve_angle; turned != 0)

@@ -14,11 +14,11 @@ public:
     void Keep() { m_mask.Keep(); } // within the newest undo step
 
 private:
-    text_point PlaceNow(text_point before) const;
+    PlanePoint PlaceNow(PlanePoint before) const;
 
     const text_block& m_text;
     const drawing_transform m_matrix; // and the rest as it was
-    const text_point m_origin;
+    const PlanePoint m_origin;
     const double m_curve_angle;
     const text_rect m_area;
     ReshapedMasks m_mask;

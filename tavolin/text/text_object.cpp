@@ -60,11 +60,11 @@ void place_letters(text_block& text)
         const letter_outline& outline = outline_of_letter(*text.style.font, letter.code);
         if (letter.IsBreak() || outline.contours.empty())
             continue;
-        const text_point reference = transformed(matrix, letter.Centre());
+        const PlanePoint reference = transformed(matrix, letter.Centre());
         drawn_letter& drawn = text.drawn.emplace_back();
         drawn.code = letter.code;
-        const auto placed = [&](text_point point) {
-            const text_point at = text.curve.CurvePointAt(transformed(matrix, letter.position + point), reference);
+        const auto placed = [&](PlanePoint point) {
+            const PlanePoint at = text.curve.CurvePointAt(transformed(matrix, letter.position + point), reference);
             drawn.bounds.Add(at);
             return at;
         };
@@ -92,7 +92,7 @@ void update_text_bounds(text_block& text)
     text_rect bounds = text_fill_bounds(text);
     bounds.Add(text_shadow_bounds(text));
     if (bounds.IsEmpty())
-        for (const text_point corner : text.placement.CellBounds().Corners()) // wherever the caret stands
+        for (const PlanePoint corner : text.placement.CellBounds().Corners()) // wherever the caret stands
             bounds.Add(place_in_document(text, corner));
     const Rect pixels = bounds.Grown(1, 1).Pixels();
     cruiser& layer = *text.layer;
@@ -164,7 +164,7 @@ void lay_text_out(text_block& text)
     update_text_bounds(text);
 }
 
-void move_text_to(text_block& text, text_point origin)
+void move_text_to(text_block& text, PlanePoint origin)
 {
     text.curve.TranslateCurve(origin - text.curve.Origin());
     lay_text_out(text);
@@ -187,7 +187,7 @@ drawing_transform text_matrix(const text_block& text)
     return {c * width, -s * width, height * (s + c * style.slant), height * (c - s * style.slant), 0, 0};
 }
 
-text_point place_in_document(const text_block& text, text_point in_text, text_point reference)
+PlanePoint place_in_document(const text_block& text, PlanePoint in_text, PlanePoint reference)
 {
     const drawing_transform matrix = text_matrix(text);
     return text.curve.CurvePointAt(transformed(matrix, in_text), transformed(matrix, reference));

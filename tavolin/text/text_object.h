@@ -93,12 +93,12 @@ bool set_text_style(text_block& text, const text_style& wanted);
 // After the letters or the curve changed: where everything is now, and the layer's bounds.
 void lay_text_out(text_block& text);
 
-void move_text_to(text_block& text, text_point origin); // where its first line, or its curve, begins
+void move_text_to(text_block& text, PlanePoint origin); // where its first line, or its curve, begins
 double pixels_per_point(const text_block& text);        // of its size
 
 // --- From letters to the document. `reference` is the point that keeps its neighbours around it on a curve.
 drawing_transform text_matrix(const text_block& text);
-text_point place_in_document(const text_block& text, text_point in_text, text_point reference = {});
+PlanePoint place_in_document(const text_block& text, PlanePoint in_text, PlanePoint reference = {});
 
 // --- What it covers, in pixels of the document
 text_rect text_fill_bounds(const text_block& text);

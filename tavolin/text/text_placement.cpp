@@ -69,7 +69,7 @@ void CTextPlacement::Select(size_t start, size_t end)
 
 void CTextPlacement::Layout()
 {
-    text_point pen;
+    PlanePoint pen;
     wchar_t before = line_break;
     m_missing_letter = false;
     for (placed_letter& letter : m_letters) {
@@ -119,7 +119,7 @@ double CTextPlacement::AdvanceWithTracking(const placed_letter& letter) const
     return letter.advance + m_spacing.tracking * units_per_em;
 }
 
-text_point CTextPlacement::PlaceOf(size_t index) const
+PlanePoint CTextPlacement::PlaceOf(size_t index) const
 {
     if (index < Count())
         return m_letters[index].position;
@@ -172,13 +172,13 @@ text_rect CTextPlacement::Cell(size_t index) const
         if (!next.IsBreak())
             width = next.position.x - letter.position.x;
     }
-    const text_point at = letter.position;
+    const PlanePoint at = letter.position;
     return {at.x, at.y - above_baseline * LineHeight(), at.x + width, at.y + below_baseline * LineHeight()};
 }
 
 text_rect CTextPlacement::CellOfCaret() const
 {
-    const text_point at = CaretPosition();
+    const PlanePoint at = CaretPosition();
     return {at.x, at.y - above_baseline * LineHeight(), at.x, at.y + below_baseline * LineHeight()};
 }
 

@@ -15,11 +15,11 @@ enum class TextJustification : int32_t { Left = 0, Centre = 1, Right = 2 };
 
 struct placed_letter {
     wchar_t code = 0;
-    text_point position; // on the baseline
+    PlanePoint position; // on the baseline
     double advance = 0;
 
     bool IsBreak() const { return code == line_break; }
-    text_point Centre() const { return {position.x + advance / 2, position.y}; }
+    PlanePoint Centre() const { return {position.x + advance / 2, position.y}; }
 };
 
 // The letters of a text, each in its place on flat lines that start at (0, 0); 36 units are an em. Among them stands
@@ -63,8 +63,8 @@ public:
     };
     const Selection& Selected() const { return m_selection; }
     void Select(size_t start, size_t end); // no further than the text goes
-    text_point CaretPosition() const { return PlaceOf(m_selection.start); }
-    text_point PlaceOf(size_t index) const; // of the caret there
+    PlanePoint CaretPosition() const { return PlaceOf(m_selection.start); }
+    PlanePoint PlaceOf(size_t index) const; // of the caret there
     Selection WordAround(size_t index) const;
     Selection LineAround(size_t index) const;                    // without the break that ends it
     size_t NearestInLine(const Selection& line, double x) const; // place of the caret

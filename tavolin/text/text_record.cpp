@@ -191,7 +191,7 @@ bool read_text_record(text_block& text, Handle stored)
     if (record.ended_early())
         return false;
 
-    curve.TranslateCurve(text_point{origin_h, origin_v} - curve.Origin());
+    curve.TranslateCurve(PlanePoint{origin_h, origin_v} - curve.Origin());
     text.curve = curve;
     text.setting_a = kept.setting_a;
     text.setting_b = kept.setting_b;

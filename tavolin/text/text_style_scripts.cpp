@@ -380,7 +380,7 @@ struct CurveRecord {
     DTCurveTransformation curve;
 };
 
-std::vector<uint8_t> curve_bytes(const DTCurveTransformation& curve, text_point place)
+std::vector<uint8_t> curve_bytes(const DTCurveTransformation& curve, PlanePoint place)
 {
     big_endian_writer writer;
     writer.Add(float(place.x));

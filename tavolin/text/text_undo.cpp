@@ -45,13 +45,13 @@ public:
 private:
     void Exchange(text_block& text) override
     {
-        const text_point place = text.curve.Origin();
+        const PlanePoint place = text.curve.Origin();
         std::swap(text.style, style);
         move_text_to(text, std::exchange(origin, place));
     }
 
     text_style style;
-    text_point origin;
+    PlanePoint origin;
 };
 
 class CurveChange : public TextChange

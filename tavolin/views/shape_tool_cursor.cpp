@@ -31,7 +31,7 @@ bool points_at_text(const canvas& document, const EventRecord& event)
     const text_cruiser* const layer = current_text_layer(&document);
     Point point = event.where;
     GlobalToLocal(&point);
-    return layer && text_contains_point(*layer->text, as_text_point(document.WindowToPictureFixed(point)));
+    return layer && text_contains_point(*layer->text, in_pixels(document.WindowToPictureFixed(point)));
 }
 
 int16_t cursor_of_tool(ToolKind tool, const canvas& document, const EventRecord& event)

@@ -23,12 +23,6 @@ namespace
 
 constexpr double one = 65536;
 
-TNxPoint to_point(PlanePoint place)
-{
-    const auto fixed = [](double value) { return int32_t(std::lround(std::clamp(value, -32767.0, 32767.0) * one)); };
-    return {fixed(place.x), fixed(place.y)};
-}
-
 // --- Tiles
 
 // Null: too little is left of it without the grout, or it has no colour.
@@ -36,10 +30,10 @@ OwnedTile tile_of(const Tesselation::Part& part, Mosaic& mosaic)
 {
     TilePoints corners;
     for (const PlanePoint corner : part.corners)
-        corners.push_back(to_point(corner));
+        corners.push_back(fixed_point(corner));
     TileSettings settings;
     settings.grout = mosaic_tool().settings.grout;
-    const auto colour = tile_colour_at(to_point(part.middle));
+    const auto colour = tile_colour_at(fixed_point(part.middle));
     const auto shape = tile_polygon_inset(TilePolygon(std::move(corners)), settings.grout / 2);
     const auto outline = shape && colour ? tile_polygon_outline(*shape, settings.grout) : std::nullopt;
     if (!outline)
@@ -120,7 +114,7 @@ private:
         if (!source)
             return;
         m_points->Spread([source, where_light](PlanePoint place) {
-            const double light = luminance_of(clone_source_colour_at(*source, to_point(place))) / 255.0;
+            const double light = luminance_of(clone_source_colour_at(*source, fixed_point(place))) / 255.0;
             return where_light ? light : 1 - light;
         });
     }
@@ -147,7 +141,7 @@ private:
         rgb_fore_color(0);
     }
 
-    Point InWindow(PlanePoint place) const { return m_document.PictureFixedToWindowPoint(to_point(place)); }
+    Point InWindow(PlanePoint place) const { return m_document.PictureFixedToWindowPoint(fixed_point(place)); }
 
     // One after the other along the way of the pen, or with the command key in pairs on its sides.
     void Press(Point press) override

@@ -22,12 +22,6 @@ double varied(Fixed value, Fixed variation)
     return value / one * (1 + (random_real() - 0.5) * variation / one);
 }
 
-TNxPoint to_point(PlanePoint place)
-{
-    const auto fixed = [](double value) { return int32_t(std::lround(std::clamp(value, -32767.0, 32767.0) * one)); };
-    return {fixed(place.x), fixed(place.y)};
-}
-
 // What is left of a tile beside another one with its grout: the largest piece.
 TilePolygon cut_by(const TilePolygon& shape, const TilePolygon& outline)
 {
@@ -148,12 +142,12 @@ void TileStroke::Lay(const End& start, const End& end)
     const bool is_triangle = start.width <= 0;
     if (!is_triangle && !(are_on_one_side(a, b, c, d) && are_on_one_side(a, d, b, c)))
         return;
-    const auto colour = tile_colour_at(to_point((a + b + c + d) * 0.25));
+    const auto colour = tile_colour_at(fixed_point((a + b + c + d) * 0.25));
     if (!colour)
         return;
-    TilePoints points = {to_point(a), to_point(b), to_point(c)};
+    TilePoints points = {fixed_point(a), fixed_point(b), fixed_point(c)};
     if (!is_triangle)
-        points.push_back(to_point(d));
+        points.push_back(fixed_point(d));
     lay_cut_tile(m_step, TilePolygon(std::move(points)), *colour);
 }
 

@@ -40,12 +40,6 @@ PlanePoint through_lens(PlanePoint place, double power, double amount)
     return place * bent;
 }
 
-PlanePoint turned(PlanePoint place, double angle)
-{
-    const double c = std::cos(angle), s = std::sin(angle);
-    return {place.x * c - place.y * s, place.x * s + place.y * c};
-}
-
 // Within a circle, and more towards its middle.
 PlanePoint within_circle(PlanePoint place, QuickWarpKind kind, double amount)
 {
@@ -54,7 +48,7 @@ PlanePoint within_circle(PlanePoint place, QuickWarpKind kind, double amount)
         return place;
     const double weight = amount * (1 - 3 * squared + 2 * squared * std::sqrt(squared));
     if (kind == QuickWarpKind::Twist)
-        return turned(place, weight);
+        return place.Turned(-weight);
     const double scale = kind == QuickWarpKind::Bulge ? 1 - weight : 1 + weight;
     return place * scale;
 }

@@ -56,7 +56,7 @@ void CTextTool::MouseDown(const DocMouseEvent& event)
     if ((may_change && drag_text_curve(*layer, event.ToEventRecord(false))) || event.modifiers & cmdKey)
         return;
     const TNxPoint place = snapped_place(event);
-    if (layer && text_contains_point(*layer->text, as_text_point(place)))
+    if (layer && text_contains_point(*layer->text, in_pixels(place)))
         BeginSelection(*layer, event);
     else if (!layer || layer->text->message_due == 0 || !tell_missing_letters(*layer)) // which another font will show
         add_text_layer(document, place);
@@ -71,7 +71,7 @@ void CTextTool::BeginSelection(text_cruiser& layer, const DocMouseEvent& event)
         restart_caret_blink(text);
     }
     const TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
-    const size_t hit = letter_at_point(text, as_text_point(place));
+    const size_t hit = letter_at_point(text, in_pixels(place));
     if (event.modifiers & shiftKey) { // the nearer end follows
         const CTextPlacement::Selection before = text.placement.Selected();
         const auto distance = [hit](size_t end) { return std::abs(ptrdiff_t(end) - ptrdiff_t(hit)); };
@@ -103,7 +103,7 @@ void CTextTool::MouseMove(const DocMouseEvent& event)
         return;
     const CTextPlacement& placement = m_selecting->text->placement;
     const TNxPoint place = event.picture->WindowToPictureFixed(event.WindowPoint());
-    const size_t hit = letter_at_point(*m_selecting->text, as_text_point(place));
+    const size_t hit = letter_at_point(*m_selecting->text, in_pixels(place));
     const CTextPlacement::Selection under =
         m_by_words ? placement.WordAround(hit) : CTextPlacement::Selection{hit, hit};
     const bool to_the_left = under.start < m_first;

@@ -7,7 +7,7 @@
 namespace
 {
 
-void expect_near(text_point place, text_point expected, double tolerance = 1e-3)
+void expect_near(PlanePoint place, PlanePoint expected, double tolerance = 1e-3)
 {
     EXPECT_NEAR(place.x, expected.x, tolerance);
     EXPECT_NEAR(place.y, expected.y, tolerance);
@@ -38,7 +38,7 @@ TEST(BaselineCurve, KeepsItsShapeWhenPointsComeOnIt)
 {
     DTCurveTransformation curve;
     curve.SetCurveMode(CurveMode::Turning);
-    const text_point before = curve.CurvePointAt({120, 0}, {120, 0});
+    const PlanePoint before = curve.CurvePointAt({120, 0}, {120, 0});
     const int added = curve.InsertCurvePoint({100, -52.5}, 2);
     EXPECT_EQ(added, 1);
     EXPECT_EQ(curve.Nodes().size(), 2u);
@@ -52,8 +52,8 @@ TEST(BaselineCurve, IsDividedByClicksOnBothSidesOfItsBends)
         for (const double above : {-3.0, 0.0, 3.0}) {
             DTCurveTransformation curve;
             curve.SetCurveMode(CurveMode::Turning);
-            const text_point on_it = curve.CurvePointAt({x, 0}, {x, 0}), end = curve.Nodes().back().end;
-            EXPECT_EQ(curve.InsertCurvePoint(on_it + text_point{0, above}, 2), 1) << x << ", " << above;
+            const PlanePoint on_it = curve.CurvePointAt({x, 0}, {x, 0}), end = curve.Nodes().back().end;
+            EXPECT_EQ(curve.InsertCurvePoint(on_it + PlanePoint{0, above}, 2), 1) << x << ", " << above;
             expect_near(curve.Nodes().back().end, end);
         }
     DTCurveTransformation curve;
@@ -71,7 +71,7 @@ TEST(BaselineCurve, SurvivesPiecesWithoutLength)
     curve.SelectCurveNode(0);
     curve.MoveHandleTo(3, {0, 0}, {});
     curve.SetCurveMode(CurveMode::Turning);
-    const text_point place = curve.CurvePointAt({30, 0}, {30, 0});
+    const PlanePoint place = curve.CurvePointAt({30, 0}, {30, 0});
     EXPECT_TRUE(std::isfinite(place.x) && std::isfinite(place.y));
 }
 

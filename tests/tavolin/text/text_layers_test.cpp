@@ -210,7 +210,7 @@ TEST_F(TextLayers, LookTheSameAfterSavingAndOpening)
         style.curve_mode = CurveMode::Turning;
     });
     Text().curve.RotateCurve(0.2);
-    move_text_to(Text(), Text().curve.Origin() + text_point{0.45, 0.6}); // as handles leave it
+    move_text_to(Text(), Text().curve.Origin() + PlanePoint{0.45, 0.6}); // as handles leave it
     layer->name = L"Greeting";
     const auto before = Pixels();
     layer->flags |= cruiser_flag::locked;

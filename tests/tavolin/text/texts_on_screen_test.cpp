@@ -50,7 +50,7 @@ TEST_F(TextsOnScreen, TurnTheCurveAndBack)
     screen.RunUntilIdle();
 
     const auto end = [&] { return layer->text->curve.Nodes().back().end; };
-    const text_point before = end();
+    const PlanePoint before = end();
     const Rect bounds = layer->bounds;
     screen.PressKey(VK_CONTROL);
     Drag({bounds.bottom, bounds.right}, {int16_t(bounds.bottom + 60), bounds.right});
@@ -204,7 +204,7 @@ TEST_F(TextsOnScreen, MasksGoAlongWithHandles)
         text_layer_insert(document, letter);
     const text_block& text = *layer->text;
     const auto mask_at = [&](size_t letter) {
-        const text_point middle = text.drawn.at(letter).bounds.Middle();
+        const PlanePoint middle = text.drawn.at(letter).bounds.Middle();
         uint8_t value = 1;
         sync_layer_mask_geometry(layer, document->bounds, false);
         read_layer_mask_block(*layer->layer_mask, text_rect{middle.x, middle.y, middle.x, middle.y}.Pixels(), &value);
