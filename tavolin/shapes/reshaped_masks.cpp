@@ -54,10 +54,8 @@ void ReshapedMasks::Follow(const ShapePointChange& change)
 {
     for (const Held& held : m_held) {
         transform_quad way = quad_init_from_rect(widened_rect(held.bounds, 1)); // lines may have no height
-        for (quad_point& corner : way.corners) {
-            const TNxPoint place = change({Fixed(corner.x * 65536), Fixed(corner.y * 65536)});
-            corner = {place.x / 65536.0, place.y / 65536.0};
-        }
+        for (quad_point& corner : way.corners)
+            corner = in_pixels(change({Fixed(corner.x * 65536), Fixed(corner.y * 65536)}));
         const transform_quad mask = quad_of_rect(way, mask_channel_get_bounds(*held.original));
         free_layer_mask(held.owner);
         give_reshaped_mask(m_document, *held.original, quad_of_rect(mask, part_around(mask, held.owner->bounds)),

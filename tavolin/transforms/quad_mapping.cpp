@@ -8,16 +8,6 @@
 namespace
 {
 
-double cross(quad_point a, quad_point b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
-double dot(quad_point a, quad_point b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
 constexpr double same_length = 0.00001;
 
 // The way back: from a share of the side as it is seen to one of the side itself, and how fast that changes.
@@ -66,7 +56,7 @@ QuadMapping::QuadMapping(const transform_quad& quad)
       m_across(quad.corners[1] - quad.corners[0]),
       m_down(quad.corners[3] - quad.corners[0]),
       m_twist(quad.corners[2] - quad.corners[3] - m_across),
-      m_is_parallelogram(std::hypot(m_twist.x, m_twist.y) < same_length && cross(m_across, m_down) != 0),
+      m_is_parallelogram(m_twist.Length() < same_length && cross(m_across, m_down) != 0),
       m_projection(m_is_parallelogram ? std::nullopt : ProjectionOf(quad)),
       m_inside(SourceAt({0, 0})),
       m_width_seen(m_left.length > 0 ? std::abs(cross(m_across, m_down)) / m_left.length : 0),

@@ -217,11 +217,12 @@ void reshape_outline(canvas& document, cruiser& item, const transform_quad& quad
     const QuadMapping mapping(quad);
     const auto place = [&](TNxPoint point) {
         if (quad.projected) {
-            const quad_point moved = mapping.Map({point.x / 65536.0, point.y / 65536.0});
+            const quad_point moved = mapping.Map(in_pixels(point));
             return TNxPoint{nearest_fixed(moved.x), nearest_fixed(moved.y)};
         }
-        const double across = (point.x / 65536.0 - from.left) / std::max(1, rect_width(from));
-        const double down = (point.y / 65536.0 - from.top) / std::max(1, rect_height(from));
+        const quad_point pixel = in_pixels(point);
+        const double across = (pixel.x - from.left) / std::max(1, rect_width(from));
+        const double down = (pixel.y - from.top) / std::max(1, rect_height(from));
         const quad_point top = quad_point_lerp(quad.corners[0], quad.corners[1], across);
         const quad_point bottom = quad_point_lerp(quad.corners[3], quad.corners[2], across);
         const quad_point moved = quad_point_lerp(top, bottom, down);
@@ -266,7 +267,7 @@ constexpr Plane extra_planes[] = {{&picture_record::depth_plane, PlaneKind::Reli
 bool has_parallel_sides(const transform_quad& quad)
 {
     const quad_point twist = quad.corners[0] + quad.corners[2] - quad.corners[1] - quad.corners[3];
-    return std::hypot(twist.x, twist.y) < 0.001;
+    return twist.Length() < 0.001;
 }
 
 transform_quad quad_of_rect(const transform_quad& quad, const Rect& rect)

@@ -25,7 +25,7 @@ quad_point quad_point_lerp(quad_point a, quad_point b, double t)
 
 double quad_point_distance(quad_point a, quad_point b)
 {
-    return std::hypot(b.x - a.x, b.y - a.y);
+    return (b - a).Length();
 }
 
 double quad_point_angle_to(quad_point from, quad_point to)
@@ -43,8 +43,8 @@ bool quad_points_near(quad_point a, quad_point b)
 quad_point quad_point_project_on_line(quad_point a, quad_point b, quad_point p)
 {
     const quad_point along = b - a, to = p - a;
-    const double squared = along.x * along.x + along.y * along.y;
-    return squared == 0 ? p : a + (along.x * to.x + along.y * to.y) / squared * along;
+    const double squared = dot(along, along);
+    return squared == 0 ? p : a + dot(along, to) / squared * along;
 }
 
 quad_point quad_point_turned(quad_point p, quad_point centre, double angle)
@@ -57,8 +57,7 @@ quad_point quad_point_turned(quad_point p, quad_point centre, double angle)
 axis_ratios axis_ratios_about(quad_point centre, quad_point from, quad_point to)
 {
     const quad_point before = from - centre, after = to - centre;
-    return {ratio(after.x, before.x), ratio(after.y, before.y),
-            ratio(std::hypot(after.x, after.y), std::hypot(before.x, before.y))};
+    return {ratio(after.x, before.x), ratio(after.y, before.y), ratio(after.Length(), before.Length())};
 }
 
 transform_quad quad_init_from_rect(const Rect& rect)
@@ -121,8 +120,7 @@ Rect quad_bounds(const transform_quad& quad)
 quad_handles quad_to_window(const transform_quad& quad, const canvas& document)
 {
     const auto in_window = [&document](quad_point point) {
-        const TNxPoint place = document.PictureFixedToWindowFixed({to_fixed(point.x), to_fixed(point.y)});
-        return quad_point{place.x / 65536.0, place.y / 65536.0};
+        return in_pixels(document.PictureFixedToWindowFixed({to_fixed(point.x), to_fixed(point.y)}));
     };
     quad_handles handles;
     for (int i = 0; i < 4; ++i) {

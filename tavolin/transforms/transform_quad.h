@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "platform/toolbox/types.h"
 
 #include <array>
@@ -9,14 +10,7 @@ struct canvas;
 // A rectangle of a picture whose corners were pulled elsewhere, and what it takes to pull them. Places are in pixels
 // of the picture.
 
-struct quad_point {
-    double x = 0, y = 0;
-
-    friend quad_point operator+(quad_point a, quad_point b) { return {a.x + b.x, a.y + b.y}; }
-    friend quad_point operator-(quad_point a, quad_point b) { return {a.x - b.x, a.y - b.y}; }
-    friend quad_point operator*(double factor, quad_point p) { return {factor * p.x, factor * p.y}; }
-    friend bool operator==(quad_point, quad_point) = default;
-};
+using quad_point = PlanePoint;
 
 quad_point quad_point_lerp(quad_point a, quad_point b, double t);
 double quad_point_distance(quad_point a, quad_point b);

@@ -47,7 +47,7 @@ bool move(transform_quad& quad, const TransformDrag& drag)
 {
     quad_point by = drag.now - drag.start;
     if (drag.constrained) {
-        const double length = std::hypot(by.x, by.y), angle = snapped(std::atan2(by.y, by.x), 45 * degree);
+        const double length = by.Length(), angle = snapped(std::atan2(by.y, by.x), 45 * degree);
         by = {length * std::cos(angle), length * std::sin(angle)};
     }
     for (quad_point& corner : quad.corners)

@@ -374,8 +374,7 @@ void CTransformTool::DrawFeedback(DbryEditArea& area)
 
 quad_point CTransformTool::PictureAt(Point window_point) const
 {
-    const TNxPoint place = m_area->GetPicture()->WindowToPictureFixed(window_point);
-    return {place.x / 65536.0, place.y / 65536.0};
+    return in_pixels(m_area->GetPicture()->WindowToPictureFixed(window_point));
 }
 
 TransformDrag CTransformTool::GripAt(Point point) const
