@@ -41,6 +41,7 @@ struct BasicPlanePoint {
 };
 
 using PlanePoint = BasicPlanePoint<double>;
+using FloatPoint = BasicPlanePoint<float>; // where single precision is enough
 
 // In the units of the point, which are 1/65536 of a pixel as a rule.
 constexpr PlanePoint plane_point(TNxPoint point)

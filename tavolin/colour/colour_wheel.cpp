@@ -95,7 +95,7 @@ void CColorWheelBuddy::Click(const EventRecord& event, const RECT& place, const 
 {
     const PaintColour* const selected = current_colors().selected;
     const WheelGeometry geometry = geometry_of(size_in(place));
-    const auto in_wheel = [&](Point point) -> WheelPoint {
+    const auto in_wheel = [&](Point point) -> PlanePoint {
         return {double(point.h - place.left), double(point.v - place.top)};
     };
     const bool drags_hue = geometry.IsOnRing(in_wheel(event.where));
@@ -104,7 +104,7 @@ void CColorWheelBuddy::Click(const EventRecord& event, const RECT& place, const 
     const ColourTracking tracking;
     Point mouse = event.where;
     do {
-        const WheelPoint point = in_wheel(mouse);
+        const PlanePoint point = in_wheel(mouse);
         uint32_t hls = selected->hls;
         if (drags_hue) {
             hls = uint32_t(geometry.HueAt(point)) << 24 | (hls & 0xFFFFFF);
@@ -141,7 +141,7 @@ bool CColorWheelBuddy::Key(const EventRecord& event, const RECT& place)
     if (!selected)
         return true;
     const WheelGeometry geometry = geometry_of(size_in(place));
-    const WheelPoint from = marked_hls == selected->hls ? marker : geometry.PointOf(selected->hls);
+    const PlanePoint from = marked_hls == selected->hls ? marker : geometry.PointOf(selected->hls);
     marker = geometry.ClampToTriangle({from.x + dx, from.y + dy});
     marked_hls = geometry.ColourAt(marker, hue_of(selected->hls));
     apply_wheel_color(marked_hls);

@@ -18,7 +18,7 @@ private:
     NativeBitmap wheel;     // for one size, one hue and one state of `grey`
     uint32_t wheel_hls = 0; // the selected colour
     bool grey = false;      // the brush takes its colour from the clone source
-    WheelPoint marker;      // where the colour was picked, which its word tells only roughly
+    PlanePoint marker;      // where the colour was picked, which its word tells only roughly
     uint32_t marked_hls = no_colour;
 };
 

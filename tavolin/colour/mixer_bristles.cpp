@@ -108,7 +108,7 @@ bool CColorMixOilPaint::BeginStroke(Pad pad, const PenPoint& point)
     const float half = BrushSize() / 2;
     constexpr float straight_on = 1.4142f;
     const bool changed = [&] {
-        if (Straightness() < straight_on || length(point.place - previous.place) <= half)
+        if (Straightness() < straight_on || (point.place - previous.place).Length() <= half)
             return LayFirstDab(pad, point);
         section_before = SectionAt(previous.place, start_direction).Moved(direction * -BrushSize());
         ++segments;
@@ -157,7 +157,7 @@ bool CColorMixOilPaint::LaySegment(Pad pad, const PenPoint& point)
         lay();
     }
     lay();
-    noise_phase = bristlon::nearest_noise_place(noise_phase + 500.0 * length(last.place - previous.place) +
+    noise_phase = bristlon::nearest_noise_place(noise_phase + 500.0 * (last.place - previous.place).Length() +
                                                 500.0 * point.pressure);
     return changed;
 }
@@ -173,7 +173,7 @@ bool CColorMixOilPaint::FinishStroke(Pad pad, const PenPoint& point)
             reversed = !reversed;
         }
         changed = LayQuad(pad, SectionAt(point.place, direction).Moved(direction * (BrushSize() / 2)));
-        noise_phase = bristlon::nearest_noise_place(noise_phase + 100.0 * length(last.place - previous.place) +
+        noise_phase = bristlon::nearest_noise_place(noise_phase + 100.0 * (last.place - previous.place).Length() +
                                                     100.0 * point.pressure);
     }
     if (dirty_brush_mode())
@@ -183,10 +183,10 @@ bool CColorMixOilPaint::FinishStroke(Pad pad, const PenPoint& point)
 
 const uint32_t* CColorMixOilPaint::PixelUnder(Pad pad, const BrushSection& section, int bristle)
 {
-    const PadPoint way = section.right - section.left;
-    const float steps = length(way);
+    const FloatPoint way = section.right - section.left;
+    const float steps = way.Length();
     const float share = (float(bristle_count - 1 - bristle) + 0.5f) / bristle_count;
-    const PadPoint place = section.left + way * std::min(std::ceil(share * steps) / steps, 1.0f);
+    const FloatPoint place = section.left + way * std::min(std::ceil(share * steps) / steps, 1.0f);
     const int x = nearest(place.x), y = nearest(place.y);
     if (x < 0 || y < 0 || x >= mixer_side || y >= mixer_side)
         return nullptr;
@@ -208,7 +208,7 @@ void CColorMixOilPaint::Take(int bristle, uint32_t paint, int amount, int load)
 void CColorMixOilPaint::PickUp(Pad pad, const BrushSection& section)
 {
     before = now;
-    const float width = length(section.right - section.left);
+    const float width = (section.right - section.left).Length();
     if (width < 0.00001f)
         return;
     const float spread = (width * 500 + 20000) * (1 + last.pressure) + 150;
@@ -235,7 +235,7 @@ void CColorMixOilPaint::PickUp(Pad pad, const BrushSection& section)
 void CColorMixSmearTool::PickUp(Pad pad, const BrushSection& section)
 {
     before = now;
-    if (length(section.right - section.left) < 0.00001f)
+    if ((section.right - section.left).Length() < 0.00001f)
         return;
     for (int j = 0; j < bristle_count; ++j) {
         const uint32_t* const paint = PixelUnder(pad, section, j);

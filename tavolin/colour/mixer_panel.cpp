@@ -96,27 +96,27 @@ PenPoint in_window(const BrushSavePnt& sample)
 
 } // namespace
 
-bool is_on_pad(PadPoint place)
+bool is_on_pad(FloatPoint place)
 {
     return place.x >= 0 && place.y >= 0 && place.x < mixer_side && place.y < mixer_side;
 }
 
 MixerPadView::MixerPadView(const RECT& place) : place(place), scale(mixer().View().scale * float(theme::scale())) {}
 
-PadPoint MixerPadView::Range() const
+FloatPoint MixerPadView::Range() const
 {
     return {mixer_side - float(place.right - place.left) / scale, mixer_side - float(place.bottom - place.top) / scale};
 }
 
-PadPoint MixerPadView::ToPad(PadPoint in_window) const
+FloatPoint MixerPadView::ToPad(FloatPoint in_window) const
 {
-    const PadPoint range = Range();
+    const FloatPoint range = Range();
     const MixerView& view = mixer().View();
     return {(in_window.x - float(place.left)) / scale + range.x * view.pan_x,
             (in_window.y - float(place.top)) / scale + range.y * view.pan_y};
 }
 
-uint32_t MixerPadView::ColourAt(PadPoint on_pad, bool fast) const
+uint32_t MixerPadView::ColourAt(FloatPoint on_pad, bool fast) const
 {
     const int x = int(on_pad.x), y = int(on_pad.y);
     const uint32_t background = mixer().View().background;
@@ -142,7 +142,7 @@ void CColorMixerBuddy::Draw(Graphics& graphics, const RECT& place)
     std::vector<uint32_t> row(size_t(std::max(width, 0)));
     for (int y = seen.top; y < seen.bottom; ++y) {
         for (int x = seen.left; x < seen.right; ++x) {
-            const PadPoint on_pad = view.ToPad({float(x), float(y)});
+            const FloatPoint on_pad = view.ToPad({float(x), float(y)});
             row[size_t(x - seen.left)] = is_on_pad(on_pad) ? 0xFF000000 | view.ColourAt(on_pad, panning) : beyond_pad;
         }
         graphics.CopyPixels(seen.left, y, width, 1, row.data(), width);
@@ -210,7 +210,7 @@ void CColorMixerBuddy::PickColours(const EventRecord& event, const RECT& place)
 {
     const MixerPadView view(place);
     const auto pick = [&view](const BrushSavePnt& sample) {
-        const PadPoint on_pad = view.ToPad(in_window(sample).place);
+        const FloatPoint on_pad = view.ToPad(in_window(sample).place);
         if (!is_on_pad(on_pad))
             return;
         if (mixer().Tool() == MixerTool::PickColour)
@@ -230,7 +230,7 @@ void CColorMixerBuddy::Pan(const EventRecord& event, const RECT& place)
     Point mouse = event.where, before = mouse;
     while (follow_mouse(mouse)) {
         const MixerPadView seen(place);
-        const PadPoint range = seen.Range();
+        const FloatPoint range = seen.Range();
         MixerView view = mixer().View();
         // Where the whole pad is seen there is nowhere to go.
         if (range.x > 0)

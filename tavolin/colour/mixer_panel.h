@@ -23,15 +23,15 @@ class MixerPadView
 public:
     explicit MixerPadView(const RECT& place);
 
-    PadPoint ToPad(PadPoint in_window) const;
-    PadPoint Range() const; // how far it can be panned, in pixels of the pad; negative where the pad is smaller
+    FloatPoint ToPad(FloatPoint in_window) const;
+    FloatPoint Range() const; // how far it can be panned, in pixels of the pad; negative where the pad is smaller
     float Scale() const { return scale; }
 
     // What is seen there; where one pixel of the view shows several of the pad, their mean.
-    uint32_t ColourAt(PadPoint on_pad, bool fast = false) const;
+    uint32_t ColourAt(FloatPoint on_pad, bool fast = false) const;
 
 private:
     const RECT place;
     const float scale;
 };
-bool is_on_pad(PadPoint place);
+bool is_on_pad(FloatPoint place);

@@ -148,7 +148,7 @@ bool mixer_strip(BristleColours& colours, bool& reversed)
     return true;
 }
 
-void sample_pad_grid(PadPoint centre, float radius)
+void sample_pad_grid(FloatPoint centre, float radius)
 {
     if (!CColorMixerPad::Instance().Create())
         return;
@@ -164,7 +164,7 @@ void sample_pad_grid(PadPoint centre, float radius)
     build_sample_strip();
 }
 
-void publish_bristles(const BristleColours& colours, bool reversed, PadPoint direction)
+void publish_bristles(const BristleColours& colours, bool reversed, FloatPoint direction)
 {
     pickup().strip = colours;
     pickup().has_strip = true;

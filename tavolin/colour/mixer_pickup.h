@@ -30,8 +30,8 @@ uint32_t mixer_colour_at(float u, float v); // -1 to 1
 
 // The mixer's side.
 bool mixer_strip(BristleColours& colours, bool& reversed); // false, and no change: none
-void sample_pad_grid(PadPoint centre, float radius);       // loads the brush with the pad's colours there
-void publish_bristles(const BristleColours& colours, bool reversed, PadPoint direction);
+void sample_pad_grid(FloatPoint centre, float radius);     // loads the brush with the pad's colours there
+void publish_bristles(const BristleColours& colours, bool reversed, FloatPoint direction);
 
 bool dirty_brush_mode();
 void toggle_dirty_brush();

@@ -8,19 +8,9 @@
 namespace
 {
 
-float cross(PadPoint a, PadPoint b)
+std::optional<FloatPoint> crossing(const BrushSection& one, const BrushSection& other)
 {
-    return a.x * b.y - a.y * b.x;
-}
-
-float dot(PadPoint a, PadPoint b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
-std::optional<PadPoint> crossing(const BrushSection& one, const BrushSection& other)
-{
-    const PadPoint a = one.right - one.left, b = other.right - other.left, between = other.left - one.left;
+    const FloatPoint a = one.right - one.left, b = other.right - other.left, between = other.left - one.left;
     const float area = cross(a, b);
     if (area == 0)
         return {};
@@ -40,24 +30,24 @@ struct Meeting {
 class SideDistance
 {
 public:
-    SideDistance(PadPoint from, PadPoint to) : from(from), way(to - from)
+    SideDistance(FloatPoint from, FloatPoint to) : from(from), way(to - from)
     {
         const float longer = std::max(std::abs(way.x), std::abs(way.y));
         factor = longer > 0 ? 1 / longer : 0;
     }
-    float Coverage(PadPoint pixel) const
+    float Coverage(FloatPoint pixel) const
     {
         if (factor == 0)
             return 1;
-        const PadPoint offset = pixel - from;
+        const FloatPoint offset = pixel - from;
         const float along = dot(way, offset), whole = dot(way, way);
         if (along < 0 || along > whole)
-            return std::min(length(along < 0 ? offset : offset - way), 1.0f);
+            return std::min((along < 0 ? offset : offset - way).Length(), 1.0f);
         return std::min(std::abs(cross(way, offset)) * factor, 1.0f);
     }
 
 private:
-    PadPoint from, way;
+    FloatPoint from, way;
     float factor;
 };
 
@@ -74,7 +64,7 @@ public:
     bool Meet(float y, Meeting& first, Meeting& last) const
     {
         bool met = false;
-        const auto note = [&](PadPoint start, PadPoint end, auto&& place) {
+        const auto note = [&](FloatPoint start, FloatPoint end, auto&& place) {
             if (start.y == end.y || y < std::min(start.y, end.y) || y > std::max(start.y, end.y))
                 return;
             const float t = (y - start.y) / (end.y - start.y);
@@ -95,9 +85,9 @@ public:
 
     float WidthAt(float along) const
     {
-        return length(from.right - from.left + (to.right - to.left - from.right + from.left) * along);
+        return (from.right - from.left + (to.right - to.left - from.right + from.left) * along).Length();
     }
-    float CoverageAt(PadPoint pixel) const { return std::min(left_side.Coverage(pixel), right_side.Coverage(pixel)); }
+    float CoverageAt(FloatPoint pixel) const { return std::min(left_side.Coverage(pixel), right_side.Coverage(pixel)); }
 
     const BrushSection from, to;
 
@@ -140,7 +130,7 @@ bool CColorMixToolBase::LayQuad(Pad pad, const BrushSection& to)
     constexpr float turning = 1.99f, sliver = 0.0001f;
     const BrushSection from = section_before;
     section_before = to;
-    const std::optional<PadPoint> meeting = crossing(from, to);
+    const std::optional<FloatPoint> meeting = crossing(from, to);
     if (!meeting)
         return FillQuad(pad, from, to);
     const bool left_inside = cross(from.right - to.right, *meeting - to.right) < 0;
@@ -149,10 +139,10 @@ bool CColorMixToolBase::LayQuad(Pad pad, const BrushSection& to)
                            : FillQuad(pad, {from.left, to.right}, {to.left, from.right});
     if (left_inside) {
         section_before = {(from.left + to.left) * 0.5f, from.right};
-        const PadPoint moved = section_before.left - from.left;
+        const FloatPoint moved = section_before.left - from.left;
         return FillQuad(pad, from, {section_before.left, from.right + moved * sliver});
     }
     section_before = {from.left, (from.right + to.right) * 0.5f};
-    const PadPoint moved = section_before.right - from.right;
+    const FloatPoint moved = section_before.right - from.right;
     return FillQuad(pad, from, {from.left + moved * sliver, section_before.right});
 }

@@ -8,32 +8,27 @@ namespace
 
 constexpr float least_input_step = 0.901f, jitter = 1.42f, segment_length = 2.1f;
 
-constexpr PadPoint middle(PadPoint a, PadPoint b)
-{
-    return (a + b) * 0.5f;
-}
-
 // On the curve from `from` to `to`; the others tell how it comes and goes.
-PadPoint on_curve(PadPoint before, PadPoint from, PadPoint to, PadPoint behind, float t)
+FloatPoint on_curve(FloatPoint before, FloatPoint from, FloatPoint to, FloatPoint behind, float t)
 {
-    const PadPoint slope = to - before;
-    const PadPoint bend = before * 2 - from * 5 + to * 4 - behind;
-    const PadPoint twist = from * 3 - before - to * 3 + behind;
+    const FloatPoint slope = to - before;
+    const FloatPoint bend = before * 2 - from * 5 + to * 4 - behind;
+    const FloatPoint twist = from * 3 - before - to * 3 + behind;
     return (from * 2 + slope * t + bend * (t * t) + twist * (t * t * t)) * 0.5f;
 }
 
 } // namespace
 
-BrushSection CColorMixToolBase::SectionAt(PadPoint place, PadPoint towards) const
+BrushSection CColorMixToolBase::SectionAt(FloatPoint place, FloatPoint towards) const
 {
-    const PadPoint half = PadPoint{towards.y, -towards.x} * (size / 2);
+    const FloatPoint half = FloatPoint{towards.y, -towards.x} * (size / 2);
     return {place + half, place - half};
 }
 
 // A way without length has no direction: the old one stays.
-void CColorMixToolBase::TurnAlong(PadPoint way)
+void CColorMixToolBase::TurnAlong(FloatPoint way)
 {
-    if (const float long_way = length(way); long_way > 0)
+    if (const float long_way = way.Length(); long_way > 0)
         direction = way * (1 / long_way);
 }
 
@@ -43,22 +38,22 @@ void CColorMixToolBase::StepBack()
     previous_direction = direction;
 }
 
-void CColorMixToolBase::Remember(PadPoint point)
+void CColorMixToolBase::Remember(FloatPoint point)
 {
     std::shift_right(history.begin(), history.end(), 1);
     history[0] = point;
 }
 
-void CColorMixToolBase::AddInputPoint(PadPoint point)
+void CColorMixToolBase::AddInputPoint(FloatPoint point)
 {
     if (!std::exchange(has_history, true))
         history.fill(point);
-    if (length(point - last.place) > least_input_step) {
+    if ((point - last.place).Length() > least_input_step) {
         StepBack();
         Remember(point);
-        PadPoint from = last.place;
-        if (length(history[2] - history[1]) < jitter && length(history[1] - history[0]) < jitter) {
-            history[1] = middle(history[2], history[0]);
+        FloatPoint from = last.place;
+        if ((history[2] - history[1]).Length() < jitter && (history[1] - history[0]).Length() < jitter) {
+            history[1] = middle_of(history[2], history[0]);
             from = history[2];
         }
         last.place = history[1];
@@ -71,8 +66,8 @@ void CColorMixToolBase::AddInputPoint(PadPoint point)
 void CColorMixToolBase::Approach(const PenPoint& point)
 {
     constexpr int most_steps = 5;
-    PadPoint way = point.place - last.place;
-    int steps = int(length(way));
+    FloatPoint way = point.place - last.place;
+    int steps = int(way.Length());
     if (steps > most_steps) {
         way = way * (float(most_steps) / float(steps));
         steps = most_steps;
@@ -92,17 +87,17 @@ bool CColorMixToolBase::StrokeDown(Pad pad, const PenPoint& point)
 
 bool CColorMixToolBase::StrokeMove(Pad pad, const PenPoint& point)
 {
-    const int steps = int(length(history[0] - history[1]) + 0.0001f);
+    const int steps = int((history[0] - history[1]).Length() + 0.0001f);
     if (steps < 2) {
-        history[0] = middle(point.place, history[1]);
+        history[0] = middle_of(point.place, history[1]);
         return false;
     }
     Remember(point.place);
-    history[1] = middle(history[0], history[2]);
+    history[1] = middle_of(history[0], history[2]);
     bool changed = false;
     for (int i = 0; i < steps; ++i) {
-        const PadPoint place = on_curve(history[3], history[2], history[1], history[0], float(i) / float(steps));
-        if (length(place - last.place) <= segment_length)
+        const FloatPoint place = on_curve(history[3], history[2], history[1], history[0], float(i) / float(steps));
+        if ((place - last.place).Length() <= segment_length)
             continue;
         StepBack();
         TurnAlong(place - last.place);

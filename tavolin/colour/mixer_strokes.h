@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/colour/mixer_pixels.h"
 
 #include <array>
@@ -9,29 +10,16 @@
 
 // Strokes on the mixer's pad, with a flat brush that lies across them. All places are in pixels of the pad.
 
-struct PadPoint {
-    float x = 0, y = 0;
-
-    friend constexpr PadPoint operator+(PadPoint a, PadPoint b) { return {a.x + b.x, a.y + b.y}; }
-    friend constexpr PadPoint operator-(PadPoint a, PadPoint b) { return {a.x - b.x, a.y - b.y}; }
-    friend constexpr PadPoint operator*(PadPoint a, float factor) { return {a.x * factor, a.y * factor}; }
-    friend constexpr bool operator==(const PadPoint&, const PadPoint&) = default;
-};
-inline float length(PadPoint way)
-{
-    return std::hypot(way.x, way.y);
-}
-
 struct PenPoint {
-    PadPoint place;
+    FloatPoint place;
     float pressure = 0;
 };
 
 // One place of the brush. Seen along the stroke, "left" is where its last bristle is.
 struct BrushSection {
-    PadPoint left, right;
+    FloatPoint left, right;
 
-    BrushSection Moved(PadPoint way) const { return {left + way, right + way}; }
+    BrushSection Moved(FloatPoint way) const { return {left + way, right + way}; }
 };
 
 // How the pointer's way becomes sections of the brush, and paint between them. Subclasses know the paint.
@@ -69,26 +57,26 @@ protected:
     // Paints from the section before to this one, which then is the section before.
     bool LayQuad(Pad pad, const BrushSection& to);
 
-    BrushSection SectionAt(PadPoint place, PadPoint towards) const;
-    float Straightness() const { return length(previous_direction + direction); } // 2 straight on, 0 back
+    BrushSection SectionAt(FloatPoint place, FloatPoint towards) const;
+    float Straightness() const { return (previous_direction + direction).Length(); } // 2 straight on, 0 back
 
     PenPoint last, previous;
-    PadPoint direction = {1, 0}, previous_direction = {1, 0}; // of length 1
-    PadPoint start_direction = {1, 0};                        // that the sections stand across
+    FloatPoint direction = {1, 0}, previous_direction = {1, 0}; // of length 1
+    FloatPoint start_direction = {1, 0};                        // that the sections stand across
     BrushSection section_before;
     int segments = 0;      // of this stroke
     bool reversed = false; // turns with every stroke that runs back on itself
 
 private:
     void Approach(const PenPoint& point);
-    void AddInputPoint(PadPoint point);
-    void Remember(PadPoint point);
-    void TurnAlong(PadPoint way);
+    void AddInputPoint(FloatPoint point);
+    void Remember(FloatPoint point);
+    void TurnAlong(FloatPoint way);
     void StepBack();
     bool FillQuad(Pad pad, const BrushSection& from, const BrushSection& to);
 
     float size = 40;
     bool subtractive = false;
-    std::array<PadPoint, 4> history; // of the pointer, the newest first
+    std::array<FloatPoint, 4> history; // of the pointer, the newest first
     bool has_history = false;
 };

@@ -59,7 +59,7 @@ NativeBitmap paint_colour_wheel(const WheelGeometry& geometry, int size, uint8_t
     NativeBitmap wheel(size, size);
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x) {
-            const WheelPoint point = {double(x), double(y)};
+            const PlanePoint point = {double(x), double(y)};
             uint32_t hls = 0;
             double coverage = 0;
             if (geometry.IsOnRing(point)) {
@@ -76,7 +76,7 @@ NativeBitmap paint_colour_wheel(const WheelGeometry& geometry, int size, uint8_t
     return wheel;
 }
 
-void draw_wheel_markers(Graphics& graphics, const WheelGeometry& geometry, uint32_t hls, WheelPoint at,
+void draw_wheel_markers(Graphics& graphics, const WheelGeometry& geometry, uint32_t hls, PlanePoint at,
                         const WheelMarkers& markers)
 {
     stroke_marker(graphics, hue_marker(geometry, hue_of(hls), markers.hue_width), markers);

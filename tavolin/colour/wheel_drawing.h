@@ -14,7 +14,7 @@ struct WheelMarkers {
     float line = 1;
     uint32_t colour = 0xFF000000; // with a light rim, to be seen on every colour
 };
-void draw_wheel_markers(Graphics& graphics, const WheelGeometry& geometry, uint32_t hls, WheelPoint at,
+void draw_wheel_markers(Graphics& graphics, const WheelGeometry& geometry, uint32_t hls, PlanePoint at,
                         const WheelMarkers& markers);
 
 constexpr uint8_t hue_of(uint32_t hls)

@@ -31,14 +31,14 @@ WheelGeometry::WheelGeometry(double size, double ring_width) : ring_centre(int(s
     bottom = centre + corner * std::cos(std::numbers::pi / 6);
 }
 
-bool WheelGeometry::IsOnRing(WheelPoint point) const
+bool WheelGeometry::IsOnRing(PlanePoint point) const
 {
     const double dx = ring_centre - point.x, dy = point.y - ring_centre;
     const double square = dx * dx + dy * dy;
     return inner_radius * inner_radius < square && square < outer_radius * outer_radius;
 }
 
-uint8_t WheelGeometry::HueAt(WheelPoint point) const
+uint8_t WheelGeometry::HueAt(PlanePoint point) const
 {
     double turn = std::atan2(ring_centre - point.x, point.y - ring_centre) / (2 * std::numbers::pi);
     if (turn < 0)
@@ -46,7 +46,7 @@ uint8_t WheelGeometry::HueAt(WheelPoint point) const
     return uint8_t(turn * 255 + 0.5);
 }
 
-double WheelGeometry::RingCoverage(WheelPoint point) const
+double WheelGeometry::RingCoverage(PlanePoint point) const
 {
     const double distance = std::hypot(point.x - ring_centre, point.y - ring_centre);
     const double half = (outer_radius - inner_radius) / 2;
@@ -58,25 +58,25 @@ double WheelGeometry::WidthAt(double y) const
     return (bottom - centre - std::abs(centre - y)) / slope;
 }
 
-bool WheelGeometry::IsBelow(WheelPoint point) const
+bool WheelGeometry::IsBelow(PlanePoint point) const
 {
     return point.y - centre > (right - point.x) * slope + nothing;
 }
 
-bool WheelGeometry::IsAbove(WheelPoint point) const
+bool WheelGeometry::IsAbove(PlanePoint point) const
 {
     return centre - point.y > (right - point.x) * slope + nothing;
 }
 
-bool WheelGeometry::IsInTriangle(WheelPoint point) const
+bool WheelGeometry::IsInTriangle(PlanePoint point) const
 {
     return point.x >= left - nothing && !IsBelow(point) && !IsAbove(point);
 }
 
-WheelPoint WheelGeometry::ClampToTriangle(WheelPoint point) const
+PlanePoint WheelGeometry::ClampToTriangle(PlanePoint point) const
 {
     const bool below = IsBelow(point), above = IsAbove(point);
-    const WheelPoint inside = {std::clamp(point.x, left, right), std::clamp(point.y, top, bottom)};
+    const PlanePoint inside = {std::clamp(point.x, left, right), std::clamp(point.y, top, bottom)};
     if (below && above)
         return {right, centre};
     if (below)
@@ -86,7 +86,7 @@ WheelPoint WheelGeometry::ClampToTriangle(WheelPoint point) const
     return inside;
 }
 
-uint32_t WheelGeometry::ColourAt(WheelPoint point, uint8_t hue) const
+uint32_t WheelGeometry::ColourAt(PlanePoint point, uint8_t hue) const
 {
     const double width = WidthAt(point.y);
     const double saturation = width > nothing ? (point.x - left) / width : 0; // the corners have no width
@@ -94,14 +94,14 @@ uint32_t WheelGeometry::ColourAt(WheelPoint point, uint8_t hue) const
     return pack_hls(hue, int(saturation * 255 + 0.5), int(lightness * 255 + 0.5));
 }
 
-WheelPoint WheelGeometry::PointOf(uint32_t hls) const
+PlanePoint WheelGeometry::PointOf(uint32_t hls) const
 {
     const double saturation = (hls >> 16 & 0xFF) / 255.0, lightness = (hls >> 8 & 0xFF) / 255.0;
     const double y = top + (1 - lightness) * (bottom - top);
     return {left + WidthAt(y) * saturation, y};
 }
 
-double WheelGeometry::TriangleCoverage(WheelPoint point) const
+double WheelGeometry::TriangleCoverage(PlanePoint point) const
 {
     const double distance = (right - point.x) * slope - std::abs(point.y - centre);
     return std::clamp(distance / soft_edge, 0.0, 1.0);

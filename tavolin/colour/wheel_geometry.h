@@ -1,14 +1,12 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
+
 #include <cstdint>
 
 // The colour wheel: a ring of hues around a triangle of one hue, white at its upper left corner, black at its lower
 // left one and the pure colour at the right. Points count from the upper left corner of the square around the wheel,
 // y downwards. Colours are hue words 0xHHSSLL00.
-
-struct WheelPoint {
-    double x = 0, y = 0;
-};
 
 class WheelGeometry
 {
@@ -16,16 +14,16 @@ public:
     WheelGeometry(double size, double ring_width);
 
     // --- The ring; hue 0 lies below the centre, and hues grow clockwise
-    bool IsOnRing(WheelPoint point) const;
-    uint8_t HueAt(WheelPoint point) const;       // of any point, by its angle
-    double RingCoverage(WheelPoint point) const; // 0 to 1, soft at the edges
+    bool IsOnRing(PlanePoint point) const;
+    uint8_t HueAt(PlanePoint point) const;       // of any point, by its angle
+    double RingCoverage(PlanePoint point) const; // 0 to 1, soft at the edges
 
     // --- The triangle
-    bool IsInTriangle(WheelPoint point) const;
-    WheelPoint ClampToTriangle(WheelPoint point) const;
-    uint32_t ColourAt(WheelPoint point, uint8_t hue) const;
-    WheelPoint PointOf(uint32_t hls) const;
-    double TriangleCoverage(WheelPoint point) const;
+    bool IsInTriangle(PlanePoint point) const;
+    PlanePoint ClampToTriangle(PlanePoint point) const;
+    uint32_t ColourAt(PlanePoint point, uint8_t hue) const;
+    PlanePoint PointOf(uint32_t hls) const;
+    double TriangleCoverage(PlanePoint point) const;
 
     double centre;
     double outer_radius, inner_radius;
@@ -34,8 +32,8 @@ public:
 
 private:
     double WidthAt(double y) const; // of the triangle
-    bool IsBelow(WheelPoint point) const;
-    bool IsAbove(WheelPoint point) const;
+    bool IsBelow(PlanePoint point) const;
+    bool IsAbove(PlanePoint point) const;
 
     const int ring_centre;
 };

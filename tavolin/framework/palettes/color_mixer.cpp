@@ -109,8 +109,8 @@ void ColorMixerControl::Pointer(int pointer, Phase phase, POINT client_point, fl
 bool ColorMixerControl::MoveTo(Stroke& stroke, const PenPoint& point)
 {
     constexpr int most_steps = 5;
-    const PadPoint way = point.place - stroke.last.place;
-    const int steps = std::clamp(int(length(way)), 1, most_steps + 1);
+    const FloatPoint way = point.place - stroke.last.place;
+    const int steps = std::clamp(int(way.Length()), 1, most_steps + 1);
     bool changed = false;
     for (int step = steps - 1; step >= 0; --step)
         changed |= stroke.tool->StrokeMove(mixer().Pixels(),

@@ -152,7 +152,7 @@ void ColorWheel::Store(uint32_t hls)
     }
 }
 
-bool ColorWheel::Press(WheelPoint point)
+bool ColorWheel::Press(PlanePoint point)
 {
     const WheelGeometry geometry = GetGeometry();
     m_drag.reset();
@@ -165,7 +165,7 @@ bool ColorWheel::Press(WheelPoint point)
     return m_drag.has_value();
 }
 
-void ColorWheel::Follow(WheelPoint point)
+void ColorWheel::Follow(PlanePoint point)
 {
     const WheelGeometry geometry = GetGeometry();
     if (m_drag == Drag::Hue)
@@ -178,7 +178,7 @@ bool ColorWheel::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRES
 {
     const POINT place = message_point(l);
     const double offset = m_pointMarker * theme::scale(); // the marker's corner leads
-    const WheelPoint point = {place.x - offset, place.y - offset};
+    const PlanePoint point = {place.x - offset, place.y - offset};
     result = 0;
     switch (message) {
     case WM_LBUTTONDOWN:

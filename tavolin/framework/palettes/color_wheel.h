@@ -34,8 +34,8 @@ private:
     int32_t GetSide();
     WheelGeometry GetGeometry();
     void ShapeWindow();
-    bool Press(WheelPoint point);
-    void Follow(WheelPoint point);
+    bool Press(PlanePoint point);
+    void Follow(PlanePoint point);
     void Store(uint32_t hls);
     void Paint(Graphics& graphics) override;
     void DrawSwatch(Graphics& graphics, const WheelGeometry& geometry, bool grey);

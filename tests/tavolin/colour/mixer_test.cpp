@@ -27,7 +27,7 @@ struct Mixer : testing::Test {
     }
     void TearDown() override { std::filesystem::remove(file); }
 
-    void Stroke(CColorMixToolBase& brush, PadPoint from, PadPoint to)
+    void Stroke(CColorMixToolBase& brush, FloatPoint from, FloatPoint to)
     {
         constexpr int steps = 20;
         brush.StrokeDown(pad.Pixels(), {from});
@@ -74,7 +74,7 @@ TEST_F(Mixer, OilHasNoCracksWhereTheBrushTurns)
         const float radius = 30 + float(stroke % 5) * 25, step = 4 + float(stroke % 7) * 2;
         const auto on_arc = [&](float way) {
             const float angle = float(stroke) * 0.7f + way / radius;
-            return PadPoint{std::round(300 + radius * std::cos(angle)), std::round(300 + radius * std::sin(angle))};
+            return FloatPoint{std::round(300 + radius * std::cos(angle)), std::round(300 + radius * std::sin(angle))};
         };
         constexpr float length = 90;
         oil.StrokeDown(pad.Pixels(), {on_arc(0)});
@@ -104,7 +104,7 @@ TEST_F(Mixer, KnifeOnlyMovesWhatLiesOnThePad)
 
 TEST_F(Mixer, ClickTwiceAtOnePlaceAndStrokesAcrossTheEdgeStayOnThePad)
 {
-    for (const PadPoint place : {PadPoint{0, 0}, {0, 0}, {1599, 1599}, {1599, 1599}})
+    for (const FloatPoint place : {FloatPoint{0, 0}, {0, 0}, {1599, 1599}, {1599, 1599}})
         Stroke(oil, place, place);
     Stroke(oil, {5, 5}, {1598, 0});
     Stroke(oil, {800, 800}, {800, 800});

@@ -25,7 +25,7 @@ uint8_t lightness(uint32_t hls)
 TEST(ColourWheel, HuesGrowClockwiseFromBlueBelow)
 {
     const double radius = (wheel.inner_radius + wheel.outer_radius) / 2;
-    const std::pair<WheelPoint, int> places[] = {{{middle, middle + radius}, 0},
+    const std::pair<PlanePoint, int> places[] = {{{middle, middle + radius}, 0},
                                                  {{middle - radius, middle}, 64},
                                                  {{middle, middle - radius}, 128},
                                                  {{middle + radius, middle}, 191}};
@@ -49,10 +49,10 @@ TEST(ColourWheel, CornersOfTheTriangleAreWhiteBlackAndPure)
 
 TEST(ColourWheel, PinsPointsOutsideToTheTriangle)
 {
-    const WheelPoint apex = wheel.ClampToTriangle({wheel.right + 50, middle});
+    const PlanePoint apex = wheel.ClampToTriangle({wheel.right + 50, middle});
     EXPECT_DOUBLE_EQ(apex.x, wheel.right);
     EXPECT_DOUBLE_EQ(apex.y, middle);
-    for (const WheelPoint outside : {WheelPoint{0, 0}, {190, 20}, {190, 190}, {10, 150}, {middle, 500}})
+    for (const PlanePoint outside : {PlanePoint{0, 0}, {190, 20}, {190, 190}, {10, 150}, {middle, 500}})
         EXPECT_TRUE(wheel.IsInTriangle(wheel.ClampToTriangle(outside))) << outside.x << " " << outside.y;
 }
 
