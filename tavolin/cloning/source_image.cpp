@@ -199,7 +199,7 @@ bool add_source_image_layer(canvas& document, canvas& source)
     {
         DocumentChange change(document);
         prepare_undo_layers(0, &document);
-        list_append(&document.members, made);
+        put_layer(*made, top_of(document));
         undo_entry_add_object(made);
         change.IsDrawn(); // it is hidden
         change.Finish();

@@ -3,6 +3,7 @@
 #include "tavolin/base/toolbox/cursors.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/interface/object_ids.h"
 #include "tavolin/interface/objects.h"
@@ -17,9 +18,9 @@ namespace
 void release_members(ListLink& members)
 {
     while (!list_is_empty(&members)) {
-        ListLink* first = members.next;
-        list_remove(first);
-        static_cast<cruiser*>(first)->Release();
+        auto& first = static_cast<cruiser&>(*members.next);
+        take_layer_out(first);
+        first.Release();
     }
 }
 

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 
+struct cruiser_group;
 struct layer_mask_channel;
 struct text_block;
 
@@ -24,7 +25,8 @@ inline constexpr uint32_t locked = 0x40000; // refuses paint
 
 // Whatever can stand in a document's stack: the document itself, layers, groups, shapes and texts.
 //
-// A cruiser is a member of one list at most, whose owner ends it with `Release`.
+// A cruiser is a member of one list at most, whose owner ends it with `Release`. `put_layer` and `take_layer_out` of
+// layers.h are what changes that.
 struct cruiser : ListLink, virtual picture_place {
     cruiser();
     cruiser(const cruiser&) = delete;
@@ -35,7 +37,8 @@ struct cruiser : ListLink, virtual picture_place {
 
     bool IsHidden() const { return flags & cruiser_flag::hidden; }
 
-    int16_t depth = 0; // nesting level below the document, written by the walks that descend
+    cruiser_group* holder = nullptr; // the group, layer or document whose member it is; null outside
+    int16_t depth = 0;               // nesting level below the document, written by the walks that descend
     bool selected = false;
     bool open = false; // a group shows its members
     uint32_t flags = 0;

@@ -7,6 +7,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/frisket.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/selection.h"
@@ -75,9 +76,9 @@ void forget_history(canvas& document)
 void remove_layers(canvas& document)
 {
     while (!list_is_empty(&document.members)) {
-        auto* first = static_cast<cruiser*>(document.members.next);
-        list_remove(first);
-        first->Release();
+        auto& first = static_cast<cruiser&>(*document.members.next);
+        take_layer_out(first);
+        first.Release();
     }
 }
 

@@ -5,6 +5,7 @@
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 
 #include "riplib/picture_database.h"
@@ -160,20 +161,30 @@ std::optional<Rect> content_area(const layer& object)
     return content;
 }
 
-void layer_content_bounds(layer* object, bool skip_mask_fitting)
+static void fit_layer(canvas& document, layer& object, bool skip_mask_fitting)
 {
-    canvas* document = current_document();
-    if (!has_content_bounds(*object) || !document)
+    if (!has_content_bounds(object))
         return;
     if (!skip_mask_fitting)
-        sync_layer_mask_geometry(object, document->bounds, false);
+        sync_layer_mask_geometry(&object, document.bounds, false);
 
-    const Rect bounds = fitted_bounds(*object, *document);
-    if (bounds != object->bounds) {
-        const Rect changed = united_rects(bounds, object->bounds);
-        object->bounds = bounds;
-        update_plugin_layers_rect(document, nullptr, &changed, true, true);
+    const Rect bounds = fitted_bounds(object, document);
+    if (bounds != object.bounds) {
+        const Rect changed = united_rects(bounds, object.bounds);
+        object.bounds = bounds;
+        update_plugin_layers_rect(&document, nullptr, &changed, true, true);
     }
-    sync_layer_mask_geometry(object, document->bounds, false);
-    object->mask_fit_suspended = false;
+    sync_layer_mask_geometry(&object, document.bounds, false);
+    object.mask_fit_suspended = false;
+}
+
+void layer_content_bounds(layer* object, bool skip_mask_fitting)
+{
+    if (canvas* const document = document_of(*object))
+        fit_layer(*document, *object, skip_mask_fitting);
+}
+
+void fit_new_layer(canvas& document, layer& made)
+{
+    fit_layer(document, made, false);
 }

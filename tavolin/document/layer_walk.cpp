@@ -51,13 +51,6 @@ bool group_contains_only_image_layers(const cruiser_group& group)
     });
 }
 
-bool holds(const cruiser_group& holder, const cruiser* item)
-{
-    return std::ranges::any_of(members_of(holder), [item](const cruiser& member) {
-        return &member == item || (is_container(member) && holds(as_group(member), item));
-    });
-}
-
 void unite(Rect& all, const Rect& more, bool& first)
 {
     if (first)
@@ -164,24 +157,43 @@ bool contains_no_water_color_layer(const cruiser_group& holder)
     });
 }
 
-cruiser_group* find_parent_group(cruiser_group& holder, const cruiser* item)
+canvas* document_of(const cruiser& item)
 {
-    for (cruiser& member : members_of(holder)) {
-        if (&member == item)
-            return &holder;
-        if (is_container(member))
-            if (cruiser_group* found = find_parent_group(as_group(member), item))
-                return found;
-    }
-    return nullptr;
+    const cruiser* outermost = &item;
+    while (outermost->holder)
+        outermost = outermost->holder;
+    return outermost->is_canvas ? static_cast<canvas*>(const_cast<cruiser*>(outermost)) : nullptr;
 }
 
-cruiser* find_top_level_ancestor(cruiser_group& holder, const cruiser* item)
+cruiser_group* group_around(const cruiser& item)
 {
-    for (cruiser& member : members_of(holder))
-        if (&member == item || (is_container(member) && holds(as_group(member), item)))
-            return &member;
-    return nullptr;
+    return item.holder && !item.holder->is_canvas ? item.holder : nullptr;
+}
+
+layer* floats_on(const cruiser& item)
+{
+    cruiser_group* const holder = group_around(item);
+    return holder && holder->type == CruiserType::Image ? static_cast<layer*>(holder) : nullptr;
+}
+
+bool holds(const cruiser& container, const cruiser& item)
+{
+    const cruiser* around = item.holder;
+    while (around && around != &container)
+        around = around->holder;
+    return around;
+}
+
+cruiser_group* find_parent_group(cruiser_group& within, const cruiser* item)
+{
+    return item && holds(within, *item) ? item->holder : nullptr;
+}
+
+cruiser* find_top_level_ancestor(cruiser_group& within, const cruiser* item)
+{
+    while (item && item->holder != &within)
+        item = item->holder;
+    return const_cast<cruiser*>(item);
 }
 
 int container_levels(const cruiser& item)
@@ -194,10 +206,9 @@ int container_levels(const cruiser& item)
     return inside + 1;
 }
 
-bool can_hold_levels(cruiser_group& document, const cruiser_group& holder, int levels)
+bool can_hold_levels(const cruiser_group& holder, int levels)
 {
-    for (const cruiser_group* around = &holder; around && around != &document;
-         around = find_parent_group(document, around))
+    for (const cruiser* around = holder.is_canvas ? nullptr : &holder; around; around = group_around(*around))
         ++levels;
     return levels <= cruiser_iterator::max_level;
 }

@@ -9,6 +9,7 @@
 struct canvas;
 struct cruiser;
 struct cruiser_group;
+struct layer;
 struct picture;
 
 // Walking the stack of layers. Forwards goes from the bottom to the top.
@@ -67,15 +68,23 @@ bool contains_no_water_color_layer(const cruiser_group& holder);
 
 bool is_container(const cruiser& item);
 
+// Where an item lies; null: nowhere. A document lies in itself.
+canvas* document_of(const cruiser& item);
+cruiser_group* group_around(const cruiser& item); // a group or image layer
+layer* floats_on(const cruiser& item);            // the image layer whose floater it is
+
+// Whether an item lies in a container, at any depth.
+bool holds(const cruiser& container, const cruiser& item);
+
 // The group that holds the item, or the picture itself; null when it is not there.
-cruiser_group* find_parent_group(cruiser_group& holder, const cruiser* item);
-cruiser* find_top_level_ancestor(cruiser_group& holder, const cruiser* item);
+cruiser_group* find_parent_group(cruiser_group& within, const cruiser* item);
+cruiser* find_top_level_ancestor(cruiser_group& within, const cruiser* item);
 
 // How many containers lie within each other in an item, itself included; 0 for plain layers.
 int container_levels(const cruiser& item);
 
 // Whether walks through the document still reach everything when so many levels of containers come into a holder.
-bool can_hold_levels(cruiser_group& document, const cruiser_group& holder, int levels);
+bool can_hold_levels(const cruiser_group& holder, int levels);
 
 // The union of the members' bounds. Documents and empty groups stay as they are.
 void update_group_bounds(cruiser_group& group);

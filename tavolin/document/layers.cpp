@@ -182,6 +182,42 @@ void place_content(layer& object, const Rect& area)
 
 } // namespace
 
+LayerPlace top_of(cruiser_group& holder)
+{
+    return {&holder, holder.members.prev};
+}
+
+LayerPlace bottom_of(cruiser_group& holder)
+{
+    return {&holder, &holder.members};
+}
+
+LayerPlace right_above(cruiser& item)
+{
+    return {item.holder, &item};
+}
+
+LayerPlace place_of(const cruiser& item)
+{
+    return {item.holder, item.prev};
+}
+
+void put_layer(cruiser& item, const LayerPlace& place)
+{
+    if (place.below == &item)
+        return; // it stands there
+    take_layer_out(item);
+    list_insert_after(place.below, &item);
+    item.holder = place.holder;
+}
+
+void take_layer_out(cruiser& item)
+{
+    list_remove(&item);
+    item.next = item.prev = nullptr;
+    item.holder = nullptr;
+}
+
 bool init_layer_size(layer* object, int height, int width, uint32_t fill)
 {
     object->height = int16_t(height);

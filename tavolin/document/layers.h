@@ -9,10 +9,12 @@
 
 struct canvas;
 struct cruiser;
+struct cruiser_group;
 struct layer;
 struct picture;
+struct ListLink;
 
-// Making layers, and keeping their databases around their content.
+// Making layers, putting them where they belong, and keeping their databases around their content.
 
 // In pixels, of their databases: whole tiles whose places have 16 bits. Documents are smaller.
 inline constexpr int longest_layer_side = INT16_MAX / tile_size * tile_size;
@@ -29,8 +31,26 @@ layer* new_layer_for_rect(picture* document, const Rect& area, uint32_t fill);
 bool init_layer_size(layer* object, int height, int width, uint32_t fill);
 bool init_layer_for_rect(layer* object, const picture& document, const Rect& area, uint32_t fill);
 
-// Brings `bounds` in line with what the layer holds.
+// A place in the stack, right above `below`: a member of the holder, or its list for the bottom. What lies in a list of
+// no group, layer or document, such as a hole of a shape, has no holder.
+struct LayerPlace {
+    cruiser_group* holder = nullptr;
+    ListLink* below = nullptr;
+};
+LayerPlace top_of(cruiser_group& holder);
+LayerPlace bottom_of(cruiser_group& holder);
+LayerPlace right_above(cruiser& item);
+LayerPlace place_of(const cruiser& item); // another item that is put there comes right below it
+
+// Puts an object where it belongs, from wherever it was.
+void put_layer(cruiser& item, const LayerPlace& place);
+
+// The caller owns it from now on.
+void take_layer_out(cruiser& item);
+
+// Brings `bounds` in line with what the layer holds, and its mask with its document.
 void layer_content_bounds(layer* object, bool skip_mask_fitting);
+void fit_new_layer(canvas& document, layer& made); // the same for one that is on its way into a document
 
 // The rectangle of the database around everything that a layer holds.
 std::optional<Rect> content_area(const layer& object);

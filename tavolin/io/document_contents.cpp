@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/view_rendering.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/marquee.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/selection.h"
@@ -70,9 +71,17 @@ void own_texts(canvas& document)
     });
 }
 
+void move_lowest_layers(canvas& from, canvas& to, int count)
+{
+    while (count-- > 0)
+        put_layer(static_cast<cruiser&>(*from.members.next), top_of(to));
+}
+
 void swap_layers(canvas& a, canvas& b)
 {
-    swap_lists(a.members, b.members);
+    const int to_b = list_count(&a.members), to_a = list_count(&b.members);
+    move_lowest_layers(a, b, to_b);
+    move_lowest_layers(b, a, to_a);
     own_texts(a);
     own_texts(b);
     std::swap(a.current_layer, b.current_layer);

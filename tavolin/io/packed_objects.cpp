@@ -5,6 +5,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_opening.h"
 #include "tavolin/io/document_readers.h"
@@ -141,7 +142,7 @@ UnpackedObject unpack_object(const std::string& packed)
     if (!found.settings || list_is_empty(&found.settings->members))
         return {};
     found.object.reset(static_cast<cruiser*>(found.settings->members.next));
-    list_remove(found.object.get());
+    take_layer_out(*found.object);
     found.settings->current_layer = nullptr;
     give_texts_to(nullptr, *found.object);
     give_extents(packed, *found.object);

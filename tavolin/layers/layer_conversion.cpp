@@ -8,6 +8,7 @@
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
@@ -260,12 +261,12 @@ void put_in_place_of(canvas& document, cruiser& old, cruiser& made)
     for (FollowedLayers* const follower : followers())
         follower->PutInPlaceOf(old, made);
     const bool was_current = document.current_layer == &old;
-    ListLink* const below = old.prev;
+    const LayerPlace place = place_of(old);
     made.depth = old.depth;
     made.selected = std::exchange(old.selected, false);
     note_layer_changed(&document, &old);
     undo_entry_add_removed_layer(&old);
-    list_insert_after(below, &made);
+    put_layer(made, place);
     undo_entry_add_object(&made);
     if (was_current && !set_current_layer(&document, &made))
         document.current_layer = &made;

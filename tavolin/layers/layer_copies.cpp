@@ -170,7 +170,7 @@ cruiser* copy_group(cruiser_group& source, const Rect* area)
         cruiser* copied = copy ? copy_cruiser(nullptr, &member, area) : nullptr;
         if (!copied)
             return nullptr;
-        list_append(&copy->members, copied);
+        put_layer(*copied, top_of(*copy));
     }
     if (copy) {
         copy->origin_h = source.origin_h;
@@ -186,7 +186,7 @@ bool copy_floaters(layer& source, canvas* target, layer& copy)
         cruiser* const copied = copy_cruiser(target, &floater);
         if (!copied)
             return false;
-        list_append(&copy.members, copied);
+        put_layer(*copied, top_of(copy));
     }
     return true;
 }

@@ -116,7 +116,7 @@ void take_out(canvas& document, cruiser& item, bool undoable)
     if (undoable) {
         undo_entry_add_removed_layer(&item);
     } else {
-        list_remove(&item);
+        take_layer_out(item);
         release_cruiser(&item);
     }
     if (holder && holder != &document)

@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_locks.h"
@@ -24,7 +25,7 @@ cruiser* duplicate_layer(canvas& document, cruiser& source)
     cruiser* const copy = copy_layer_to_new_layer(&source);
     if (!copy)
         return nullptr;
-    list_insert_after(&place_outside_locks(document, source), copy);
+    put_layer(*copy, right_above(place_outside_locks(document, source)));
     undo_entry_add_object(copy);
     if (document.current_layer == &source)
         set_current_layer(&document, copy);

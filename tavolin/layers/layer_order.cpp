@@ -6,6 +6,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_attributes.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
@@ -83,26 +84,24 @@ bool can_be_grouped(canvas& document, const std::vector<cruiser*>& grouped)
     for (const cruiser* member : grouped)
         levels = std::max(levels, container_levels(*member));
     const cruiser_group* const holder = find_parent_group(document, grouped.back());
-    return holder && can_hold_levels(document, *holder, levels + 1);
+    return holder && can_hold_levels(*holder, levels + 1);
 }
 
-void put_above(ListLink* place, cruiser& moved)
+void put_undoably(cruiser& moved, const LayerPlace& place)
 {
     undo_entry_add_layer_move(&moved);
-    list_remove(&moved);
-    list_insert_after(place, &moved);
+    put_layer(moved, place);
 }
 
 // Its members take its place, in their order; the uppermost becomes current.
 void dissolve_group(canvas& document, cruiser_group& group)
 {
     note_layer_changed(&document, &group);
-    ListLink* place = &group;
     cruiser* uppermost = nullptr;
     for (cruiser& member : list_members<cruiser>(group.members)) {
-        put_above(place, member);
+        put_undoably(member, right_above(uppermost ? *uppermost : group));
         member.selected = true;
-        place = uppermost = &member;
+        uppermost = &member;
     }
     if (document.current_layer == &group)
         set_current_layer(&document, uppermost);
@@ -181,7 +180,7 @@ void move_layer(canvas& document, cruiser& moved, LayerStep step)
         return;
     DocumentChange change(document);
     prepare_undo_kind(&document, UndoKind::LayerOrder, int16_t(is_far(step) ? far_opcode : near_opcode), false);
-    put_above(place, moved);
+    put_undoably(moved, {moved.holder, place});
     note_layer_changed(&document, &moved);
     change.IsDrawn();
     change.Finish();
@@ -203,11 +202,11 @@ bool group_selected_layers()
 
     DocumentChange change(*document);
     prepare_undo_kind(document, UndoKind::GroupMade, int16_t(group_opcode), false);
-    list_insert_after(grouped.back(), group);
+    put_layer(*group, right_above(*grouped.back()));
     undo_entry_add_object(group);
     for (cruiser* const member : grouped) {
         note_layer_changed(document, member);
-        put_above(group->members.prev, *member);
+        put_undoably(*member, top_of(*group));
         member->selected = false;
     }
     update_group_bounds(*group);

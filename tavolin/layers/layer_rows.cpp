@@ -3,6 +3,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_script.h"
 #include "tavolin/plugins/plugin_layers.h"
@@ -36,11 +37,6 @@ void append_rows(cruiser_group& holder, int depth, std::vector<LayerRow>& rows)
     }
 }
 
-bool holds(cruiser& container, const cruiser* item)
-{
-    return is_container(container) && find_parent_group(static_cast<cruiser_group&>(container), item);
-}
-
 } // namespace
 
 std::vector<LayerRow> listed_layers(canvas& document)
@@ -56,7 +52,7 @@ std::vector<cruiser*> selected_layer_rows(canvas& document)
     for_each_selected_layer_in(
         document,
         [&](cruiser& object) {
-            if (rows.empty() || !holds(*rows.back(), &object))
+            if (rows.empty() || !holds(*rows.back(), object))
                 rows.push_back(&object);
         },
         false);
@@ -82,7 +78,7 @@ int listed_row_index(canvas& document, const cruiser* item)
     if (shown != rows.end())
         return int(shown - rows.begin());
     const auto around = std::ranges::find_if(rows.rbegin(), rows.rend(),
-                                             [item](const LayerRow& row) { return holds(*row.item, item); });
+                                             [item](const LayerRow& row) { return item && holds(*row.item, *item); });
     return int(rows.rend() - around) - 1;
 }
 
@@ -96,19 +92,18 @@ bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
 {
     cruiser_group* const from = find_parent_group(document, &moved);
     cruiser_group* const to = below ? find_parent_group(document, below) : &document;
-    ListLink* const place = below ? static_cast<ListLink*>(below) : &document.members;
-    const bool into_itself = below == &moved || (below && holds(moved, below));
+    const LayerPlace place = below ? right_above(*below) : bottom_of(document);
+    const bool into_itself = below == &moved || (below && holds(moved, *below));
     const bool onto_a_layer = to && to != from && to != &document && to->type == CruiserType::Image;
-    if (!from || !to || into_itself || onto_a_layer || moved.prev == place ||
-        !can_hold_levels(document, *to, container_levels(moved)) || refuse_locked_layer(document, &moved) ||
+    if (!from || !to || into_itself || onto_a_layer || moved.prev == place.below ||
+        !can_hold_levels(*to, container_levels(moved)) || refuse_locked_layer(document, &moved) ||
         (below && &place_outside_locks(document, *below) != below && refuse_locked_layer(document, below)))
         return false;
     DocumentChange change(document);
     record_floater_move_layers(document, moved, below);
     prepare_undo_kind(&document, UndoKind::LayerOrder, move_opcode, false);
     undo_entry_add_layer_move(&moved);
-    list_remove(&moved);
-    list_insert_after(place, &moved);
+    put_layer(moved, place);
     for (cruiser_group* group : {from, to})
         if (group != &document)
             update_group_bounds(*group);

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
@@ -46,7 +47,7 @@ bool transfer_layer_to_document(canvas* target, cruiser* original)
     DocumentChange change(*target);
     prepare_undo_kind(target, UndoKind::LayerAdded, paste_name, false);
     clear_current_layer(target, false);
-    list_append(&target->members, copy);
+    put_layer(*copy, top_of(*target));
     undo_entry_add_object(copy);
     set_current_layer(target, copy);
     note_layer_changed(target, copy);

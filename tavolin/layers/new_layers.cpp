@@ -36,17 +36,17 @@ constexpr uint16_t create_opcode = 288, delete_opcode = 49;
 enum LayerNameText : int16_t { kImageLayerName = 239, kLiquidInkLayerName = 624, kWaterColorLayerName = 631 };
 
 // Where a new layer stands above the current one, which has to be able to take neighbours.
-ListLink* place_above_current(canvas& document)
+LayerPlace place_above_current(canvas& document)
 {
     cruiser* const current = document.current_layer;
     if (!current)
-        return document.members.prev;
+        return top_of(document);
     if (cruiser& place = place_outside_locks(document, *current); &place != current)
-        return &place;
+        return right_above(place);
     cruiser_group* const holder = find_parent_group(document, current);
     const bool is_floater =
         current->type == CruiserType::Image && holder && holder != &document && holder->type == CruiserType::Image;
-    return is_floater ? static_cast<ListLink*>(holder) : current;
+    return right_above(is_floater ? *holder : *current);
 }
 
 void record_create_floater(const Rect& area, bool water_color)
@@ -62,16 +62,14 @@ void record_create_floater(const Rect& area, bool water_color)
 template <class Record>
 void put_new_layer(canvas& document, cruiser& made, bool above_current, uint16_t opcode, const Record& record)
 {
-    ListLink* const top = document.members.prev;
-    ListLink* const place = above_current ? place_above_current(document) : top;
-    list_insert_after(top, &made);
-    if (place == top)
+    const LayerPlace top = top_of(document), place = above_current ? place_above_current(document) : top;
+    put_layer(made, top);
+    if (place.below == top.below)
         return record();
     const RecordedAsOneStep one_step{int16_t(opcode)};
     record();
-    record_floater_move_layers(document, made, static_cast<cruiser*>(place));
-    list_remove(&made);
-    list_insert_after(place, &made);
+    record_floater_move_layers(document, made, static_cast<cruiser*>(place.below));
+    put_layer(made, place);
     if (cruiser_group* const holder = find_parent_group(document, &made); holder != &document)
         update_group_bounds(*holder);
 }
@@ -193,7 +191,7 @@ void add_object_below(canvas* document, cruiser* made, cruiser& above, uint16_t 
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(opcode), document);
     made->depth = above.depth;
-    list_insert_after(above.prev, made);
+    put_layer(*made, place_of(above));
     record();
     undo_entry_add_object(made);
     note_layer_changed(document, made);

@@ -209,7 +209,7 @@ bool float_selection_to_layer(canvas* document, picture* source, const float_opt
             forget_thumbnails(source);
         }
         // The simplified edition lists layers only, not what floats on them.
-        list_append(feature_enabled("Drafton-UI") ? &document->members : &source->members, floater);
+        put_layer(*floater, top_of(feature_enabled("Drafton-UI") ? *document : *source));
         undo_entry_add_object(floater);
         if (floated.masked)
             set_frisket_draw_mode(*document, 0);

@@ -374,7 +374,7 @@ cruiser* load_group(Loading& loading, const LibraryItemRecord& item, Point place
         }
         group->bounds = list_is_empty(&group->members) ? loaded->bounds : united_rects(group->bounds, loaded->bounds);
         loaded->depth = int16_t(level + 1);
-        list_append(&group->members, loaded);
+        put_layer(*loaded, top_of(*group));
     }
     return group;
 }

@@ -99,7 +99,7 @@ layer* lift_medium(canvas& document, picture& source)
         return nullptr;
     const Rect whole = copy->Whole();
     erase_selected_area(document, *copy, whole, clear_pixel, ErasedPart::NotSelected);
-    layer_content_bounds(copy, false);
+    fit_new_layer(document, *copy);
     return copy;
 }
 

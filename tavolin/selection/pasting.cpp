@@ -74,31 +74,31 @@ void name_floater(cruiser& floater)
 }
 
 // Above the current layer. A floater makes room for another one, and anything else goes above the layer that holds it.
-ListLink* place_of_paste(canvas& document, cruiser& pasted)
+LayerPlace place_of_paste(canvas& document, cruiser& pasted)
 {
     cruiser* const current = document.current_layer;
     if (!current)
-        return document.members.prev;
+        return top_of(document);
     if (cruiser& place = place_outside_locks(document, *current); &place != current)
-        return &place;
+        return right_above(place);
     cruiser_group* const holder = find_parent_group(document, current);
     if (!holder || holder == &document || holder->type != CruiserType::Image)
-        return current;
+        return right_above(*current);
     if (pasted.type != CruiserType::Image || is_container(pasted) || !drop_layer(&document, current, false))
-        return holder;
+        return right_above(*holder);
     name_floater(pasted);
-    return holder->members.prev;
+    return top_of(*holder);
 }
 
 void insert_pasted(canvas& document, cruiser& pasted)
 {
-    ListLink* const below = place_of_paste(document, pasted);
+    const LayerPlace place = place_of_paste(document, pasted);
     prepare_undo_kind(&document, UndoKind::LayerAdded, int16_t(paste_opcode), false);
     if (undo_stack_entry* const step = open_undo_step())
         step->other_layers.emplace(document);
     undo_entry_save_selection(&document);
     clear_current_layer(&document, false);
-    list_insert_after(below, &pasted);
+    put_layer(pasted, place);
     undo_entry_add_object(&pasted);
     select_layer(&document, &pasted);
     clear_selection(&document);

@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/script_text.h"
@@ -145,7 +146,7 @@ void convert_paths_to_shapes()
         prepare_undo_layers(int16_t(convert_record.opcode), document);
         undo_entry_save_selection(document); // choosing a layer may end it
         for (shape* const one : made) {
-            list_append(&document->members, one);
+            put_layer(*one, top_of(*document));
             undo_entry_add_object(one);
         }
         select_layer(document, made.back());
@@ -170,7 +171,7 @@ void convert_friskets_for_saving(ListLink& paths, canvas& document)
         made->flags &= ~(shape_flag::filled | shape_flag::stroked);
         if (found[i]->name.Length() > 0)
             made->name = found[i]->name;
-        list_append(&document.members, made);
+        put_layer(*made, top_of(document));
         list_remove(found[i]);
         frisket_dispose(found[i]);
     }

@@ -1,6 +1,7 @@
 #include "tavolin/shapes/pen_path.h"
 
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
@@ -91,11 +92,11 @@ public:
             shape_set_winding(m_path, true);
         }
         if (m_is_new) {
-            list_remove(&m_path);
+            take_layer_out(m_path);
             refresh_shape(m_path);
             {
                 ShapeEdit edit(m_document, pen_opcode);
-                edit.Add(m_path, *m_document.members.prev);
+                edit.Add(m_path, top_of(m_document));
                 end_selection(m_document);
             }
             let_undo_return_to(m_document, m_left);
@@ -115,7 +116,7 @@ public:
         OutlineDrag::Cancel();
         if (!m_is_new)
             return;
-        list_remove(&m_path);
+        take_layer_out(m_path);
         m_path.Release();
         m_left.Choose(m_document);
         tell_document_changed(m_document);
@@ -238,7 +239,7 @@ std::unique_ptr<OutlineDrag> begin_pen_drag(canvas& document, TNxPoint start)
     open_path(*path);
     take_path_attributes(*path);
     ChosenLayers left = leave_current_layer(document);
-    list_append(&document.members, path);
+    put_layer(*path, top_of(document));
     return std::make_unique<PenDrag>(document, start, *path, true, OutlineState(*path), std::move(left));
 }
 

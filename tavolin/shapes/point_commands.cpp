@@ -3,6 +3,7 @@
 #include "platform/toolbox/events.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/layers/layer_rows.h"
@@ -68,18 +69,18 @@ void cut_open_path(ShapeEdit& edit, shape& layer, int place)
     shape* const rest = shape_clone(layer);
     rest->points.erase(rest->points.begin(), rest->points.begin() + place);
     layer.points.resize(size_t(place) + 1);
-    edit.Add(*rest, layer);
+    edit.Add(*rest, right_above(layer));
 }
 
 // Both ends lie where it was cut. What was inside, or the hole that was cut, becomes a shape of its own.
 void cut_closed_path(ShapeEdit& edit, shape& layer, shape& outline, int place)
 {
     if (&outline != &layer) {
-        edit.Move(outline, layer);
+        edit.Move(outline, right_above(layer));
     } else {
         while (!list_is_empty(&layer.children)) {
             auto& hole = static_cast<shape&>(*layer.children.next);
-            edit.Move(hole, layer);
+            edit.Move(hole, right_above(layer));
             hole.flags &= ~shape_flag::filled;
         }
     }
@@ -353,7 +354,7 @@ void make_compound_path(canvas& document)
         edit.Change(*outer);
         edit.Change(*hole);
         hole->selected = false;
-        edit.Move(*hole, *outer->children.prev);
+        edit.Move(*hole, {nullptr, outer->children.prev});
         shape_set_winding(*outer, true);
     }
     select_layer(&document, outer);
@@ -377,7 +378,7 @@ void release_compound_path(canvas& document)
         ShapeEdit edit(document, release_record.opcode);
         edit.Change(outer);
         while (!list_is_empty(&outer.children))
-            edit.Move(static_cast<shape&>(*outer.children.next), outer);
+            edit.Move(static_cast<shape&>(*outer.children.next), right_above(outer));
     }
     record_script_opcode(release_record.opcode);
 }

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/shapes/pen_path.h"
 #include "tavolin/shapes/point_selection.h"
@@ -125,16 +126,16 @@ private:
         // An open path has no holes, and is none.
         for (shape& hole : list_members<shape>(outline.children))
             m_edit.Remove(hole);
-        ListLink* below = &layer;
+        shape* below = &layer;
         if (&outline != &layer) {
-            m_edit.Move(outline, *below);
+            m_edit.Move(outline, right_above(layer));
             outline.flags &= ~shape_flag::filled;
         }
         for (size_t i = 0; i + 1 < pieces.size(); ++i) {
             shape* const piece = shape_clone(outline);
             open_path(*piece);
             piece->points = std::move(pieces[i]);
-            m_edit.Add(*piece, *below);
+            m_edit.Add(*piece, right_above(*below));
             below = piece;
         }
         open_path(outline);

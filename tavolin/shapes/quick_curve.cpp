@@ -2,6 +2,7 @@
 
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/document/canvas.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/hex_data.h"
 #include "tavolin/scripts/script_text.h"
@@ -65,7 +66,7 @@ std::string stored_shape(shape& made)
     list_append(&list, &made);
     std::ostringstream stream;
     write_shape_stream(list, stream);
-    list_remove(&made);
+    take_layer_out(made);
     return stream.str();
 }
 
@@ -160,7 +161,7 @@ void play_curve(const std::string& data)
     if (!read_shape_stream(stream, read))
         show_alert_message(message_damaged);
     for (shape& made : list_members<shape>(read)) {
-        list_remove(&made);
+        take_layer_out(made);
         ++document.shape_counter; // it brings its name
         if (made.points.empty() || continue_path(document, made))
             made.Release();

@@ -6,6 +6,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/owned_cruiser.h"
 #include "tavolin/layers/layer_copies.h"
 #include "tavolin/layers/layer_locks.h"
@@ -170,7 +171,7 @@ public:
             const double part = double(i) / (m_settings.count + 1);
             Interpolate(*step, m_to, {RampAt(part), part});
             step->selected = false;
-            list_append(&group->members, step);
+            put_layer(*step, top_of(*group));
         }
         return group;
     }
@@ -501,7 +502,7 @@ void blend_selected(canvas& document, const BlendSettings& settings)
             steps->name = TNxStringUTF8(name_of_blend(++document.blend_counter));
             steps->selected = true;
             update_group_bounds(*steps);
-            edit.Add(*steps, *place_outside_locks(document, *rows[i]).prev);
+            edit.Add(*steps, place_of(place_outside_locks(document, *rows[i])));
             // Matched outlines have more points than the ones that were selected.
             for_each_shape_in(*steps, [&](shape& step) {
                 if (shape_has_selection(step))

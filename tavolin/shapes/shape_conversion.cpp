@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/picture_queries.h"
 #include "tavolin/layers/layer_locks.h"
 #include "tavolin/scripts/script_text.h"
@@ -85,8 +86,8 @@ cruiser* shape_to_layers(shape& object)
     if (!both)
         return fill ? fill : stroke;
     both->name = object.name;
-    list_append(&both->members, fill);
-    list_append(&both->members, stroke);
+    put_layer(*fill, top_of(*both));
+    put_layer(*stroke, top_of(*both));
     update_group_bounds(*both);
     return both;
 }

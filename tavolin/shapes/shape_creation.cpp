@@ -3,6 +3,7 @@
 #include "tavolin/base/texts/string_lists.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/number_commands.h"
@@ -93,7 +94,7 @@ void add_shape_layer(canvas& document, shape& made, uint16_t undo_name)
 {
     DocumentChange change(document);
     prepare_undo_layers(int16_t(undo_name), &document);
-    list_append(&document.members, &made);
+    put_layer(made, top_of(document));
     undo_entry_add_object(&made);
     end_selection(document);
     select_layer(&document, &made);

@@ -7,6 +7,7 @@
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_copies.h"
@@ -217,7 +218,7 @@ void duplicate_shapes(canvas& document)
             if (!copy)
                 break;
             map_shapes(document, *copy, transform);
-            edit.Add(*copy, place_outside_locks(document, *original));
+            edit.Add(*copy, right_above(place_outside_locks(document, *original)));
             copies.push_back(copy);
         }
         unselect_all_layers(&document);    // and what groups hold

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/undo/memory_shortage.h"
@@ -64,9 +65,9 @@ void ShapeEdit::ChangeAttributes(shape& layer)
     undo_entry_save_shape_attributes(&layer);
 }
 
-void ShapeEdit::Add(cruiser& made, ListLink& below)
+void ShapeEdit::Add(cruiser& made, const LayerPlace& place)
 {
-    list_insert_after(&below, &made);
+    put_layer(made, place);
     undo_entry_add_object(&made);
     if (made.type == CruiserType::Shape)
         Touch(static_cast<shape&>(made));
@@ -91,11 +92,10 @@ void ShapeEdit::RemoveWithEmptyGroups(cruiser& object)
         RemoveWithEmptyGroups(*holder);
 }
 
-void ShapeEdit::Move(cruiser& object, ListLink& below)
+void ShapeEdit::Move(cruiser& object, const LayerPlace& place)
 {
     if (object.type == CruiserType::Shape)
         Touch(static_cast<shape&>(object));
     undo_entry_add_layer_move(&object);
-    list_remove(&object);
-    list_insert_after(&below, &object);
+    put_layer(object, place);
 }

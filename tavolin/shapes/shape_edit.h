@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <vector>
 
+struct LayerPlace;
 struct canvas;
 
 // One change of shapes as one undo step, named by the opcode of its script command. At the end it brings bounds, view
@@ -23,10 +24,10 @@ public:
     void Change(shape& layer);                       // its outline, or that of a hole: before it happens
     void Changed(shape& layer, OutlineState before); // the same, afterwards
     void ChangeAttributes(shape& layer);             // before
-    void Add(cruiser& made, ListLink& below);        // puts it into the list
-    void Remove(cruiser& object);                    // the step owns it from now on
-    void RemoveWithEmptyGroups(cruiser& object);     // the same, with the groups that held nothing else
-    void Move(cruiser& object, ListLink& below);     // also into another list
+    void Add(cruiser& made, const LayerPlace& place);
+    void Remove(cruiser& object);                // the step owns it from now on
+    void RemoveWithEmptyGroups(cruiser& object); // the same, with the groups that held nothing else
+    void Move(cruiser& object, const LayerPlace& place);
 
 private:
     void Touch(shape& layer);

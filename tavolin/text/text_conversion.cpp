@@ -191,8 +191,8 @@ owned_cruiser<cruiser> grouped(owned_cruiser<cruiser> below, owned_cruiser<cruis
     if (!group)
         return nullptr;
     group->name = name;
-    list_append(&group->members, below.release());
-    list_append(&group->members, above.release());
+    put_layer(*below.release(), top_of(*group));
+    put_layer(*above.release(), top_of(*group));
     update_group_bounds(*group);
     return group;
 }
@@ -312,7 +312,7 @@ void add_shapes(const text_block& text, const ShapeLook& look, cruiser_group& gr
         name.resize(std::min(name.size(), longest_name));
         made.outline->name = name;
         refresh_shape(*made.outline);
-        list_insert_after(&group.members, made.outline.release());
+        put_layer(*made.outline.release(), bottom_of(group));
     }
     update_group_bounds(group);
 }

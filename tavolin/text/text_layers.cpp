@@ -4,6 +4,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/script_commands.h"
@@ -55,7 +56,7 @@ text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment ali
     }
     DocumentChange change(document);
     prepare_undo_layers(int16_t(TextOpcode::Create), &document);
-    list_append(&document.members, made);
+    put_layer(*made, top_of(document));
     undo_entry_add_object(made);
     let_undo_return_to(document, left);
     select_layer(&document, made);

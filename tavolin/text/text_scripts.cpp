@@ -5,6 +5,7 @@
 #include "tavolin/base/toolbox/code_page.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/scripts/hex_data.h"
@@ -301,8 +302,7 @@ bool play_shapes(const std::vector<uint8_t>& data)
     prepare_undo_layers(int16_t(type_shapes_opcode), &document);
     while (!list_is_empty(&shapes)) {
         auto* const made = static_cast<shape*>(shapes.next);
-        list_remove(made);
-        list_append(&document.members, made);
+        put_layer(*made, top_of(document));
         undo_entry_add_object(made);
         refresh_shape(*made);
         note_layer_changed(&document, made);

@@ -237,7 +237,7 @@ bool FreeTransform::Lift()
     piece->bounds = {};
     piece->unlisted = true;
     m_shown = piece.release();
-    list_insert_after(&m_target == &m_document ? &m_document.members : static_cast<ListLink*>(&m_target), m_shown);
+    put_layer(*m_shown, &m_target == &m_document ? bottom_of(m_document) : right_above(m_target));
     if (!m_keeps_source) {
         EraseSource(m_target);
         drop_masked_copy(m_target);
@@ -269,7 +269,7 @@ Rect FreeTransform::Hide()
         if (IsWholeLayer())
             static_cast<layer&>(m_target).bounds = m_room;
         changed = is_empty_rect(m_shown_area) ? m_room : united_rects(m_room, m_shown_area);
-        list_remove(m_shown);
+        take_layer_out(*m_shown);
         release_cruiser(m_shown);
         m_shown = nullptr;
     }
@@ -332,7 +332,7 @@ bool FreeTransform::ApplyToLayer(const transform_quad& quad) const
     if (!m_keeps_source)
         EraseSource(*made);
     flatten_into(m_document, *piece, *made);
-    layer_content_bounds(made.get(), false);
+    fit_new_layer(m_document, *made);
     prepare_undo_layers(transform_name, &m_document);
     if (m_has_selection) {
         undo_entry_save_layer_pixels(

@@ -307,7 +307,7 @@ bool place_pixels(owned_cruiser<layer> pixels, TNxStringUTF8 name, placement whe
         DocumentChange change(*document);
         prepare_undo_layers(int16_t(place_opcode), document);
         clear_current_layer(document, false);
-        list_append(&document->members, made);
+        put_layer(*made, top_of(*document));
         undo_entry_add_object(made);
         select_layer(document, made);
         note_layer_changed(document, made);

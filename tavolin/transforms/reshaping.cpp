@@ -173,7 +173,7 @@ bool reshape_floaters(canvas& document, const layer& source, const transform_qua
         if (!copy)
             return false;
         copy->selected = floater.selected;
-        list_append(&made.members, copy);
+        put_layer(*copy, top_of(made));
     }
     return true;
 }
@@ -401,7 +401,7 @@ layer* reshaped_layer(canvas& document, layer& source, const transform_quad& qua
     frisket_list_copy(made->friskets, source.friskets);
     OutlineReshaping(quad, {source.origin_v, source.origin_h}, to_origin).Apply(made->friskets);
     reshape_notes(source, quad, *made);
-    layer_content_bounds(made.get(), false);
+    fit_new_layer(document, *made);
     return made.release();
 }
 

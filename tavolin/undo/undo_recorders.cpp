@@ -4,6 +4,7 @@
 #include "tavolin/document/channels.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/document/thumbnail_cache.h"
 #include "tavolin/undo/undo_stack_entry.h"
@@ -20,76 +21,25 @@ void add_bounds(Rect& changed, const Rect& part)
         MacUnionRect(&changed, &part, &changed);
 }
 
-// A member of an intrusive list that comes and goes. Its place is remembered by the link before it.
-class Presence : public UndoChange
+class LayerPresence : public UndoChange
 {
 public:
-    Presence(ListLink* link, bool is_present) : member(link), before(link->prev), present(is_present) {}
-
-    void Swap(bool, Rect& changed) override
-    {
-        if (present) {
-            before = member->prev;
-            list_remove(member);
-        } else {
-            list_insert_after(before, member);
-        }
-        present = !present;
-        Show(changed);
-    }
-
-protected:
-    virtual void Show(Rect& changed) = 0;
-
-    ListLink* const member;
-    ListLink* before;
-    bool present;
-};
-
-class LayerPresence : public Presence
-{
-public:
-    LayerPresence(cruiser* which, bool is_present) : Presence(which, is_present), object(which) {}
+    LayerPresence(cruiser* which, bool is_present) : object(which), place(place_of(*which)), present(is_present) {}
     ~LayerPresence() override
     {
         if (!present)
             release_cruiser(object);
     }
 
-    bool ChangesStack() const override { return true; }
-
-private:
-    void Show(Rect& changed) override { add_bounds(changed, object->bounds); }
-
-    cruiser* const object;
-};
-
-class ChannelPresence : public Presence
-{
-public:
-    ChannelPresence(mask_channel* which, bool is_present) : Presence(which, is_present), channel(which) {}
-    ~ChannelPresence() override
-    {
-        if (!present)
-            dispose_mask_channel(channel);
-    }
-
-private:
-    void Show(Rect&) override { refresh_channels_palette(); }
-
-    mask_channel* const channel;
-};
-
-class LayerMove : public UndoChange
-{
-public:
-    explicit LayerMove(cruiser* which) : object(which), before(which->prev) {}
-
     void Swap(bool, Rect& changed) override
     {
-        ListLink* const place = std::exchange(before, object->prev);
-        list_remove(object);
-        list_insert_after(place, object);
+        if (present) {
+            place = place_of(*object);
+            take_layer_out(*object);
+        } else {
+            put_layer(*object, place);
+        }
+        present = !present;
         add_bounds(changed, object->bounds);
     }
 
@@ -97,7 +47,54 @@ public:
 
 private:
     cruiser* const object;
+    LayerPlace place;
+    bool present;
+};
+
+class ChannelPresence : public UndoChange
+{
+public:
+    ChannelPresence(mask_channel* which, bool is_present) : channel(which), before(which->prev), present(is_present) {}
+    ~ChannelPresence() override
+    {
+        if (!present)
+            dispose_mask_channel(channel);
+    }
+
+    void Swap(bool, Rect&) override
+    {
+        if (present) {
+            before = channel->prev;
+            list_remove(channel);
+        } else {
+            list_insert_after(before, channel);
+        }
+        present = !present;
+        refresh_channels_palette();
+    }
+
+private:
+    mask_channel* const channel;
     ListLink* before;
+    bool present;
+};
+
+class LayerMove : public UndoChange
+{
+public:
+    explicit LayerMove(cruiser* which) : object(which), place(place_of(*which)) {}
+
+    void Swap(bool, Rect& changed) override
+    {
+        put_layer(*object, std::exchange(place, place_of(*object)));
+        add_bounds(changed, object->bounds);
+    }
+
+    bool ChangesStack() const override { return true; }
+
+private:
+    cruiser* const object;
+    LayerPlace place;
 };
 
 class LayerOffset : public UndoChange
@@ -255,12 +252,12 @@ void undo_entry_add_object(cruiser* object)
 void undo_entry_add_removed_layer(cruiser* object)
 {
     if (!open_undo_step()) {
-        list_remove(object);
+        take_layer_out(*object);
         release_cruiser(object);
         return;
     }
     auto change = std::make_unique<LayerPresence>(object, false);
-    list_remove(object);
+    take_layer_out(*object);
     undo_entry_add_change(std::move(change));
 }
 

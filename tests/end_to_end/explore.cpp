@@ -458,6 +458,14 @@ private:
         });
     }
 
+    static bool MembersKnow(const cruiser_group& group)
+    {
+        return std::ranges::all_of(list_members<cruiser>(group.members), [&](const cruiser& object) {
+            const auto* const inner = dynamic_cast<const cruiser_group*>(&object);
+            return object.holder == &group && (!inner || MembersKnow(*inner));
+        });
+    }
+
     // What every command relies on.
     void CheckWhole(const canvas& document)
     {
@@ -467,6 +475,8 @@ private:
             GiveUp("no pixels");
         if (document.current_layer && document.current_layer != &document && !Holds(document, document.current_layer))
             GiveUp("no current layer");
+        if (!MembersKnow(document))
+            GiveUp("a layer does not know its group");
     }
 
     void CheckThumbnails(canvas& document)

@@ -44,7 +44,7 @@ canvas& painting()
                     row[h] = uint32_t(h * 7 + v * 13 + i * 99) % 255 << 24 | uint32_t(h * v * (i + 1) & 0xFFFFFF);
                 painted->pixels->pb_put(v, 0, 4000, row.data());
             }
-            list_append(&made->members, painted);
+            put_layer(*painted, top_of(*made));
         }
         new WindowView(*made);
         return made;
@@ -68,7 +68,14 @@ void redraw(benchmark::State& state)
     for (auto _ : state)
         canvas_render_rect(&document, nullptr);
 }
-BENCHMARK(redraw)->ArgName("percent")->Arg(28)->Arg(80)->Arg(100)->Arg(400)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(redraw)
+    ->ArgName("percent")
+    ->Arg(28)
+    ->Arg(80)
+    ->Arg(100)
+    ->Arg(400)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 
 void redraw_a_dab(benchmark::State& state)
 {

@@ -32,11 +32,11 @@ void make_a_miniature(benchmark::State& state)
 {
     canvas& document = photograph();
     layer* const above = new_layer_for_rect(&document, {0, 0, 3000, 4000}, 0x80FF0000);
-    list_append(&document.members, above);
+    put_layer(*above, top_of(document));
     const EffectTarget target(document, *above, {0, 0, 3000, 4000});
     for (auto _ : state)
         benchmark::DoNotOptimize(TargetMiniature::Within(target, 368, 312).Width());
-    list_remove(above);
+    take_layer_out(*above);
     release_cruiser(above);
 }
 

@@ -58,7 +58,7 @@ canvas& painted_document()
             object->bounds = whole;
             object->origin_h = int16_t(-object->content_h);
             object->origin_v = int16_t(-object->content_v);
-            list_append(&made->members, object);
+            put_layer(*object, top_of(*made));
             paint(*object, i);
         }
         return made;

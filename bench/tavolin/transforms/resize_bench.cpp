@@ -33,7 +33,7 @@ canvas& painting()
                         uint32_t(h * 7 + v * 13 + i * 99) % 255 << 24 | uint32_t(h * v * (i + 1) & 0xFFFFFF);
                 painted->pixels->pb_put(v, 0, width, row.data());
             }
-            list_append(&made->members, painted);
+            put_layer(*painted, top_of(*made));
         }
         return made;
     }();

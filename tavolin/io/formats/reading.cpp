@@ -36,7 +36,7 @@ layer* add_clear_layer(canvas& document)
     made->masking_on = true;
     get_ind_string_utf8(made->name, 1, name_of_layers);
     made->name.Replace("%d", "1", 0);
-    list_append(&document.members, made);
+    put_layer(*made, top_of(document));
     document.flags |= cruiser_flag::hidden;
     return made;
 }

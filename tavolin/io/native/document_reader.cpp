@@ -476,7 +476,7 @@ private:
         const size_t depth = feature_enabled("LayerGroups") ? size_t(std::max(level, 1)) : 1;
         const size_t deepest = cruiser_iterator::max_level + (object->type != CruiserType::Group);
         parents_.resize(std::min({depth, parents_.size(), deepest}));
-        list_append(&parents_.back()->members, object.get());
+        put_layer(*object, top_of(*parents_.back()));
         if (container)
             parents_.push_back(container);
         last_ = object.release();

@@ -213,7 +213,7 @@ private:
         if (!group)
             Refuse(message_no_layer);
         SetHidden(*group, record.hidden);
-        list_append(&holders_.back()->members, group);
+        put_layer(*group, top_of(*holders_.back()));
         holders_.push_back(group);
     }
 
@@ -245,7 +245,7 @@ private:
         layer* const made = new_layer_for_rect(document_.get(), area, clear);
         if (!made)
             Refuse(message_no_layer);
-        list_append(&holders_.back()->members, made);
+        put_layer(*made, top_of(*holders_.back()));
         made->name = record.name;
         made->masking_on = true;
         TakeBlending(record, *made);

@@ -108,7 +108,7 @@ TEST_P(ClonedStroke, TakesTheSourceAsItLooksWithItsLayers)
     layer* const above = new_layer(source->height, source->width, 0x0020C0);
     above->bounds = source->Whole();
     above->opacity = 0xFFFF;
-    list_append(&source->members, above);
+    put_layer(*above, top_of(*source));
     BrushVariant brush = PlainBrush();
     brush.pen_type = PaintMethod::CloneOpacity;
     EXPECT_EQ(MiddleOfStroke(brush), 0x0020C0u);
@@ -128,7 +128,7 @@ TEST_P(ClonedStroke, FillsTakeTheSourceAsItLooksToo)
     layer* const above = new_layer(source->height, source->width, 0x0020C0);
     above->bounds = source->Whole();
     above->opacity = 0xFFFF;
-    list_append(&source->members, above);
+    put_layer(*above, top_of(*source));
     note_document_changed(*source);
     EXPECT_EQ(filled(), 0x0020C0u);
     above->flags |= cruiser_flag::hidden;

@@ -57,7 +57,7 @@ TEST_F(SourceImage, IsClearWhereThePictureIs)
     const owned_cruiser<canvas> source{new_document(document->height, document->width, L"", photo, false)};
     layer* const leaf = new_layer_for_rect(source.get(), {0, 0, document->height, 20}, 0x00FF00);
     leaf->opacity = 0xFFFF;
-    list_append(&source->members, leaf);
+    put_layer(*leaf, top_of(*source));
     source->flags |= cruiser_flag::hidden;
     add_source_image_layer(*document, *source);
     document->BuildCloneDocument();

@@ -76,7 +76,7 @@ struct DocumentTest : testing::Test {
         made->origin_v = int16_t(area.top - made->content_v);
         made->opacity = 0xFFFF;
         made->masking_on = true;
-        list_append(&document->members, made);
+        put_layer(*made, top_of(*document));
         fill(*made, area, colour);
         return made;
     }

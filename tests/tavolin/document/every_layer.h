@@ -5,6 +5,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/painting/impasto.h"
@@ -92,7 +93,7 @@ protected:
         layer* const shown = NewLayer({10, 12, 80, 90});
         layer* const source = NewLayer({5, 6, 40, 50});
         shown->name = L"Reference";
-        list_append(&document->members, shown);
+        put_layer(*shown, top_of(*document));
         shown->reference_kind = ReferenceKind::Picture;
         shown->interpolation = 0;
         shown->reference_source = source;
@@ -107,12 +108,11 @@ protected:
         outer->flags |= cruiser_flag::hidden;
         cruiser_group* const inner = new_cruiser_group();
         inner->name = L"Inner";
-        list_append(&document->members, outer);
-        list_append(&outer->members, inner);
+        put_layer(*outer, top_of(*document));
+        put_layer(*inner, top_of(*outer));
         layer* const masked = AddLayer();
         Stroke({At(100, 200), At(400, 20)});
-        list_remove(masked);
-        list_append(&inner->members, masked);
+        put_layer(*masked, top_of(*inner));
         masked->flags |= cruiser_flag::locked;
         AddChannel(*masked, L"Channel");
         ASSERT_TRUE(create_layer_mask_channel(masked, masked->bounds, {0, 0, 300, 600}, 255));
@@ -158,7 +158,7 @@ protected:
         outline->name = L"Outline";
         outline->fill_color = 0x445566;
         outline->stroke_width = 0x18000;
-        list_append(&document->members, outline);
+        put_layer(*outline, top_of(*document));
     }
 
     void AddText()
@@ -168,6 +168,6 @@ protected:
         text_set_string(*made->text, L"Gr\x00FC\x00DF"
                                      L"e \x65E5");
         made->name = text_get_string(*made->text);
-        list_append(&document->members, made);
+        put_layer(*made, top_of(*document));
     }
 };

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 
 #include <memory>
 
@@ -24,7 +25,7 @@ struct LayerWalk : testing::Test {
     {
         auto* made = new layer;
         made->name = name;
-        list_append(&holder.members, made);
+        put_layer(*made, top_of(holder));
         return made;
     }
 
@@ -33,7 +34,7 @@ struct LayerWalk : testing::Test {
         auto* made = new cruiser_group;
         made->type = CruiserType::Group;
         made->name = name;
-        list_append(&holder.members, made);
+        put_layer(*made, top_of(holder));
         return made;
     }
 
@@ -131,7 +132,7 @@ TEST_F(LayerWalk, AVisitorMayReleaseTheLayerThatItIsGiven)
     for_each_selected_layer_in(
         *stack,
         [](cruiser& item) {
-            list_remove(&item);
+            take_layer_out(item);
             item.Release();
         },
         false);

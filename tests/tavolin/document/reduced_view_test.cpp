@@ -1,5 +1,6 @@
 #include "platform/renderer/impasto.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/painting/impasto.h"
 #include "tests/tavolin/document/document_fixture.h"
@@ -64,8 +65,7 @@ TEST_F(ReducedViews, ShowTheMeansOfWhatIsSeenAtFullSize)
         },
         [&] {
             layer* const raised = any();
-            list_remove(raised);
-            list_append(&document->members, raised);
+            put_layer(*raised, top_of(*document));
         },
         [&] {
             layer* const masked = any();

@@ -4,6 +4,7 @@
 #include "tavolin/document/compositing/compositing_passes.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
@@ -199,7 +200,7 @@ TEST_F(SameLook, OfDrawingsEndsWithThePicture)
     make_oval_outline(*drawn, {-100, 400, 500, 900});
     drawn->fill_color = 0;
     drawn->flags |= shape_flag::filled;
-    list_append(&document->members, drawn);
+    put_layer(*drawn, top_of(*document));
     ShownPixels view(*document);
     for (const Fixed zoom : {0x8000, 0x10000})
         for (const view_matrix& turned : {view_matrix{}, view_matrix{0xF490, 0x4BA7, -0x4BA7, 0xF490}}) {
@@ -437,7 +438,7 @@ TEST_F(SameLook, OfAShapeBelowALayerThatChangesSaturation)
     above->masking_on = true;
     above->opacity = 0xFFFF;
     above->composite_method = 22;
-    list_append(&document->members, above);
+    put_layer(*above, top_of(*document));
     const Look before = Window();
     select_layer(document, &drawn);
     ASSERT_TRUE(commit_dynamic_layer(&drawn));
@@ -450,7 +451,7 @@ TEST_F(SameLook, OfMaskedDrawingsInLayeredFiles)
     document->impasto_display = false;
     while (document->members.prev != &document->members) {
         auto* const item = static_cast<cruiser*>(document->members.prev);
-        list_remove(item);
+        take_layer_out(*item);
         release_cruiser(item);
     }
     AddText();
@@ -696,7 +697,7 @@ TEST_F(SameLook, OfLayersInPsdFiles)
     layer* const cover = new_layer_for_rect(document, {50, 60, 200, 400}, 0x0040A0C0);
     cover->masking_on = true;
     cover->opacity = 0xFFFF;
-    list_append(&document->members, cover);
+    put_layer(*cover, top_of(*document));
     expect_same(1);
     document->impasto_display = false;
     for (const int16_t method : {1, 2, 3, 5, 6, 25}) {
@@ -737,7 +738,7 @@ TEST_F(SameLook, OfDrawingsInPsdFiles)
     above->masking_on = true;
     above->opacity = 0xFFFF;
     above->composite_method = saturation;
-    list_append(&document->members, above);
+    put_layer(*above, top_of(*document));
     for (const bool masked : {false, true}) {
         SCOPED_TRACE(masked);
         if (masked) {
@@ -785,7 +786,7 @@ TEST_F(SameLook, AsOneLayerWithReliefBetweenGrains)
         layer* const made = new_layer_for_rect(document, {50, 60, 200, right}, 0x8040A0C0);
         made->masking_on = true;
         made->opacity = 0xA000;
-        list_append(&document->members, made);
+        put_layer(*made, top_of(*document));
         painted.push_back(made);
     }
     painted[0]->composite_method = dissolve;
@@ -814,7 +815,7 @@ TEST_F(SameLook, OfCollapsedPaintBesideThePicture)
             made->masking_on = true;
             made->opacity = 0xFFFF;
             made->composite_method = method;
-            list_append(&document->members, made);
+            put_layer(*made, top_of(*document));
             painted.push_back(made);
         }
         const auto move_all = [&](int by) {

@@ -7,6 +7,7 @@
 #include "tavolin/cloning/clone_source.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/fills/fill_selection.h"
 #include "tavolin/fills/fill_source.h"
 #include "tavolin/fills/paint_bucket.h"
@@ -193,7 +194,7 @@ TEST_F(Filling, TakesADocumentAsItLooks)
     layer* const above = new_layer(100, 50, black);
     above->opacity = 0xFFFF;
     above->bounds = {0, 0, 100, 50};
-    list_append(&source->members, above);
+    put_layer(*above, top_of(*source));
     clone_points().clone_source = source.get();
     reset_clone_points();
     set_fill_source(FillSource::CloneSource);

@@ -1,4 +1,5 @@
 #include "tavolin/base/toolbox/progress.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/native/kept_rows.h"
@@ -43,7 +44,7 @@ protected:
             made->bounds = whole;
             made->origin_h = int16_t(-made->content_h);
             made->origin_v = int16_t(-made->content_v);
-            list_append(&document->members, made);
+            put_layer(*made, top_of(*document));
         }
     }
 

@@ -4,6 +4,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/mosaic/mosaic.h"
@@ -64,7 +65,7 @@ protected:
         for (int row = area.top; row < area.bottom; row++)
             made->pixels->pb_put(row - made->origin_v, area.left - made->origin_h, area.right - area.left,
                                  Noise(area.right - area.left).data());
-        list_append(&parent.members, made);
+        put_layer(*made, top_of(parent));
         return made;
     }
 
@@ -109,7 +110,7 @@ TEST_F(NativeDocuments, ComeBackWithAllTheirLayers)
     layer* bottom = AddLayer(*document, L"Bottom \x65E5", {-20, 30, 100, 200});
     cruiser_group* group = new_cruiser_group();
     group->name = L"Group";
-    list_append(&document->members, group);
+    put_layer(*group, top_of(*document));
     layer* inner = AddLayer(*group, L"Inner", {50, 60, 250, 480});
     layer* top = AddLayer(*document, L"Top", {0, 0, 10, 10});
     top->flags |= cruiser_flag::hidden;
@@ -201,7 +202,7 @@ TEST_F(NativeDocuments, KeepWhatLiesInTheDeepestGroup)
     cruiser_group* holder = document.get();
     for (int level = 0; level < cruiser_iterator::max_level; level++) {
         cruiser_group* const group = new_cruiser_group();
-        list_append(&holder->members, group);
+        put_layer(*group, top_of(*holder));
         holder = group;
     }
     AddLayer(*holder, L"Deep", {0, 0, 10, 10});
@@ -356,7 +357,7 @@ TEST_F(NativeDocuments, LoseNoLayerAboveADamagedShape)
 {
     auto* outline = new shape;
     outline->name = L"夜の海に浮かぶ小さな月の影";
-    list_append(&document->members, outline);
+    put_layer(*outline, top_of(*document));
     AddLayer(*document, L"Above", {0, 0, 40, 40});
     EXPECT_EQ(Members(*Owned<canvas>(SaveAndOpen()))[0]->name, outline->name);
     const size_t attributes = file.find(std::string("\0\x6C\0\x02\0\0\0\0\0\x02", 10));
@@ -374,7 +375,7 @@ TEST_F(NativeDocuments, KeepLayersOfTheDeepestGroups)
     cruiser_group* parent = document.get();
     for (int level = 1; level <= 20; level++) {
         cruiser_group* group = new_cruiser_group();
-        list_append(&parent->members, group);
+        put_layer(*group, top_of(*parent));
         parent = group;
     }
     AddLayer(*parent, L"Deep", {0, 0, 40, 40});

@@ -2,6 +2,7 @@
 
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/text/text_layers.h"
 #include "tavolin/undo/undo_commands.h"
@@ -24,9 +25,9 @@ struct PackedObjects : EveryLayer {
     // The place that an object had gets what is left of it.
     void Exchange(cruiser& object, owned_cruiser<cruiser> other) const
     {
-        ListLink* const below = object.prev;
-        list_remove(&object);
-        list_insert_after(below, other.get());
+        const LayerPlace place = place_of(object);
+        take_layer_out(object);
+        put_layer(*other, place);
         give_texts_to(document, *other.release());
     }
 };

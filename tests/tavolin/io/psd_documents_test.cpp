@@ -5,6 +5,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/io/document_readers.h"
 #include "tavolin/io/document_writers.h"
 #include "tavolin/io/psd/contents.h"
@@ -45,15 +46,14 @@ struct PsdDocuments : DocumentTest {
     {
         cruiser_group* const group = new_cruiser_group();
         group->name = name;
-        list_append(&parent.members, group);
+        put_layer(*group, top_of(parent));
         return group;
     }
 
     layer* AddLayerTo(cruiser_group& parent, const Rect& area, const wchar_t* name)
     {
         layer* const made = add_layer(area);
-        list_remove(made);
-        list_append(&parent.members, made);
+        put_layer(*made, top_of(parent));
         made->name = name;
         return made;
     }
@@ -504,7 +504,7 @@ TEST_F(PsdRelief, ComesBackTurnedOff)
 TEST_F(PsdRelief, ComesBackWithoutLayers)
 {
     for (cruiser* const item : Members(*document)) {
-        list_remove(item);
+        take_layer_out(*item);
         release_cruiser(item);
     }
     const Owned<canvas> read = Open(Save());

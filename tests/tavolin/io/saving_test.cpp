@@ -4,6 +4,7 @@
 #include "tavolin/base/files/file_type_table.h"
 #include "tavolin/base/files/file_types.h"
 #include "tavolin/document/compositing/row_compositing.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/modified.h"
 #include "tavolin/document/nozzle_cells.h"
 #include "tavolin/document/rects.h"
@@ -200,7 +201,7 @@ TEST_F(Saving, RevertLeavesNothingOfWhatWasDone)
 
 TEST_F(Saving, RevertsTextsToTheOpenDocument)
 {
-    list_append(&document->members, new_text_layer({50 << 16, 100 << 16}, document.get()));
+    put_layer(*new_text_layer({50 << 16, 100 << 16}, document.get()), top_of(*document));
     ASSERT_EQ(SaveAs("one.rif", file_type_id::riff), SaveResult::Saved);
     document->from_file = true;
     document->crop_rect = {10, 10, 50, 50};
@@ -264,13 +265,13 @@ TEST_F(Saving, AsPixelsLeavesLettersUnsaved)
     ASSERT_TRUE(ensure_impasto_depth_database(painted));
     EXPECT_TRUE(save_format_keeps_all(*document));
     cruiser_group *const outer = new_cruiser_group(), *const inner = new_cruiser_group();
-    list_append(&document->members, outer);
+    put_layer(*outer, top_of(*document));
     EXPECT_TRUE(save_format_keeps_all(*document));
-    list_append(&outer->members, inner);
+    put_layer(*inner, top_of(*outer));
     EXPECT_FALSE(save_format_keeps_all(*document));
-    list_remove(inner);
+    take_layer_out(*inner);
     release_cruiser(inner);
-    list_append(&document->members, new_text_layer({0x320000, 0x960000}, document.get()));
+    put_layer(*new_text_layer({0x320000, 0x960000}, document.get()), top_of(*document));
     EXPECT_FALSE(save_format_keeps_all(*document));
     save_format_of(*document).SetType(file_type_id::riff);
     EXPECT_TRUE(save_format_keeps_all(*document));
@@ -353,7 +354,7 @@ TEST_F(Saving, WhileClosingANewPictureKeepsItsLayersWhateverTypeWasUsedLast)
     const Owned<canvas> next(new_document(100, 100, "", 0xFFFFFFFF, false));
     ASSERT_TRUE(next);
     next->follow_last_format = true;
-    list_append(&next->members, new_text_layer({0x320000, 0x960000}, next.get()));
+    put_layer(*new_text_layer({0x320000, 0x960000}, next.get()), top_of(*next));
     screen.TypeText((folder.path / "layers").wstring());
     screen.TypeKey(VK_RETURN);
     EXPECT_TRUE(save_closing_document(*next));

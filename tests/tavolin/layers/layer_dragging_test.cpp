@@ -12,6 +12,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/fitted_bounds.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/effects/effect_target.h"
@@ -222,13 +223,11 @@ TEST_F(LayerDragging, NoMoveEndsBeyondTheRangeOfPlaces)
 TEST_F(LayerDragging, ShowsAllThatMovesAtThePointer)
 {
     layer* const floater = add_layer({130, 20, 150, 60});
-    list_remove(floater);
-    list_append(&moved->members, floater);
+    put_layer(*floater, top_of(*moved));
     cruiser_group* const group = new_cruiser_group();
-    list_append(&document->members, group);
+    put_layer(*group, top_of(*document));
     layer* const member = add_layer({200, 20, 250, 60});
-    list_remove(member);
-    list_append(&group->members, member);
+    put_layer(*member, top_of(*group));
     group->open = true;
     const Point place = {5, 7};
     const auto shown_at_pointer = [&] {

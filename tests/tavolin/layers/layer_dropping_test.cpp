@@ -2,6 +2,7 @@
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/layers/layer_conversion.h"
@@ -231,9 +232,8 @@ TEST_F(Floaters, CollapseLeavesHiddenLayersAsTheyAre)
     EXPECT_EQ(hidden->prev, document->members.next);
 
     auto* const group = new_cruiser_group();
-    list_append(&document->members, group);
-    list_remove(hidden);
-    list_append(&group->members, hidden);
+    put_layer(*group, top_of(*document));
+    put_layer(*hidden, top_of(*group));
     select_layer(document.get(), group);
     EXPECT_FALSE(collapse_layers()) << "nothing of it would be left";
     EXPECT_EQ(document->current_layer, group);

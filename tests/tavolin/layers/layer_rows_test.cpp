@@ -4,12 +4,20 @@
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_attributes.h"
+#include "tavolin/layers/layer_changes.h"
+#include "tavolin/layers/layer_dropping.h"
 #include "tavolin/layers/layer_moves.h"
 #include "tavolin/layers/layer_order.h"
 #include "tavolin/layers/new_layers.h"
+#include "tavolin/selection/selection_shapes.h"
 #include "tavolin/undo/undo_commands.h"
 #include "tests/tavolin/document/document_fixture.h"
+
+#include <functional>
+#include <initializer_list>
+#include <utility>
 
 namespace
 {
@@ -18,12 +26,10 @@ struct LayerRows : DocumentTest {
     LayerRows()
     {
         group = new_cruiser_group();
-        list_append(&document->members, group);
-        list_remove(inner);
-        list_append(&group->members, inner);
+        put_layer(*group, top_of(*document));
+        put_layer(*inner, top_of(*group));
         group->open = true;
-        list_remove(top);
-        list_append(&document->members, top);
+        put_layer(*top, top_of(*document));
     }
 
     std::vector<cruiser*> Items()
@@ -32,6 +38,23 @@ struct LayerRows : DocumentTest {
         for (const LayerRow& row : listed_layers(*document))
             items.push_back(row.item);
         return items;
+    }
+
+    // Each with its holder.
+    std::vector<cruiser*> Stack()
+    {
+        std::vector<cruiser*> items;
+        for_each_layer_and_group_in(*document, [&](cruiser& item) { items.insert(items.end(), {&item, item.holder}); });
+        return items;
+    }
+
+    static void ExpectHolders(const cruiser_group& holder, const char* after)
+    {
+        for (const cruiser& member : list_members<cruiser>(holder.members)) {
+            EXPECT_EQ(member.holder, &holder) << member.name.GetUTF8() << " after " << after;
+            if (const auto* const inner = dynamic_cast<const cruiser_group*>(&member))
+                ExpectHolders(*inner, after);
+        }
     }
 
     layer* bottom = add_layer({0, 0, 100, 100});
@@ -62,13 +85,63 @@ TEST_F(LayerRows, MoveIntoAndOutOfGroups)
     EXPECT_FALSE(move_layer_above(*document, *inner, nullptr)) << "it is there already";
 }
 
+// Also while steps of undo hold them, and after.
+TEST_F(LayerRows, KnowTheirGroupWhateverHappens)
+{
+    const auto choose = [this](std::initializer_list<cruiser*> items) {
+        deselect_all_layers();
+        for (cruiser* const item : items)
+            select_layer(document.get(), item, item != *items.begin());
+    };
+    const std::pair<const char*, std::function<void()>> steps[] = {
+        {"drag into a group", [&] { EXPECT_TRUE(move_layer_above(*document, *top, inner)); }},
+        {"drag out of it", [&] { EXPECT_TRUE(move_layer_above(*document, *inner, nullptr)); }},
+        {"group",
+         [&] {
+             choose({bottom, group});
+             EXPECT_TRUE(group_selected_layers());
+         }},
+        {"copy", duplicate_selected_layers},
+        {"ungroup", [] { EXPECT_TRUE(ungroup_selected()); }},
+        {"float",
+         [&] {
+             select_covered(
+                 document.get(), {20, 20, 60, 60},
+                 [](int, int, int count, uint8_t* to) { std::fill_n(to, count, 255); }, SelectionMode::Replace);
+             EXPECT_TRUE(float_selection_to_layer(document.get(), bottom, {.rectangular = true}));
+         }},
+        {"drop on a layer", [&] { EXPECT_TRUE(drop_layer(document.get(), nullptr, false)); }},
+        {"delete",
+         [&] {
+             choose({inner});
+             delete_selected_layers();
+         }},
+        {"drop", [&] { drop_all_layers(document.get(), true); }},
+    };
+    const Rows at_first = Stack();
+    for (const auto& [name, act] : steps) {
+        const Rows before = Stack();
+        act();
+        EXPECT_NE(Stack(), before) << name;
+        ExpectHolders(*document, name);
+    }
+    while (!document->history.undo.empty()) {
+        undo_last(false);
+        ExpectHolders(*document, "undo");
+    }
+    EXPECT_EQ(Stack(), at_first);
+    while (!document->history.redo.empty()) {
+        redo_last();
+        ExpectHolders(*document, "redo");
+    }
+}
+
 TEST_F(LayerRows, RefuseToMoveALayerIntoItself)
 {
     EXPECT_FALSE(move_layer_above(*document, *group, inner));
     EXPECT_FALSE(move_layer_above(*document, *group, group));
     layer* const floater = add_layer({0, 0, 10, 10});
-    list_remove(floater);
-    list_append(&bottom->members, floater);
+    put_layer(*floater, top_of(*bottom));
     EXPECT_FALSE(move_layer_above(*document, *top, floater)) << "floaters keep among themselves";
     EXPECT_EQ(Items(), (Rows{top, group, inner, bottom, floater}));
 }
@@ -126,8 +199,7 @@ TEST_F(LayerRows, DuplicateWithTheirFloaters)
 {
     ShownPixels view(*document);
     layer* const floater = add_layer({10, 10, 20, 20}, 0x00123456);
-    list_remove(floater);
-    list_append(&top->members, floater);
+    put_layer(*floater, top_of(*top));
     set_current_layer(document.get(), top);
     duplicate_selected_layers();
     auto* const copy = static_cast<layer*>(document->current_layer);
@@ -183,16 +255,15 @@ TEST_F(LayerRows, RefuseGroupsThatLieTooDeepToBeShown)
     for (int level = 1; level < cruiser_iterator::max_level; ++level) {
         cruiser_group* const deeper = new_cruiser_group();
         deeper->open = true;
-        list_append(&holder->members, deeper);
+        put_layer(*deeper, top_of(*holder));
         holder = deeper;
     }
-    list_remove(inner);
-    list_append(&holder->members, inner);
+    put_layer(*inner, top_of(*holder));
     EXPECT_TRUE(move_layer_above(*document, *bottom, inner)) << "a layer has room";
     set_current_layer(document.get(), inner);
     EXPECT_FALSE(group_selected_layers());
 
     cruiser_group* const another = new_cruiser_group();
-    list_append(&document->members, another);
+    put_layer(*another, top_of(*document));
     EXPECT_FALSE(move_layer_above(*document, *another, inner));
 }

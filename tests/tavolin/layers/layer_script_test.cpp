@@ -4,6 +4,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/compositing/row_compositing.h"
 #include "tavolin/document/current_layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/layers/layer_rows.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/undo/undo_commands.h"
@@ -21,11 +22,10 @@ protected:
         session_init();
         group = new_cruiser_group();
         group->open = true;
-        list_append(&document->members, group);
+        put_layer(*group, top_of(*document));
         for (layer*& inner : members) {
             inner = add_layer({0, 0, 50, 50});
-            list_remove(inner);
-            list_append(&group->members, inner);
+            put_layer(*inner, top_of(*group));
         }
         top = add_layer({0, 0, 80, 80});
     }
@@ -42,8 +42,8 @@ TEST_F(LayerScripts, NameLayersByTheirPlaces)
 {
     EXPECT_EQ(layer_path_text(*document, top), "/1");
     EXPECT_EQ(layer_path_text(*document, members[0]), "/2/3");
-    for (cruiser* const item : {static_cast<cruiser*>(top), static_cast<cruiser*>(group),
-                                static_cast<cruiser*>(members[1])})
+    for (cruiser* const item :
+         {static_cast<cruiser*>(top), static_cast<cruiser*>(group), static_cast<cruiser*>(members[1])})
         EXPECT_EQ(layers_from_path_text(*document, layer_path_text(*document, item)).layers, std::vector{item});
     constexpr int16_t no_group = 243, not_understood = 244, no_layer = 245;
     const std::pair<const char*, int16_t> faults[] = {

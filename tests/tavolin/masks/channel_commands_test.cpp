@@ -5,6 +5,7 @@
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
 #include "tavolin/document/layer_walk.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_changes.h"
 #include "tavolin/masks/generated_masks.h"
@@ -305,12 +306,11 @@ TEST_F(ChannelCommands, RecordWhatALayerSelects)
     session_init();
     layer* const covering = add_layer({20, 10, 60, 90}, 0x00000000);
     auto* const group = new_cruiser_group(); // has no pixels of its own
-    list_append(&document->members, group);
+    put_layer(*group, top_of(*document));
     new_alpha_channel();
     for (cruiser* const chosen : {static_cast<cruiser*>(covering), static_cast<cruiser*>(group)}) {
         if (chosen == group) {
-            list_remove(covering);
-            list_append(&group->members, covering);
+            put_layer(*covering, top_of(*group));
             update_group_bounds(*group);
         }
         select_layer(document.get(), chosen);

@@ -85,7 +85,7 @@ TEST_F(ImagePortfolio, RecordingsBringTheGroupsThatTheyPlaced)
     const owned_cruiser<cruiser_group> group(new_cruiser_group());
     for (const int16_t left : {100, 140}) {
         layer* const member = new_layer_for_rect(document, {50, left, 70, to_short(left + 20)}, 0x123456);
-        list_append(&group->members, member);
+        put_layer(*member, top_of(*group));
     }
     update_group_bounds(*group);
     ASSERT_TRUE(store_in_image_portfolio(*group, "Two Leaves"));

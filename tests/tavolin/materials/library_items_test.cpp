@@ -5,6 +5,7 @@
 #include "bristlon/wet/digital_wet.h"
 #include "platform/renderer/depth.h"
 #include "riplib/picture_database.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/wet_paint.h"
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/painting/impasto.h"
@@ -71,8 +72,7 @@ TEST_F(LibraryItems, KeepMembersOfGroupsHidden)
     for (const uint32_t flags : {cruiser_flag::hidden, 0u}) {
         layer* const member = add_layer({0, 0, 10, 10});
         member->flags = flags;
-        list_remove(member);
-        list_append(&group->members, member);
+        put_layer(*member, top_of(*group));
     }
     group->flags = cruiser_flag::hidden;
     const auto library = Make(AttrLibrary::portfolio_type);
@@ -91,8 +91,7 @@ TEST_F(LibraryItems, KeepPlacesWithinGroups)
     cruiser_group* const group = new_cruiser_group();
     for (const int left : {30, 130}) {
         layer* const member = add_layer({50, int16_t(left), 60, int16_t(left + 10)}, uint32_t(left));
-        list_remove(member);
-        list_append(&group->members, member);
+        put_layer(*member, top_of(*group));
     }
     group->bounds = {50, 30, 60, 140};
     const Owned<cruiser> owner(group);
@@ -212,8 +211,7 @@ TEST_F(LibraryItems, KeepFloatersOfLayers)
 {
     layer* const saved = add_layer({10, 20, 110, 120}, 0x00112233);
     layer* const floater = add_layer({60, 100, 90, 200}, 0x00445566); // reaches beyond
-    list_remove(floater);
-    list_append(&saved->members, floater);
+    put_layer(*floater, top_of(*saved));
     saved->selected = true;
     saved->opacity = 0x8000;
     saved->composite_method = 4;

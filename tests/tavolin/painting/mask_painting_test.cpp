@@ -46,7 +46,7 @@ protected:
     {
         shape* const outline = new_shape_layer(*document);
         make_oval_outline(*outline, area);
-        list_append(&document->members, outline);
+        put_layer(*outline, top_of(*document));
         set_current_layer(document, outline);
         get_layer_bounds(*outline);
     }

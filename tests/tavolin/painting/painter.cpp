@@ -106,7 +106,7 @@ layer* Painter::AddLayer()
 {
     layer* const made = new_layer(document->height, document->width, 0xFF000000);
     made->bounds = document->Whole();
-    list_append(&document->members, made);
+    put_layer(*made, top_of(*document));
     if (!set_current_layer(document, made))
         document->current_layer = made;
     return made;

@@ -5,6 +5,7 @@
 #include "tavolin/brushes/brush_steps.h"
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/painting/engine_state.h"
 #include "tavolin/painting/paint_target.h"
@@ -246,7 +247,7 @@ TEST_F(PaintedStroke, LeavesNoTraceOnALockedLayer)
 TEST_F(PaintedStroke, OnAShapeMakesALayerAboveIt)
 {
     auto* const outline = new shape;
-    list_append(&document->members, outline);
+    put_layer(*outline, top_of(*document));
     document->current_layer = outline;
     ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Pen));
     set_pen_type();

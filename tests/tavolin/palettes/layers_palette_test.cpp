@@ -105,9 +105,8 @@ TEST_F(LayersOnScreen, AreNotLeftCurrentInAFolderThatCloses)
 {
     cruiser_group* const group = new_cruiser_group();
     group->open = true;
-    list_append(&document->members, group);
-    list_remove(upper);
-    list_append(&group->members, upper);
+    put_layer(*group, top_of(*document));
+    put_layer(*upper, top_of(*group));
     ClickRow(1, name);
     ASSERT_EQ(document->current_layer, upper);
     constexpr int folder = 56;

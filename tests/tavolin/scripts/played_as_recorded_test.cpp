@@ -219,8 +219,7 @@ TEST_F(PlayedAsRecorded, WhatFloatsIsDroppedWithoutAnEffect)
     for (const bool holder_is_current : {true, false}) {
         layer* const holder = AddLayer();
         layer* const floater = AddLayer();
-        list_remove(floater);
-        list_append(&holder->members, floater);
+        put_layer(*floater, top_of(*holder));
         document->current_layer = holder_is_current ? holder : floater;
         recorded->live = true;
         get_operation_target(document);

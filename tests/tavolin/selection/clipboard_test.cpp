@@ -8,6 +8,7 @@
 #include "tavolin/base/toolbox/alert_silence.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_moves.h"
@@ -231,7 +232,7 @@ TEST_F(Clipboard, KeepsTheSizeOfLetters)
     document->resolution = 72;
     text_cruiser* const text = new_text_layer({50 << 16, 100 << 16}, first.get());
     text_set_string(*text->text, L"Letters");
-    list_append(&first->members, text);
+    put_layer(*text, top_of(*first));
     const int width = rect_width(text->bounds);
     set_current_document(first.get());
     {

@@ -2,6 +2,7 @@
 #include "riplib/picture_database.h"
 #include "tavolin/document/current_layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/document/selection.h"
 #include "tavolin/layers/layer_attributes.h"
@@ -64,7 +65,7 @@ struct ShapeEditing : DocumentTest {
         made->flags = (open ? shape_flag::open_path : 0) | shape_flag::filled;
         made->fill_opacity = made->stroke_opacity = 0xFFFF;
         refresh_shape(*made);
-        list_append(&document->members, made);
+        put_layer(*made, top_of(*document));
         return *made;
     }
 
@@ -162,7 +163,7 @@ TEST_F(ShapeEditing, OpenHolesOfOlderDocumentsAreNotContinued)
 {
     shape& outer = Polygon({at(0, 0), at(100, 0), at(100, 100)});
     shape& inner = Polygon({at(50, 20), at(70, 20), at(70, 40)}, true);
-    list_remove(&inner);
+    take_layer_out(inner);
     list_append(&outer.children, &inner);
     inner.points.back().flags |= point_flag::selected;
     EXPECT_FALSE(continuable_end(*document));
@@ -301,7 +302,7 @@ TEST_F(ShapeEditing, HandlesScaleTurnAndSlant)
         drag->End();
         EXPECT_NEAR(box.points[2].anchor.x, one_case.corner.x, 4) << one_case.handle << ' ' << one_case.modifiers;
         EXPECT_NEAR(box.points[2].anchor.y, one_case.corner.y, 4) << one_case.handle << ' ' << one_case.modifiers;
-        list_remove(&box);
+        take_layer_out(box);
         undo_last(true);
         box.Release();
     }
@@ -397,8 +398,7 @@ TEST_F(ShapeEditing, EachDocumentNumbersItsBlends)
     for (canvas* const picture : {document.get(), other.get()}) {
         for (const int left : {0, 50}) {
             shape& square = Polygon({at(left, 0), at(left + 10, 0), at(left + 10, 10), at(left, 10)});
-            list_remove(&square);
-            list_append(&picture->members, &square);
+            put_layer(square, top_of(*picture));
             square.selected = true;
         }
         blend_selected(*picture, {.count = 1});
@@ -499,9 +499,8 @@ TEST_F(ShapeEditing, GroupsGoWithTheirLastShape)
 {
     shape& box = Polygon({at(10, 10), at(60, 10), at(60, 60), at(10, 60)});
     cruiser_group* const group = new_cruiser_group();
-    list_append(&document->members, group);
-    list_remove(&box);
-    list_append(&group->members, &box);
+    put_layer(*group, top_of(*document));
+    put_layer(box, top_of(*group));
     group->open = box.selected = true;
     set_current_layer(document.get(), &box);
     convert_shapes_to_selection();

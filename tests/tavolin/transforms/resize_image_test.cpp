@@ -28,7 +28,7 @@ struct ResizedImage : Painter {
         object->origin_h = int16_t(blue_area.left - object->content_h);
         object->origin_v = int16_t(blue_area.top - object->content_v);
         object->bounds = blue_area;
-        list_append(&document->members, object);
+        put_layer(*object, top_of(*document));
         fill_picture_rect(
             object,
             {object->content_v, object->content_h, int16_t(object->content_v + 40), int16_t(object->content_h + 60)},

@@ -340,9 +340,8 @@ TEST_F(UndoSteps, FitAlsoTheGroupAroundALayer)
 {
     layer* const painted = AddLayer();
     cruiser_group* const group = new_cruiser_group();
-    list_insert_after(&document->members, group);
-    list_remove(painted);
-    list_insert_after(&group->members, painted);
+    put_layer(*group, bottom_of(*document));
+    put_layer(*painted, bottom_of(*group));
     Stroke({At(50, 50), At(80, 50)});
     layer_content_bounds(painted, false);
     const Rect before = get_layer_bounds(*group);

@@ -89,7 +89,7 @@ TEST_F(DocumentInWindow, LargePicturesAreShownInHasteAndThenAsTheyAre)
     }
     layer* const clear = new_layer_for_rect(large, large->bounds, 0xFFFFFFFF);
     clear->masking_on = true;
-    list_append(&large->members, clear);
+    put_layer(*clear, top_of(*large));
     for (const double turned : {0.0, 0.4}) {
         set_view_rotation(Area(), turned);
         set_view_scale(0x4000, Area());

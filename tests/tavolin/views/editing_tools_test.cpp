@@ -107,7 +107,7 @@ TEST_F(EditingTools, CropToARectangleAndBack)
     above->bounds = {50, 150, 90, 250};
     above->origin_h = int16_t(150 - above->content_h);
     above->origin_v = int16_t(50 - above->content_v);
-    list_append(&document->members, above);
+    put_layer(*above, top_of(*document));
 
     new_tool(ToolKind::Crop);
     Drag({40, 120}, {199, 419});
@@ -305,7 +305,7 @@ TEST_F(EditingTools, GiveALayerToAnotherDocument)
     given->bounds = {50, 150, 90, 250};
     given->origin_h = int16_t(150 - given->content_h);
     given->origin_v = int16_t(50 - given->content_v);
-    list_append(&document->members, given);
+    put_layer(*given, top_of(*document));
 
     canvas* const other = new_document(200, 400, "", 0xFFFFFFFF, false);
     ASSERT_TRUE(open_document_window(other));
