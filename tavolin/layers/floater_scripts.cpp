@@ -6,6 +6,7 @@
 #include "tavolin/layers/new_layers.h"
 #include "tavolin/scripts/number_commands.h"
 #include "tavolin/scripts/script_text.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/undo/document_change.h"
 #include "tavolin/undo/undo_steps.h"
 
@@ -37,7 +38,7 @@ bool delete_command(const ScriptCall& call)
 
 // --- Laying the current layer onto the document's own pixels; it stays where it is
 
-constexpr uint16_t drop_opcode = 34;
+constexpr SettingsCommand drop_record = {"drop_floating_selection", 34, on_a_layer};
 
 // Whatever the layer's transparency; what is selected stays selected.
 void copy_colours(const layer& from, canvas& document, const Rect& area)
@@ -57,7 +58,7 @@ void lay_current_layer_onto_canvas(canvas& document, bool masked)
     if (is_empty_rect(area) || (!masked && !painted))
         return;
     DocumentChange change(document);
-    prepare_undo_rect(&document, area, drop_opcode);
+    prepare_undo_rect(&document, area, drop_record.opcode);
     if (masked)
         flatten_into(document, current, document);
     else
@@ -66,39 +67,14 @@ void lay_current_layer_onto_canvas(canvas& document, bool masked)
     change.Finish();
 }
 
-void put_drop(ScriptSession& session, int16_t masked)
-{
-    session_put_header(session, {drop_opcode, 0, 10});
-    session_put_short(session, masked);
-}
-
 bool drop_command(const ScriptCall& call)
 {
     int16_t masked = 0;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("drop_floating_selection", drop_command);
-        register_script_opcode(drop_opcode, drop_command, on_a_layer);
-        return true;
-    case ScriptMode::ParseText:
-        masked = call.text->MatchKeyword("masked");
-        if (!call.text->ExpectEnd())
-            return false;
-        put_drop(*call.session, masked);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_short(*call.session, masked) &&
-               script_print_line(masked ? "drop_floating_selection masked" : "drop_floating_selection");
-    case ScriptMode::PlayBack:
-        if (!session_get_short(*call.session, masked))
-            return false;
+    const std::vector<ScriptSetting> settings = {word_setting("masked", masked)};
+    return run_settings_command(call, drop_record, drop_command, settings, [&] {
         lay_current_layer_onto_canvas(*current_document(), masked != 0);
-        record_with([masked](ScriptSession& session) { put_drop(session, masked); });
-        return true;
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+        record_settings(drop_record, settings);
+    });
 }
 
 // --- Of older scripts: layers fit their content by themselves, and have no outlines of their own

@@ -309,25 +309,8 @@ bool play_choice(const std::string& text)
 
 bool choice_command(const ScriptCall& call)
 {
-    std::string text;
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("floating_select", choice_command);
-        register_script_opcode(select_opcode, choice_command, ScriptNeeds::Picture);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadName(text) || !call.text->ExpectEnd())
-            return false;
-        session_put_pstring(*call.session, select_opcode, text);
-        return true;
-    case ScriptMode::PrintText:
-        return session_get_text(*call.session, text) && script_print_name("floating_select", text);
-    case ScriptMode::PlayBack:
-        return session_get_text(*call.session, text) && play_choice(text);
-    case ScriptMode::Describe:
-        return session_skip_record(*call.session, call.header);
-    }
-    return false;
+    return run_name_script_command(call, {"floating_select", select_opcode, ScriptNeeds::Picture}, choice_command,
+                                   play_choice);
 }
 
 // --- "liquid_ink_options"

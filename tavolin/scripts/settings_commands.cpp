@@ -226,7 +226,10 @@ bool read(const ScriptCall& call, const std::vector<ScriptSetting>& settings, co
 
 void describe(const ScriptSetting& setting, ScriptPosition position)
 {
-    const std::string name = !setting.keyword.empty() ? setting.keyword : setting.lead ? setting.lead : "value";
+    const std::string name = !setting.keyword.empty() ? setting.keyword
+                             : setting.lead           ? setting.lead
+                             : setting.name           ? setting.name
+                                                      : "value";
     const auto [least, most] = setting.limits;
     const auto fixed = [](double limit, double one) {
         return Fixed(std::clamp(limit * one, -2147483648.0, 2147483647.0));
@@ -297,6 +300,13 @@ ScriptSetting ScriptSetting::OnLine(const char* keyword) const
 {
     ScriptSetting changed = *this;
     changed.line = keyword;
+    return changed;
+}
+
+ScriptSetting ScriptSetting::Called(const char* name) const
+{
+    ScriptSetting changed = *this;
+    changed.name = name;
     return changed;
 }
 

@@ -57,12 +57,14 @@ struct ScriptSetting {
     std::string otherwise = {};  // the word for no
     const char* lead = nullptr;  // a word of the text before its own
     const char* line = nullptr;  // the keyword of a further line of the text, where it stands
+    const char* name = nullptr;  // in lists of scripts, where the text has no word for it
 
     ScriptSetting FirstInText() const;
     ScriptSetting LastInText() const;
     ScriptSetting MayBeMissing() const;
     ScriptSetting After(const char* word) const;
     ScriptSetting OnLine(const char* keyword) const;
+    ScriptSetting Called(const char* name) const;
 };
 
 ScriptSetting short_setting(const char* keyword, int16_t& value, SettingLimits limits = {});

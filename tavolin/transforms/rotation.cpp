@@ -9,8 +9,7 @@
 #include "tavolin/document/rects.h"
 #include "tavolin/document/shape.h"
 #include "tavolin/layers/layer_changes.h"
-#include "tavolin/scripts/script_text.h"
-#include "tavolin/scripts/value_descriptors.h"
+#include "tavolin/scripts/settings_commands.h"
 #include "tavolin/shapes/shape_outline.h"
 #include "tavolin/transforms/angle_dialog.h"
 #include "tavolin/transforms/flipping.h"
@@ -23,16 +22,16 @@
 #include "tavolin/undo/undo_steps.h"
 
 #include <array>
-#include <bit>
 #include <cmath>
-#include <cstdio>
 #include <numbers>
 #include <vector>
 
 namespace
 {
 
-constexpr uint16_t rotate_opcode = 44, scale_opcode = 78, canvas_opcode = 339;
+constexpr uint16_t on_layers = ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer;
+constexpr SettingsCommand rotate_record = {"rotate", 44, on_layers}, scale_record = {"scale_selection", 78, on_layers},
+                          canvas_record = {"canvas_rotate", 339};
 constexpr int16_t rotation_title = 100, scaling_title = 189;
 
 constexpr double radians(double degrees)
@@ -126,7 +125,7 @@ bool turn_document(canvas& document, double angle)
         show_alert_message(message_out_of_memory);
         return false;
     }
-    prepare_undo_kind(&document, UndoKind::CanvasRotated, canvas_opcode, false);
+    prepare_undo_kind(&document, UndoKind::CanvasRotated, canvas_record.opcode, false);
     std::vector<cruiser*> layers;
     for (cruiser& item : list_members<cruiser>(document.members))
         layers.push_back(&item);
@@ -161,109 +160,50 @@ double as_recorded(double value)
     return double(float(value));
 }
 
-void record_floats(uint16_t opcode, std::initializer_list<double> values)
-{
-    record_script_header({opcode, 0, int32_t(8 + 4 * values.size())});
-    for (const double value : values)
-        record_script_long(std::bit_cast<int32_t>(float(value)));
-}
-
-void put_floats(ScriptSession& session, uint16_t opcode, std::initializer_list<double> values)
-{
-    session_put_header(session, {opcode, 0, int32_t(8 + 4 * values.size())});
-    for (const double value : values)
-        session_put_long(session, std::bit_cast<int32_t>(float(value)));
-}
-
-bool get_float(ScriptSession& session, double& value)
-{
-    int32_t bits = 0;
-    if (!session_get_long(session, bits))
-        return false;
-    value = double(std::bit_cast<float>(bits));
-    return std::isfinite(value);
-}
-
-bool run_rotation(const ScriptCall& call, const char* keyword, uint16_t opcode, uint16_t needs, ScriptCommandProc proc,
-                  void (*rotate)(double angle))
+std::vector<ScriptSetting> settings_of(float& angle)
 {
     constexpr double full_turn = 360;
-    double angle = 0;
-    char line[80];
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword(keyword, proc);
-        register_script_opcode(opcode, proc, needs);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadDouble("", angle, -full_turn, full_turn) || !call.text->ExpectEnd())
-            return false;
-        put_floats(*call.session, opcode, {angle});
-        return true;
-    case ScriptMode::PrintText:
-        if (!get_float(*call.session, angle))
-            return false;
-        std::snprintf(line, sizeof line, "%s %6.2f", keyword, angle);
-        return script_print_line(line);
-    case ScriptMode::PlayBack:
-        if (!get_float(*call.session, angle))
-            return false;
-        rotate(std::remainder(angle, full_turn));
-        return true;
-    case ScriptMode::Describe:
-        script_describe_float_pair("angle", session_tell(*call.session), -full_turn, full_turn);
-        return true;
-    }
-    return false;
+    return {single_setting("", angle, {-full_turn, full_turn}, "%6.2f").Called("angle")};
+}
+
+void record_rotation(const SettingsCommand& record, double angle)
+{
+    float told = float(angle);
+    record_settings(record, settings_of(told));
 }
 
 bool rotate_command(const ScriptCall& call)
 {
-    return run_rotation(call, "rotate", rotate_opcode, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer,
-                        rotate_command, rotate_selected_layers);
+    float angle = 0;
+    return run_settings_command(call, rotate_record, rotate_command, settings_of(angle),
+                                [&] { rotate_selected_layers(std::remainder(double(angle), 360)); });
 }
 
 bool canvas_rotate_command(const ScriptCall& call)
 {
-    return run_rotation(call, "canvas_rotate", canvas_opcode, ScriptNeeds::Picture, canvas_rotate_command,
-                        rotate_canvas);
+    float angle = 0;
+    return run_settings_command(call, canvas_record, canvas_rotate_command, settings_of(angle),
+                                [&] { rotate_canvas(std::remainder(double(angle), 360)); });
+}
+
+struct Scale {
+    float x = 100, y = 100; // per cent
+};
+
+constexpr SettingLimits scale_limits = {0.0999, 1000};
+
+std::vector<ScriptSetting> settings_of(Scale& scale)
+{
+    return {single_setting("xfactor", scale.x, scale_limits, "%7.2f"),
+            single_setting("yfactor", scale.y, scale_limits, "%7.2f")};
 }
 
 bool scale_command(const ScriptCall& call)
 {
-    constexpr double least = 0.0999, most = 1000;
-    double x = 100, y = 100;
-    char line[100];
-    const auto read = [&] { return get_float(*call.session, x) && get_float(*call.session, y); };
-    switch (call.mode) {
-    case ScriptMode::Register:
-        register_script_keyword("scale_selection", scale_command);
-        register_script_opcode(scale_opcode, scale_command, ScriptNeeds::Picture | ScriptNeeds::SelectionOrLayer);
-        return true;
-    case ScriptMode::ParseText:
-        if (!call.text->ReadDouble("xfactor", x, least, most) || !call.text->ReadDouble("yfactor", y, least, most) ||
-            !call.text->ExpectEnd())
-            return false;
-        put_floats(*call.session, scale_opcode, {x, y});
-        return true;
-    case ScriptMode::PrintText:
-        if (!read())
-            return false;
-        std::snprintf(line, sizeof line, "scale_selection xfactor %7.2f yfactor %7.2f", x, y);
-        return script_print_line(line);
-    case ScriptMode::PlayBack:
-        if (!read())
-            return false;
-        scale_selected_layers(std::clamp(x, least, most), std::clamp(y, least, most));
-        return true;
-    case ScriptMode::Describe: {
-        const ScriptPosition start = session_tell(*call.session);
-        script_describe_float_pair("xfactor", start, float(least), most);
-        script_describe_float_pair("yfactor", start + 4, float(least), most);
-        return true;
-    }
-    }
-    return false;
+    Scale scale;
+    const auto within = [](float factor) { return std::clamp(double(factor), scale_limits.least, scale_limits.most); };
+    return run_settings_command(call, scale_record, scale_command, settings_of(scale),
+                                [&] { scale_selected_layers(within(scale.x), within(scale.y)); });
 }
 
 const ScriptCommands commands = {rotate_command, canvas_rotate_command, scale_command};
@@ -285,7 +225,7 @@ void rotate_canvas(double angle)
     if (tell_unchanged(is_whole_turn(angle) || (is_half_turn && is_symmetrical_document(*document, true) &&
                                                 is_symmetrical_document(*document, false))))
         return;
-    const JoinedSteps steps(*document, int16_t(canvas_opcode));
+    const JoinedSteps steps(*document, int16_t(canvas_record.opcode));
     {
         const ScriptRecordingPause pause;
         DocumentChange change(*document);
@@ -298,7 +238,7 @@ void rotate_canvas(double angle)
         clear_current_layer(document, false);
         change.Finish();
     }
-    steps.Join([angle] { record_floats(canvas_opcode, {angle}); });
+    steps.Join([angle] { record_rotation(canvas_record, angle); });
 }
 
 void rotate_canvas_dialog()
@@ -324,8 +264,8 @@ void rotate_selected_layers(double angle)
             return turned_quad(bounds, -radians(angle), centre);
         };
     };
-    if (reshape_selected_layers(*document, rotate_opcode, rotation_title, plan))
-        record_floats(rotate_opcode, {angle});
+    if (reshape_selected_layers(*document, rotate_record.opcode, rotation_title, plan))
+        record_rotation(rotate_record, angle);
 }
 
 void scale_selected_layers(double horizontal, double vertical)
@@ -333,15 +273,14 @@ void scale_selected_layers(double horizontal, double vertical)
     canvas* const document = current_document();
     if (!document || !document->current_layer)
         return;
-    horizontal = as_recorded(horizontal);
-    vertical = as_recorded(vertical);
-    if (tell_unchanged(horizontal == 100 && vertical == 100))
+    Scale scale = {float(horizontal), float(vertical)}; // as it is recorded
+    if (tell_unchanged(scale.x == 100 && scale.y == 100))
         return;
     const auto plan = [&] {
-        return [horizontal, vertical, centre = middle_of_selection(*document)](const Rect& bounds) {
-            return scaled_quad(bounds, horizontal / 100, vertical / 100, centre);
+        return [scale, centre = middle_of_selection(*document)](const Rect& bounds) {
+            return scaled_quad(bounds, double(scale.x) / 100, double(scale.y) / 100, centre);
         };
     };
-    if (reshape_selected_layers(*document, scale_opcode, scaling_title, plan))
-        record_floats(scale_opcode, {horizontal, vertical});
+    if (reshape_selected_layers(*document, scale_record.opcode, scaling_title, plan))
+        record_settings(scale_record, settings_of(scale));
 }
