@@ -90,6 +90,14 @@ uint32_t known_colour(std::initializer_list<uint32_t> corners)
     return (known == corners.end() ? *corners.begin() : *known) & 0xFFFFFF;
 }
 
+// Those of its document. What does not lie in one yet is on its way into the painter's.
+CEmap* lights_on(const liquid_ink_layer& ink)
+{
+    canvas* const own = document_of(ink);
+    canvas* const document = own ? own : current_document();
+    return document ? &impasto_map_of(*document) : nullptr;
+}
+
 // Steepens the landscape next to the level.
 float steepened(float height, float level)
 {
@@ -145,9 +153,7 @@ void liquid_ink_layer::RenderRect(const Rect* rendered)
         common_rect(rendered ? *rendered : moved_rect(bounds, -origin_h, -origin_v), {0, 0, height, width});
     if (is_empty_rect(area))
         return;
-    if (surface.relief > 0)
-        if (canvas* const document = current_document())
-            impasto_map_of(*document);
+    CEmap* const lights = surface.relief > 0 ? lights_on(*this) : nullptr;
     keep_tiles_for_undo(pixels, undo_twins_of(*this).pixels, area);
     const int count = rect_width(area);
     std::vector<float> here(count + 1), below(count + 1);
@@ -166,8 +172,8 @@ void liquid_ink_layer::RenderRect(const Rect* rendered)
             const float part = covered_part(here[i], here[i + 1], below[i], below[i + 1], surface.threshold);
             const uint32_t transparency = uint32_t(std::lround((1 - part) * 255));
             uint32_t colour = known_colour({colours[i], colours[i + 1], colours_below[i], colours_below[i + 1]});
-            if (part > 0 && surface.relief > 0)
-                colour = ShadeColor(here[i], here[i + 1], below[i], colour);
+            if (part > 0 && lights)
+                colour = ShadeColor(*lights, here[i], here[i + 1], below[i], colour);
             row[i] = transparency << 24 | colour;
         }
         pixels->pb_put(v, area.left, count, row.data());
@@ -176,16 +182,12 @@ void liquid_ink_layer::RenderRect(const Rect* rendered)
     }
 }
 
-uint32_t liquid_ink_layer::ShadeColor(float here, float right, float below, uint32_t colour) const
+uint32_t liquid_ink_layer::ShadeColor(CEmap& lights, float here, float right, float below, uint32_t colour) const
 {
-    const canvas* const document = current_document();
-    if (!document || !document->impasto_map)
-        return colour;
-    CEmap& map = *document->impasto_map;
     const float dx = (right - here) * surface.relief, dy = (below - here) * surface.relief;
     const float length = 4096 / std::sqrt(dx * dx + dy * dy + 1);
     const int16_t normal[2] = {int16_t(-length * dx), int16_t(length * dy)};
-    return map.shade(normal, colour) & 0xFFFFFF;
+    return lights.shade(normal, colour) & 0xFFFFFF;
 }
 
 layer* new_liquid_ink_layer_for_rect(canvas* document, const Rect* area)

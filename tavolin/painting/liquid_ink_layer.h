@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+class CEmap;
 struct canvas;
 
 // Beside its look, a liquid ink layer has these from its making on, and keeps them in files; nothing reads them.
@@ -45,7 +46,7 @@ struct liquid_ink_layer : layer {
 private:
     void ReadHeights(int v, int left, int count, float* heights) const;
     void ReadColours(int v, int left, int count, uint32_t* colours) const;
-    uint32_t ShadeColor(float here, float right, float below, uint32_t colour) const;
+    uint32_t ShadeColor(CEmap& lights, float here, float right, float below, uint32_t colour) const;
 };
 
 // A new layer becomes the current one; null or false when it cannot be made, which the user has been told.

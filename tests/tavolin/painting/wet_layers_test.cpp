@@ -567,6 +567,26 @@ TEST_F(WetLayers, InkThatUndoBringsBackLiesInThePresentLight)
     EXPECT_EQ(shown, Pixels(*Ink()));
 }
 
+TEST_F(WetLayers, InkLiesInTheLightOfItsOwnDocument)
+{
+    ASSERT_TRUE(new_liquid_ink_layer(false));
+    set_ink_surface(*document, *Ink(), {0, 5});
+    Use(InkPen());
+    ASSERT_TRUE(check_stroke_preconditions(StrokeCaller::Script));
+    Stroke({At(50, 50), At(300, 100)});
+    Ink()->RenderRect(nullptr);
+    const std::vector<uint32_t> shown = Pixels(*Ink());
+
+    const Owned<canvas> in_front(new_document(100, 100, L"", 0xFFFFFF, false));
+    set_current_document(in_front.get());
+    CEmap& map = impasto_map_of(*in_front);
+    map.lights[0].red = 0;
+    map.compute_map();
+    Ink()->RenderRect(nullptr);
+    set_current_document(document);
+    EXPECT_EQ(shown, Pixels(*Ink()));
+}
+
 TEST_F(WetLayers, LookTheSameAfterAnEraserMadeOfAWashIsUndone)
 {
     PaintInWater();
