@@ -142,33 +142,26 @@ void new_color_set_from_colors(std::span<const uint32_t> colours)
     color_set_changed();
 }
 
-void new_color_set_from_image()
+void new_color_set_from_image(canvas& document)
 {
-    if (canvas* const document = current_document())
-        new_color_set_from_rect(*document, {0, 0, int16_t(document->height), int16_t(document->width)});
+    new_color_set_from_rect(document, {0, 0, int16_t(document.height), int16_t(document.width)});
 }
 
-void new_color_set_from_selection()
+void new_color_set_from_selection(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
-    get_operation_target(document, true);
-    new_color_set_from_rect(*document, document->op_rect);
+    get_operation_target(&document, true);
+    new_color_set_from_rect(document, document.op_rect);
 }
 
-void new_color_set_from_layer()
+void new_color_set_from_layer(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
-    if (!document->current_layer)
-        return new_color_set_from_image();
+    if (!document.current_layer)
+        return new_color_set_from_image(document);
     const busy_cursor busy;
-    const auto* layer = dynamic_cast<const picture*>(document->current_layer);
+    const auto* layer = dynamic_cast<const picture*>(document.current_layer);
     owned_cruiser<::layer> drawn; // of shapes, texts and groups
     if (!layer) {
-        drawn.reset(flatten_to_layer(*document, {&document->current_layer, 1}));
+        drawn.reset(flatten_to_layer(document, {&document.current_layer, 1}));
         layer = drawn.get();
     }
     if (!layer)

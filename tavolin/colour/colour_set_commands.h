@@ -5,6 +5,8 @@
 #include <optional>
 #include <span>
 
+struct canvas;
+
 // What menus, palette and scripts do with the colour set. A locked set is not changed; the painter is told.
 
 bool may_edit_color_set();
@@ -12,9 +14,9 @@ void append_square(ColourSquare square);
 
 bool new_empty_color_set(); // false: the painter wants to keep the old one
 void new_color_set_from_colors(std::span<const uint32_t> colours);
-void new_color_set_from_image();
-void new_color_set_from_layer();
-void new_color_set_from_selection();
+void new_color_set_from_image(canvas& document);
+void new_color_set_from_layer(canvas& document);
+void new_color_set_from_selection(canvas& document);
 void new_color_set_from_mixer();
 
 void add_color_to_set(uint32_t rgb);

@@ -14,6 +14,7 @@
 #include "tavolin/colour/current_colours.h"
 #include "tavolin/colour/printable_colours.h"
 #include "tavolin/colour/wheel_drawing.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/document/pixels/colour_blending.h"
 #include "tavolin/interface/button_item.h"
 #include "tavolin/interface/object_ids.h"
@@ -38,7 +39,7 @@ std::wstring colour_text(const wchar_t* key)
 // As the brush would lay it down now.
 uint32_t displayed(uint32_t rgb)
 {
-    if (target_is_mask())
+    if (target_is_mask(current_document()))
         return (rgb & 0xFF) * 0x010101;
     cmyk_preview_color(&rgb);
     return brush_clones_colour() ? luminance_gray(rgb) : rgb;

@@ -338,12 +338,11 @@ uint32_t varied_color(uint32_t colour)
 uint32_t varied_main_color()
 {
     const uint32_t colour = varied_color(current_colors().main.rgb);
-    return target_is_mask() ? (colour & 0xFF) * 0x010101 : colour;
+    return target_is_mask(current_document()) ? (colour & 0xFF) * 0x010101 : colour;
 }
 
-bool target_is_mask()
+bool target_is_mask(const canvas* document)
 {
-    const canvas* const document = current_document();
     const channel_item* const item = document ? document->current_channel_item : nullptr;
     return item && item->kind >= ChannelKind::DocumentChannel;
 }

@@ -5,6 +5,8 @@
 #include "tavolin/upcalls/scripted_work.h"
 #include <functional>
 
+struct canvas;
+
 // The two colours that a painter works with. Colour controls edit the selected one of them.
 //
 // RGB words are 0x00RRGGBB; hue words 0xHHSSLL00 are what hue controls and colour jitter use. The two forms of
@@ -59,7 +61,7 @@ public:
 
 // The main colour as the next dab might show it; a grey while a mask or channel is painted.
 uint32_t varied_main_color();
-bool target_is_mask();
+bool target_is_mask(const canvas* document);
 
 // Listeners learn of every change, after it. The number ends the listening.
 using ColourListener = std::function<void()>;

@@ -15,12 +15,10 @@ namespace
 
 constexpr ScriptRecordHeader record = {294, 0, 12};
 
-void set_paper_color(uint32_t rgb)
+void set_paper_color(canvas& document, uint32_t rgb)
 {
-    if (canvas* const document = current_document()) {
-        document->paper_color = rgb;
-        tell_document_changed(*document);
-    }
+    document.paper_color = rgb;
+    tell_document_changed(document);
     record_script_header(record);
     record_script_long(int32_t(rgb));
 }
@@ -55,7 +53,8 @@ bool paper_color_command(const ScriptCall& call)
 {
     constexpr char keyword[] = "set_paper_color";
     if (call.mode != ScriptMode::Register)
-        return run_colour_command(call, keyword, record, set_paper_color);
+        return run_colour_command(call, keyword, record,
+                                  [](uint32_t rgb) { set_paper_color(*current_document(), rgb); });
     register_script_keyword(keyword, paper_color_command);
     register_script_opcode(record.opcode, paper_color_command, ScriptNeeds::Picture);
     return true;
@@ -104,7 +103,7 @@ void change_paper_color(const std::wstring&)
     canvas* const document = current_document();
     if (!choose_paper_color() || !document)
         return;
-    set_paper_color(get_current_paper_color());
+    set_paper_color(*document, get_current_paper_color());
     document->RefreshViewRect(document->bounds);
 }
 
@@ -114,9 +113,9 @@ const DataBinding::ClickResponder change("change-paper-color-click", change_pape
 
 } // namespace
 
-void set_paper_color_command()
+void set_paper_color_command(canvas& document)
 {
-    set_paper_color(current_colors().main.rgb);
+    set_paper_color(document, current_colors().main.rgb);
 }
 
 void tell_new_paper_color()

@@ -65,7 +65,7 @@ class EffectDialog::Surface : public EffectSurface
 {
 public:
     Surface(const EffectTarget& target, const PreviewPixels& shown, const Rect& area)
-        : EffectSurface(area, target.Whole(), target.Origin()), m_target(target), m_shown(shown)
+        : EffectSurface(&target.Document(), area, target.Whole(), target.Origin()), m_target(target), m_shown(shown)
     {
     }
 

@@ -63,7 +63,7 @@ Rect preview_source_rect()
 
 bool works_on_mask()
 {
-    return !preview->composited && target_is_mask();
+    return !preview->composited && target_is_mask(preview->document);
 }
 
 void read_mask_row(const mask_channel& channel, int v, int h, int count, uint32_t* row)

@@ -7,6 +7,8 @@
 #include <memory>
 #include <span>
 
+struct canvas;
+
 // Where an effect works: on the picture, or on the preview in its dialog. The effect cannot tell them apart.
 //
 // Pixels are 0xTTRRGGBB, TT = 0 opaque; in a document without layers TT is always 0. Places are those of the picture
@@ -16,9 +18,10 @@ class EffectSurface
 public:
     virtual ~EffectSurface() = default;
 
-    const Rect& Area() const { return m_area; }   // the pixels to change
-    const Rect& Whole() const { return m_whole; } // the pixels that there are
-    Point Origin() const { return m_origin; }     // of these places in the document
+    const Rect& Area() const { return m_area; }     // the pixels to change
+    const Rect& Whole() const { return m_whole; }   // the pixels that there are
+    Point Origin() const { return m_origin; }       // of these places in the document
+    canvas* Document() const { return m_document; } // whose channels and size count; null: a picture to look at only
 
     // From any thread. Reading gives what was written before: effects that mix neighbours take an EffectCopy first.
     // Pixels have to lie within the whole.
@@ -39,8 +42,12 @@ public:
     virtual std::unique_ptr<EffectSurface> Relief() { return nullptr; }
 
 protected:
-    EffectSurface(const Rect& area, const Rect& whole, Point origin) : m_area(area), m_whole(whole), m_origin(origin) {}
+    EffectSurface(canvas* document, const Rect& area, const Rect& whole, Point origin)
+        : m_document(document), m_area(area), m_whole(whole), m_origin(origin)
+    {
+    }
 
+    canvas* const m_document;
     const Rect m_area, m_whole;
     const Point m_origin;
 };

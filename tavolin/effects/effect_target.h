@@ -70,7 +70,7 @@ class TargetSurface : public EffectSurface
 {
 public:
     explicit TargetSurface(const EffectTarget& target)
-        : EffectSurface(target.Area(), target.Whole(), target.Origin()), m_target(target)
+        : EffectSurface(&target.Document(), target.Area(), target.Whole(), target.Origin()), m_target(target)
     {
     }
 

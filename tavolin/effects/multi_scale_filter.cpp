@@ -157,7 +157,7 @@ class BandSurface : public EffectSurface
 {
 public:
     BandSurface(const EffectSurface& all, const Rect& band, const EffectCopy* above, const EffectCopy* below)
-        : EffectSurface(band, all.Whole(), all.Origin()), m_all(all), m_above(above), m_below(below)
+        : EffectSurface(all.Document(), band, all.Whole(), all.Origin()), m_all(all), m_above(above), m_below(below)
     {
     }
 

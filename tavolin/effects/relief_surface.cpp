@@ -27,7 +27,7 @@ int rounded_share(int value, int parts, int of)
 } // namespace
 
 ReliefSurface::ReliefSurface(const EffectTarget& target, EffectSurface& colours, std::atomic<bool>& has_changed)
-    : EffectSurface(target.Area(), target.Whole(), target.Origin()),
+    : EffectSurface(&target.Document(), target.Area(), target.Whole(), target.Origin()),
       m_target(target),
       m_colours(colours),
       m_has_changed(has_changed),

@@ -19,9 +19,16 @@ namespace
 
 constexpr int16_t line_in_menu = 5;
 
-const channel_item* channel_of(int16_t source)
+const channel_item* channel_of(const canvas& document, int16_t source)
 {
-    return get_channel_by_index(source - line_in_menu, false);
+    return get_channel_by_index(document, source - line_in_menu, false);
+}
+
+bool exists_in(const canvas* document, int16_t source)
+{
+    if (source == int16_t(StrengthSource::CloneLuminance))
+        return clone_points().clone_source != nullptr;
+    return source < line_in_menu ? source > 0 : document && channel_of(*document, source);
 }
 
 // Rows of the area, which `fill` gets with their places in the document. Not all sources can be read by several
@@ -38,9 +45,8 @@ void fill_rows(std::vector<uint8_t>& values, const Rect& area, Point origin, boo
     errors.Rethrow();
 }
 
-void read_channel(const channel_item& item, int v, int h, std::span<uint8_t> values)
+void read_channel(const canvas& document, const channel_item& item, int v, int h, std::span<uint8_t> values)
 {
-    canvas& document = *current_document();
     if (item.kind != ChannelKind::LayerTransparency) {
         const MaskValues mask(document, &item);
         if (mask.Exist())
@@ -64,9 +70,7 @@ int16_t strength_source_of_choice(int16_t choice, int16_t first_channel)
 
 bool strength_source_exists(int16_t source)
 {
-    if (source == int16_t(StrengthSource::CloneLuminance))
-        return clone_points().clone_source != nullptr;
-    return source < line_in_menu ? source > 0 : channel_of(source) != nullptr;
+    return exists_in(current_document(), source);
 }
 
 int16_t strength_source_at_hand(int16_t source, StrengthSource instead)
@@ -79,7 +83,7 @@ StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source) : Strengt
 
 StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source, const Rect& area) : m_area(area)
 {
-    if (source == int16_t(StrengthSource::Uniform) || !strength_source_exists(source))
+    if (source == int16_t(StrengthSource::Uniform) || !exists_in(surface.Document(), source))
         return;
     m_values.resize(size_t(rect_width(m_area)) * size_t(rect_height(m_area)));
     const Point origin = surface.Origin();
@@ -105,9 +109,8 @@ StrengthMap::StrengthMap(const EffectSurface& surface, int16_t source, const Rec
         break;
     default:
         fill_rows(m_values, m_area, origin, false,
-                  [item = channel_of(source)](int v, int h, std::span<uint8_t> values) {
-                      read_channel(*item, v, h, values);
-                  });
+                  [&document = *surface.Document(), &item = *channel_of(*surface.Document(), source)](
+                      int v, int h, std::span<uint8_t> values) { read_channel(document, item, v, h, values); });
     }
 }
 

@@ -132,7 +132,7 @@ private:
 
     bool ShowsPreview(const cruiser* of) const
     {
-        return effect_preview_tables().active && document_ == current_document() && document_ &&
+        return effect_preview_tables().active && document_ && document_ == effect_preview_place().document &&
                document_->current_layer == of;
     }
 

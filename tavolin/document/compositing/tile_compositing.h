@@ -6,6 +6,7 @@
 
 class CEmap;
 class PaintCombiner;
+struct canvas;
 
 // Drawing one tile of a picture into the pixels of a view.
 
@@ -40,6 +41,7 @@ struct view_target {
 
 // Where in the document they do; the rest of it shows as it is.
 struct preview_place {
+    const canvas* document = nullptr;
     Rect area = {0, 0, 32767, 32767};
     bool in_selection = false; // only as far as the pixels of the area are selected
 };

@@ -59,7 +59,7 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
 class PictureToShow : public EffectSurface
 {
 public:
-    PictureToShow(picture& shown, const Rect& area) : EffectSurface(area, area, {0, 0}), m_shown(shown) {}
+    PictureToShow(picture& shown, const Rect& area) : EffectSurface(nullptr, area, area, {0, 0}), m_shown(shown) {}
 
     void Read(int v, int h, std::span<uint32_t> pixels) const override
     {

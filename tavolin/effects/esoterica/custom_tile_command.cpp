@@ -22,17 +22,18 @@ constexpr int16_t interface_texts = 400, progress_title = 40;
 constexpr Fixed one = 0x10000;
 
 // Null: tiles follow something else, or the channel has gone.
-const channel_item* channel_of(const TileOptions& options)
+const channel_item* channel_of(const canvas& document, const TileOptions& options)
 {
-    return get_channel_by_index(options.source - int16_t(TileSource::FirstChannel) + 1, false);
+    return get_channel_by_index(document, options.source - int16_t(TileSource::FirstChannel) + 1, false);
 }
 
 // What has gone since gives bricks.
-void use_source_at_hand(TileOptions& options)
+void use_source_at_hand(const canvas& document, TileOptions& options)
 {
     const bool is_channel = options.source > int16_t(TileSource::Paper);
     const bool is_clone = options.source == int16_t(TileSource::CloneSource);
-    if (options.source < 1 || (is_channel && !channel_of(options)) || (is_clone && !clone_points().clone_source))
+    if (options.source < 1 || (is_channel && !channel_of(document, options)) ||
+        (is_clone && !clone_points().clone_source))
         options.source = int16_t(TileSource::Bricks);
 }
 
@@ -91,8 +92,9 @@ private:
 
 // --- The effect
 
-TileValues values_for(Point origin, const TileOptions& options)
+TileValues values_for(const EffectSurface& surface, const TileOptions& options)
 {
+    const Point origin = surface.Origin();
     if (options.source == int16_t(TileSource::Paper))
         return [origin](int row, int column, std::span<uint8_t> values) {
             get_document_grain_run(row + origin.v, column + origin.h, int(values.size()), values.data());
@@ -105,7 +107,7 @@ TileValues values_for(Point origin, const TileOptions& options)
                 return uint8_t((red_of(pixel) + 2 * green_of(pixel) + blue_of(pixel)) / 4);
             });
         };
-    const MaskValues mask(*current_document(), channel_of(options));
+    const MaskValues mask(*surface.Document(), channel_of(*surface.Document(), options));
     return [origin, mask](int row, int column, std::span<uint8_t> values) {
         mask.Read(row + origin.v, column + origin.h, int(values.size()), values.data());
     };
@@ -129,7 +131,7 @@ EffectWork tile_with(const TileOptions& options)
 {
     return [&options](EffectSurface& surface) {
         TiledPart part = part_of(surface);
-        return lay_tiles(part, options, values_for(surface.Origin(), options),
+        return lay_tiles(part, options, values_for(surface, options),
                          [&surface](float done) { return surface.Progress(done); }) &&
                make_rows(surface, [&part](const EffectRow& row) {
                    const auto from =
@@ -141,9 +143,10 @@ EffectWork tile_with(const TileOptions& options)
 
 void run_custom_tile(TileOptions options)
 {
-    if (!current_document())
+    const canvas* const document = current_document();
+    if (!document)
         return;
-    use_source_at_hand(options);
+    use_source_at_hand(*document, options);
     if (run_effect({record.opcode, progress_title, interface_texts}, tile_with(options)))
         record_settings(record, Record(options).Settings());
 }
@@ -206,7 +209,7 @@ void custom_tile_command()
     EffectDialog dialog(dialog_id, tile_with(options));
     if (!dialog.IsReady())
         return;
-    use_source_at_hand(options);
+    use_source_at_hand(dialog.Target()->Document(), options);
     dialog.AddPreview(kPreview);
     dialog.AddPopupWithChannels(kSource, source_menu, options.source);
     dialog.AddSlider(kThickness, up_to(1, 20), options.thickness, slider_text_pixels, 108);
@@ -219,7 +222,7 @@ void custom_tile_command()
     dialog.changed = [&] {
         if (std::exchange(shown_source, options.source) == options.source)
             return;
-        use_source_at_hand(options);
+        use_source_at_hand(dialog.Target()->Document(), options);
         add_sliders_of_source(dialog, options);
     };
     if (!dialog.Run())

@@ -118,7 +118,7 @@ public:
 private:
     void TakePaint(const EffectSurface& surface, FillSource source)
     {
-        const Rect& filled = current_document()->op_rect;
+        const Rect& filled = surface.Document()->op_rect;
         const Point centre = {int16_t((filled.top + filled.bottom) / 2), int16_t((filled.left + filled.right) / 2)};
         std::optional<FillPaint> paint = FillPaint::Prepare(source, centre);
         if (!paint)

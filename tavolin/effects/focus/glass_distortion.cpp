@@ -141,16 +141,16 @@ double mean_strength(const ReliefHeights& relief, const Rect& area, int16_t way)
 
 // --- Running it
 
-bool shows_canvas_behind(const Glass& glass)
+bool shows_canvas_behind(const EffectSurface& surface, const Glass& glass)
 {
-    const canvas* const document = current_document();
+    const canvas* const document = surface.Document();
     return glass.behind && document && document->current_layer && !MaskValues(*document).Exist();
 }
 
 // What the glass shows, and its place.
 struct SeenPixels {
     SeenPixels(const EffectSurface& surface, bool behind, int farthest)
-        : pixels(behind                ? CanvasPixels()
+        : pixels(behind                ? CanvasPixels(*surface.Document())
                  : surface.IsPattern() ? RepeatedPixels(surface, farthest)
                                        : EffectCopy(surface, farthest)),
           origin(behind ? surface.Origin() : Point{0, 0})
@@ -167,9 +167,8 @@ private:
         return EffectCopy::OfPattern(surface, with_margin(surface.Area(), std::min(farthest, most)));
     }
 
-    static EffectCopy CanvasPixels()
+    static EffectCopy CanvasPixels(canvas& document)
     {
-        canvas& document = *current_document();
         const EffectTarget target(document, document, document.Whole());
         return EffectCopy(TargetSurface(target), 0);
     }
@@ -184,7 +183,7 @@ bool distort(EffectSurface& surface, Glass& glass)
         glass.mean = float(mean_strength(relief, area, glass.way));
     const GlassBending bending(glass, relief, double(glass.mean));
     const int samples = std::clamp<int>(glass.samples, 1, 100);
-    const bool behind = shows_canvas_behind(glass);
+    const bool behind = shows_canvas_behind(surface, glass);
     const EffectWork bend = [&](EffectSurface& bent) {
         const SeenPixels seen(bent, behind, std::min(bending.Farthest() * samples, 32767));
         const PixelSampler sampler(seen.pixels);

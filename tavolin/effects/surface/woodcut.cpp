@@ -118,7 +118,7 @@ class EndlessLayer : public EffectSurface
 {
 public:
     EndlessLayer(const EffectSurface& layer, const Rect& picture)
-        : EffectSurface(layer.Area(), with_margin(picture, farthest), layer.Origin()),
+        : EffectSurface(layer.Document(), layer.Area(), with_margin(picture, farthest), layer.Origin()),
           m_layer(layer),
           m_picture(picture)
     {
@@ -148,7 +148,7 @@ private:
 
 CMultiScaleFilter smooth_colours(const EffectSurface& surface, float edge)
 {
-    const canvas* const document = current_document();
+    const canvas* const document = surface.Document();
     if (!surface.HasTransparency() || surface.IsPattern() || !document)
         return {surface, edge};
     const Rect picture = moved_rect(document->Whole(), -surface.Origin().h, -surface.Origin().v);

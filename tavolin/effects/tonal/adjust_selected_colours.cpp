@@ -132,7 +132,7 @@ void adjust_selected_colors_command()
         dialog.RefreshItems();
     });
     dialog.AddPicturePlaces(picking_cursor, [&](Point place) {
-        settings.range.colour = get_composited_pixel(current_document(), place.h, place.v) & 0xFFFFFF;
+        settings.range.colour = get_composited_pixel(&dialog.Target()->Document(), place.h, place.v) & 0xFFFFFF;
         set_selected_color_rgb(settings.range.colour);
     });
     if (!dialog.Run())

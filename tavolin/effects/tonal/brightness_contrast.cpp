@@ -61,7 +61,7 @@ void brightness_contrast_command()
     if (!dialog.IsReady())
         return;
     {
-        TonePreview preview;
+        TonePreview preview(dialog.Target()->Document());
         dialog.AddSlider(kBrightness, exponent_range, settings.brightness, slider_text_exponent, brightness_title);
         dialog.AddSlider(kContrast, exponent_range, settings.contrast, slider_text_exponent, contrast_title);
         dialog.AddButton(kReset, [&] {

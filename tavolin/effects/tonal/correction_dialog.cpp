@@ -99,7 +99,7 @@ public:
     {
         if (!m_dialog.IsReady())
             return;
-        m_preview.emplace();
+        m_preview.emplace(m_dialog.Target()->Document());
         AddGraph();
         AddChannels();
         AddSliders();

@@ -179,7 +179,7 @@ void equalize_command()
         return;
     propose_points(tones->luminance, settings.tones);
     {
-        TonePreview preview;
+        TonePreview preview(dialog.Target()->Document());
         const auto show_points = [&] {
             dialog.DrawOwnItem(kHistogram);
             show_point(dialog, kBlack, settings.tones.black_point);
@@ -201,7 +201,7 @@ void equalize_command()
         const bool is_whole = is_whole_document(*dialog.Target());
         settings.entire_image = is_whole;
         dialog.AddCheckBox(kEntireImage, settings.entire_image);
-        dialog.EnableControl(kEntireImage, !is_whole && &dialog.Target()->Pixels() == current_document());
+        dialog.EnableControl(kEntireImage, !is_whole && &dialog.Target()->Pixels() == &dialog.Target()->Document());
         dialog.changed = show;
         show_points();
         show();

@@ -24,12 +24,6 @@ void use_preview_tables(const ToneTables& tables, const preview_place& place = {
     shown.active = tables != ToneTables();
 }
 
-void redraw_document()
-{
-    if (canvas* const document = current_document())
-        document->UpdateView();
-}
-
 } // namespace
 
 ToneTables::ToneTables()
@@ -57,15 +51,14 @@ EffectWork map_tones(const ToneTables& tables)
     };
 }
 
-TonePreview::TonePreview()
+TonePreview::TonePreview(canvas& document) : m_document(document)
 {
-    const canvas* const document = current_document();
-    const channel_item* const edited = document ? document->current_channel_item : nullptr;
+    const channel_item* const edited = document.current_channel_item;
     m_shows_channel = edited && edited->kind == ChannelKind::DocumentChannel;
     if (!m_shows_channel)
         return;
     set_channel_solo_view(true);
-    redraw_document();
+    m_document.UpdateView();
 }
 
 TonePreview::~TonePreview()
@@ -75,22 +68,19 @@ TonePreview::~TonePreview()
         set_channel_solo_view(false);
     use_preview_tables({});
     if (changes_back)
-        redraw_document();
+        m_document.UpdateView();
 }
 
 // At once: what is drawn later goes through the tables that are in use then.
 void TonePreview::Show(const ToneTables& tables, bool everywhere)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return;
-    const Rect whole = document->Whole();
+    const Rect whole = m_document.Whole();
     if (std::exchange(m_is_everywhere, everywhere) && !everywhere) {
         use_preview_tables({});
-        document->RefreshViewRect(whole);
+        m_document.RefreshViewRect(whole);
     }
-    const bool in_selection = !get_operation_target(document, true).rect_only && !everywhere;
-    const Rect area = everywhere ? whole : document->op_rect;
-    use_preview_tables(tables, {area, in_selection});
-    document->RefreshViewRect(area);
+    const bool in_selection = !get_operation_target(&m_document, true).rect_only && !everywhere;
+    const Rect area = everywhere ? whole : m_document.op_rect;
+    use_preview_tables(tables, {&m_document, area, in_selection});
+    m_document.RefreshViewRect(area);
 }

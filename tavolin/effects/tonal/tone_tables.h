@@ -5,6 +5,8 @@
 #include <array>
 #include <cstdint>
 
+struct canvas;
+
 // Effects that map each channel through a table of its own. Their dialogs show the result on the document itself.
 
 using ToneTable = std::array<uint8_t, 256>;
@@ -24,12 +26,11 @@ ToneTable posterize_table(int levels);
 
 EffectWork map_tones(const ToneTables& tables);
 
-// While it lives, the current document shows what the effect would do, where it works; an edited channel is shown
-// alone.
+// While it lives, the document shows what the effect would do, where it works; an edited channel is shown alone.
 class TonePreview
 {
 public:
-    TonePreview();
+    explicit TonePreview(canvas& document);
     ~TonePreview();
     TonePreview(const TonePreview&) = delete;
     TonePreview& operator=(const TonePreview&) = delete;
@@ -37,6 +38,7 @@ public:
     void Show(const ToneTables& tables, bool everywhere = false); // whatever is selected
 
 private:
+    canvas& m_document;
     bool m_shows_channel = false;
     bool m_is_everywhere = false;
 };

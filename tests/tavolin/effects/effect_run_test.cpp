@@ -70,7 +70,7 @@ TEST_F(Effects, OfTonesShowInTheViewWhatBecomesOfTheSelection)
             view.Show(zoom);
             std::vector<uint32_t> previewed;
             {
-                TonePreview preview;
+                TonePreview preview(*document);
                 preview.Show(ToneTables(opposites));
                 previewed = view.pixels;
             }
