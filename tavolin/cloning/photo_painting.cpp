@@ -66,7 +66,7 @@ PaintingFromPhotograph::PaintingFromPhotograph(canvas& document, const PicturePr
     document.paper_color = white;
     if (has_source_image(document)) {
         clear_current_layer(&document, true);
-        clear_document();
+        clear_document(document);
     } else {
         make_painting_from_photo(document);
     }

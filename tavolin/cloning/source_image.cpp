@@ -219,7 +219,7 @@ void make_painting_from_photo(canvas& document)
         dry_wet_paint(document, document);
     const bool is_kept = add_source_image_layer(document, document);
     if (is_kept)
-        clear_document();
+        clear_document(document);
     end_undo_group_keep(&document);
     if (!is_kept) { // all stays as it was
         undo_rollback_to(before);

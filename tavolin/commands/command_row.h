@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tavolin/document/canvas.h"
 #include "tavolin/upcalls/command_request.h"
 #include "tavolin/upcalls/ui_conditions.h"
 
@@ -19,12 +20,15 @@ struct CommandAction {
     bool is_effect = false; // the Last Effect commands repeat it
 };
 
-// Calls a function with fixed arguments, or with the request if it takes one.
+// Calls a function with fixed arguments, behind the current document if it takes one; or with the request.
 template <auto function, auto... arguments>
 inline constexpr CommandAction run{[](const CommandRequest& request) {
     if constexpr (std::is_invocable_v<decltype(function), const CommandRequest&>)
         function(request);
-    else
+    else if constexpr (std::is_invocable_v<decltype(function), canvas&, decltype(arguments)...>) {
+        if (canvas* const document = current_document())
+            function(*document, arguments...);
+    } else
         function(arguments...);
 }};
 

@@ -190,19 +190,22 @@ channel_item* channel_item_at_row(const canvas* document, int row)
     return nullptr;
 }
 
-channel_item* find_channel_item(ChannelKind kind, int index)
+channel_item* find_channel_item(const canvas& document, ChannelKind kind, int index)
 {
-    const canvas* document = current_document();
-    if (!document)
-        return nullptr;
     if (index == 0) {
-        channel_item* first = channel_item_at_row(document, 0);
+        channel_item* first = channel_item_at_row(&document, 0);
         return first && first->kind != kind ? first : nullptr;
     }
-    for (channel_item& item : items_of(*document))
+    for (channel_item& item : items_of(document))
         if (item.kind == kind && --index == 0)
             return &item;
     return nullptr;
+}
+
+channel_item* find_channel_item(ChannelKind kind, int index)
+{
+    const canvas* document = current_document();
+    return document ? find_channel_item(*document, kind, index) : nullptr;
 }
 
 int channel_item_index(const channel_item* wanted)
@@ -222,15 +225,20 @@ int channel_item_index(const channel_item* wanted)
 channel_item* get_channel_by_index(int index, bool skip_layer_items)
 {
     const canvas* document = current_document();
-    if (!document || index < 1)
+    return document ? get_channel_by_index(*document, index, skip_layer_items) : nullptr;
+}
+
+channel_item* get_channel_by_index(const canvas& document, int index, bool skip_layer_items)
+{
+    if (index < 1)
         return nullptr;
     int row = 1;
     if (skip_layer_items)
         for (const ChannelKind skipped : {ChannelKind::LayerTransparency, ChannelKind::LayerMask}) {
-            const channel_item* item = channel_item_at_row(document, row);
+            const channel_item* item = channel_item_at_row(&document, row);
             row += item && item->kind == skipped;
         }
-    return channel_item_at_row(document, row + index - 1);
+    return channel_item_at_row(&document, row + index - 1);
 }
 
 int append_channel_menu_items(MenuHandle menu)

@@ -37,7 +37,11 @@ void reselect_channel_item(canvas* document, const remembered_channel& wanted);
 int channel_item_count(const canvas* document);
 channel_item* channel_item_at_row(const canvas* document, int row); // from 0
 
-// --- On the current document. Indices count from 1, among the items of one kind where a kind is given.
+// Indices count from 1, among the items of one kind where a kind is given.
+channel_item* find_channel_item(const canvas& document, ChannelKind kind, int index);
+channel_item* get_channel_by_index(const canvas& document, int index, bool skip_layer_items);
+
+// --- On the current document
 channel_item* find_channel_item(ChannelKind kind, int index);
 int channel_item_index(const channel_item* item); // -1: not in the list
 channel_item* get_channel_by_index(int index, bool skip_layer_items);

@@ -3,6 +3,7 @@
 #include "bristlon/host/channel.h"
 #include "platform/toolbox/types.h"
 
+struct canvas;
 struct cruiser;
 struct layer;
 struct picture;
@@ -43,11 +44,11 @@ layer_mask_channel* duplicate_layer_mask(const layer_mask_channel& mask); // nul
 bool copy_layer_mask(const cruiser* source, cruiser* destination, const Rect& container);
 
 // --- Commands on the current layer
-void create_layer_mask();
-void create_layer_mask_from_transparency();
-void delete_layer_mask();
-void apply_layer_mask();
-void toggle_layer_mask_enabled();
+void create_layer_mask(canvas& document);
+void create_layer_mask_from_transparency(canvas& document);
+void delete_layer_mask(canvas& document);
+void apply_layer_mask(canvas& document);
+void toggle_layer_mask_enabled(canvas& document);
 
 // Their pixel steps; false when memory runs out.
 bool apply_layer_mask_pixels(cruiser* owner);

@@ -260,7 +260,7 @@ void delete_selected_layers()
 {
     canvas* const document = current_document();
     if (document && document->current_layer && current_item_is_layer_mask(document->current_layer, document)) {
-        delete_layer_mask(); // what is being edited
+        delete_layer_mask(*document); // what is being edited
         return;
     }
     std::vector<cruiser*> deleted;

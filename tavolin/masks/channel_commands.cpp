@@ -101,7 +101,7 @@ void delete_channel(channel_item* item)
     if (!document || !item || item->kind < ChannelKind::DocumentChannel)
         return;
     if (item->kind == ChannelKind::LayerMask) {
-        delete_layer_mask();
+        delete_layer_mask(*document);
         return;
     }
     if (refuse_locked_channel(*document, *item))
@@ -162,35 +162,44 @@ void copy_channel(channel_item* destination)
     change.Finish();
 }
 
+namespace
+{
+
+// It is edited from now on, and seen.
+void choose_channel_item(canvas& document, channel_item* item)
+{
+    if (!item || item->selected)
+        return;
+    if (!channel_item_is_shown(item)) {
+        const bool of_document = item->kind == ChannelKind::Composite || item->kind == ChannelKind::DocumentChannel;
+        if (of_document)
+            for (channel_item& other : list_members<channel_item>(document.channel_items))
+                if (other.kind == ChannelKind::DocumentChannel)
+                    set_channel_item_shown(&document, &other, false);
+        if (item->kind != ChannelKind::Composite)
+            set_channel_item_shown(&document, item, true);
+        if (item->kind == ChannelKind::DocumentChannel)
+            set_channel_item_shown(&document, channel_item_at_row(&document, 0), false);
+    }
+    select_channel_item(&document, item);
+    record_select_mask(*item);
+}
+
+} // namespace
+
 void click_channel_item(channel_item* item, bool on_eye)
 {
     canvas* const document = current_document();
     if (!document || !item)
         return;
-    if (on_eye) {
-        const bool was_shown = channel_item_is_shown(item);
-        set_channel_item_shown(document, item, !was_shown);
-        if (channel_item_is_shown(item) == was_shown)
-            message_box_by_key("Picture Stays Shown");
-        else
-            record_mask_attributes(*item);
-        return;
-    }
-    if (item->selected)
-        return;
-    if (!channel_item_is_shown(item)) {
-        const bool of_document = item->kind == ChannelKind::Composite || item->kind == ChannelKind::DocumentChannel;
-        if (of_document)
-            for (channel_item& other : list_members<channel_item>(document->channel_items))
-                if (other.kind == ChannelKind::DocumentChannel)
-                    set_channel_item_shown(document, &other, false);
-        if (item->kind != ChannelKind::Composite)
-            set_channel_item_shown(document, item, true);
-        if (item->kind == ChannelKind::DocumentChannel)
-            set_channel_item_shown(document, channel_item_at_row(document, 0), false);
-    }
-    select_channel_item(document, item);
-    record_select_mask(*item);
+    if (!on_eye)
+        return choose_channel_item(*document, item);
+    const bool was_shown = channel_item_is_shown(item);
+    set_channel_item_shown(document, item, !was_shown);
+    if (channel_item_is_shown(item) == was_shown)
+        message_box_by_key("Picture Stays Shown");
+    else
+        record_mask_attributes(*item);
 }
 
 void paint_channel_item(channel_item* item)
@@ -241,13 +250,12 @@ ChannelAttributes attributes_of(const channel_item& item)
     return found;
 }
 
-void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
+void set_channel_attributes(canvas& document, channel_item& item, const ChannelAttributes& wanted)
 {
-    canvas* const document = current_document();
-    if (!document || !item.channel || wanted == attributes_of(item))
+    if (!item.channel || wanted == attributes_of(item))
         return;
-    DocumentChange change(*document);
-    prepare_undo_kind(document, UndoKind::ChannelAttributes, kMaskAttributes, false);
+    DocumentChange change(document);
+    prepare_undo_kind(&document, UndoKind::ChannelAttributes, kMaskAttributes, false);
     mask_channel& channel = *item.channel;
     undo_entry_remember(channel.color);
     undo_entry_remember(channel.opacity);
@@ -259,7 +267,7 @@ void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted)
     }
     if (item.kind != ChannelKind::LayerMask && channel.view_masked != wanted.view_masked) {
         const picture& owner =
-            item.kind == ChannelKind::LayerChannel ? static_cast<const picture&>(*item.layer) : *document;
+            item.kind == ChannelKind::LayerChannel ? static_cast<const picture&>(*item.layer) : document;
         undo_entry_remember(channel.view_masked, [&owner, &channel] { invert_stored_values(owner, channel); });
         invert_stored_values(owner, channel);
         channel.view_masked = wanted.view_masked;
@@ -294,7 +302,7 @@ void end_selection_load(DocumentChange& change, canvas& document, VanishingSelec
     before.Finish();
     {
         const ScriptRecordingPause one_record; // the picture is shown and edited again
-        click_channel_item(channel_item_at_row(&document, 0), false);
+        choose_channel_item(document, channel_item_at_row(&document, 0));
     }
     change.IsDrawn();
     change.Finish();
@@ -380,7 +388,8 @@ void load_layer_mask_as_selection()
 {
     canvas* const document = current_document();
     if (document && document->current_layer && document->current_layer->layer_mask)
-        load_selection_from_channel(document, find_channel_item(ChannelKind::LayerMask, 1), SelectionMode::Replace);
+        load_selection_from_channel(document, find_channel_item(*document, ChannelKind::LayerMask, 1),
+                                    SelectionMode::Replace);
 }
 
 mask_channel* save_selection_to_new_channel(canvas* document)

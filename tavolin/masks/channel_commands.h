@@ -32,7 +32,9 @@ struct ChannelAttributes {
     friend bool operator==(const ChannelAttributes&, const ChannelAttributes&) = default;
 };
 ChannelAttributes attributes_of(const channel_item& item);
-void set_channel_attributes(channel_item& item, const ChannelAttributes& wanted); // a layer mask keeps its name
+
+// A layer mask keeps its name.
+void set_channel_attributes(canvas& document, channel_item& item, const ChannelAttributes& wanted);
 
 // --- For other commands: a new channel with its item, in an undo step that goes on (null: none, and the painter knows
 // why); and what follows every change of channels. Items are not valid behind it.

@@ -363,11 +363,12 @@ void copy_mask_dialog()
 
 void edit_channel_item_attributes(channel_item* item)
 {
-    if (!item || !item->channel || item->kind == ChannelKind::LayerMask)
+    canvas* const document = current_document();
+    if (!document || !item || !item->channel || item->kind == ChannelKind::LayerMask)
         return;
     ChannelAttributesDialog dialog(attributes_of(*item));
     if (dialog.IsOpen() && dialog.RunModal())
-        set_channel_attributes(*item, dialog.Attributes());
+        set_channel_attributes(*document, *item, dialog.Attributes());
 }
 
 void edit_current_channel_attributes()
@@ -378,10 +379,11 @@ void edit_current_channel_attributes()
 
 void layer_mask_options_command()
 {
-    channel_item* const mask = find_channel_item(ChannelKind::LayerMask, 1);
+    canvas* const document = current_document();
+    channel_item* const mask = document ? find_channel_item(*document, ChannelKind::LayerMask, 1) : nullptr;
     if (!mask)
         return;
     OverlayDialog dialog(mask_options_dialog, 3, 5, attributes_of(*mask));
     if (dialog.IsOpen() && dialog.RunModal())
-        set_channel_attributes(*mask, dialog.Attributes());
+        set_channel_attributes(*document, *mask, dialog.Attributes());
 }

@@ -328,13 +328,14 @@ void play_attributes(const AttributesRecord& record)
         return;
     if (item->kind == ChannelKind::LayerMask &&
         static_cast<const layer_mask_channel*>(item->channel)->mask_enabled != (record.enabled != 0)) {
-        toggle_layer_mask_enabled(); // lists the channels anew
+        toggle_layer_mask_enabled(*document); // lists the channels anew
         item = item_at(record.kind, record.index);
         if (!item)
             return;
     }
     set_channel_attributes(
-        *item, {record.name, 0xFF000000 | uint32_t(record.color), uint16_t(record.opacity), record.view_masked != 0});
+        *document, *item,
+        {record.name, 0xFF000000 | uint32_t(record.color), uint16_t(record.opacity), record.view_masked != 0});
 }
 
 bool attributes_command(const ScriptCall& call)

@@ -138,7 +138,7 @@ bool generate_command(const ScriptCall& call)
         return script_print_line(std::string(of_mask ? "generate_mask " : "generate_selection ") +
                                  std::to_string(record.source) + (record.inverted ? " inverted" : ""));
     const auto source = MaskSource(std::clamp<int16_t>(record.source, 1, 6));
-    (of_mask ? generate_mask : generate_selection)(source, record.inverted != 0);
+    (of_mask ? generate_mask : generate_selection)(*current_document(), source, record.inverted != 0);
     return true;
 }
 
@@ -186,12 +186,11 @@ private:
     PopupControl m_sources{Dialog(), source_popup, source_menu, m_source};
 };
 
-void ask_and_generate(int16_t title, void (*generate)(MaskSource source, bool inverted))
+void ask_and_generate(canvas& document, int16_t title,
+                      void (*generate)(canvas& document, MaskSource source, bool inverted))
 {
     static int16_t last_source = int16_t(MaskSource::Luminance);
     static bool last_inverted = false;
-    if (!current_document())
-        return;
     int16_t source = int16_t(source_at_hand(MaskSource(last_source)));
     bool inverted = last_inverted;
     {
@@ -201,37 +200,35 @@ void ask_and_generate(int16_t title, void (*generate)(MaskSource source, bool in
     }
     last_source = source;
     last_inverted = inverted;
-    generate(MaskSource(source), inverted);
+    generate(document, MaskSource(source), inverted);
 }
 
 } // namespace
 
-void generate_mask(MaskSource source, bool inverted)
+void generate_mask(canvas& document, MaskSource source, bool inverted)
 {
-    canvas* const document = current_document();
-    const picture* const computed_from = document ? committed_picture(*document) : nullptr;
-    if (computed_from && compute_channel(*document, *computed_from, int16_t(generate_opcode),
+    const picture* const computed_from = committed_picture(document);
+    if (computed_from && compute_channel(document, *computed_from, int16_t(generate_opcode),
                                          ChannelTarget::CurrentOrNew, values_from(source, inverted)))
         record_generate(true, source, inverted);
 }
 
-void generate_selection(MaskSource source, bool inverted)
+void generate_selection(canvas& document, MaskSource source, bool inverted)
 {
-    canvas* const document = current_document();
-    const picture* const computed_from = document ? committed_picture(*document) : nullptr;
+    const picture* const computed_from = committed_picture(document);
     if (computed_from &&
-        compute_selection(*document, *computed_from, int16_t(generate_opcode), values_from(source, inverted)))
+        compute_selection(document, *computed_from, int16_t(generate_opcode), values_from(source, inverted)))
         record_generate(false, source, inverted);
 }
 
-void generate_mask_command()
+void generate_mask_command(canvas& document)
 {
     constexpr int16_t title = 62;
-    ask_and_generate(title, generate_mask);
+    ask_and_generate(document, title, generate_mask);
 }
 
-void generate_selection_command()
+void generate_selection_command(canvas& document)
 {
     constexpr int16_t title = 63;
-    ask_and_generate(title, generate_selection);
+    ask_and_generate(document, title, generate_selection);
 }

@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+struct canvas;
+
 // Masks that are computed from what a picture or its surroundings look like.
 
 enum class MaskSource : int16_t {
@@ -13,10 +15,10 @@ enum class MaskSource : int16_t {
     ColourDistance = 6, // from the current colour
 };
 
-// On the current layer, or the document. Without a clone source, what needs one takes the luminance.
-void generate_mask(MaskSource source, bool inverted);      // into the current channel, or a new one
-void generate_selection(MaskSource source, bool inverted); // dark is selected
+// Of the document's current layer, or its own pixels. Without a clone source, what needs one takes the luminance.
+void generate_mask(canvas& document, MaskSource source, bool inverted);      // into the current channel, or a new one
+void generate_selection(canvas& document, MaskSource source, bool inverted); // dark is selected
 
 // They ask for the source.
-void generate_mask_command();
-void generate_selection_command();
+void generate_mask_command(canvas& document);
+void generate_selection_command(canvas& document);

@@ -53,10 +53,9 @@ bool from_transparency_command(const ScriptCall& call)
 const ScriptCommands commands = {create_command, delete_command, apply_command, from_transparency_command};
 
 // The layer that the commands are about, or null.
-cruiser* masked_layer(bool has_mask)
+cruiser* masked_layer(const canvas& document, bool has_mask)
 {
-    canvas* document = current_document();
-    cruiser* current = has_current_layer(document) ? document->current_layer : nullptr;
+    cruiser* current = has_current_layer(&document) ? document.current_layer : nullptr;
     return current && (current->layer_mask != nullptr) == has_mask ? current : nullptr;
 }
 
@@ -100,15 +99,14 @@ void apply_mask_to_relief(layer& object, const layer_mask_channel& mask)
 
 } // namespace
 
-void create_layer_mask()
+void create_layer_mask(canvas& document)
 {
-    cruiser* owner = masked_layer(false);
-    canvas* document = current_document();
-    if (!owner || refuse_locked_layer(*document, owner))
+    cruiser* owner = masked_layer(document, false);
+    if (!owner || refuse_locked_layer(document, owner))
         return;
-    DocumentChange change(*document);
-    prepare_undo_kind(document, UndoKind::LayerMaskAdded, create_record.opcode, false);
-    if (!create_layer_mask_covering(owner, document->bounds, 255))
+    DocumentChange change(document);
+    prepare_undo_kind(&document, UndoKind::LayerMaskAdded, create_record.opcode, false);
+    if (!create_layer_mask_covering(owner, document.bounds, 255))
         return;
     undo_entry_add_layer_mask(owner);
     change.Redraw(owner->bounds);
@@ -116,15 +114,14 @@ void create_layer_mask()
     record_script_opcode(create_record.opcode);
 }
 
-void create_layer_mask_from_transparency()
+void create_layer_mask_from_transparency(canvas& document)
 {
-    canvas* document = current_document();
-    cruiser* current = has_current_layer(document) ? document->current_layer : nullptr;
-    if (!current || current->type != CruiserType::Image || refuse_locked_layer(*document, current))
+    cruiser* current = has_current_layer(&document) ? document.current_layer : nullptr;
+    if (!current || current->type != CruiserType::Image || refuse_locked_layer(document, current))
         return;
     auto* owner = static_cast<layer*>(current);
-    DocumentChange change(*document);
-    prepare_undo_given_layer_rect(document, owner, nullptr, from_transparency_record.opcode);
+    DocumentChange change(document);
+    prepare_undo_given_layer_rect(&document, owner, nullptr, from_transparency_record.opcode);
     dry_within_step(*owner);
     // The step keeps the mask that was there; its copy takes the new values.
     const bool had_mask = owner->layer_mask;
@@ -133,7 +130,7 @@ void create_layer_mask_from_transparency()
         undo_entry_take_layer_mask(owner);
         owner->layer_mask = copy;
     }
-    if ((had_mask && !copy) || !layer_mask_from_transparency(owner, owner, document->bounds, true)) {
+    if ((had_mask && !copy) || !layer_mask_from_transparency(owner, owner, document.bounds, true)) {
         show_alert_message(message_out_of_memory);
         return;
     }
@@ -144,14 +141,13 @@ void create_layer_mask_from_transparency()
     record_script_opcode(from_transparency_record.opcode);
 }
 
-void delete_layer_mask()
+void delete_layer_mask(canvas& document)
 {
-    cruiser* owner = masked_layer(true);
-    if (!owner || refuse_locked_layer(*current_document(), owner))
+    cruiser* owner = masked_layer(document, true);
+    if (!owner || refuse_locked_layer(document, owner))
         return;
-    canvas* document = current_document();
-    DocumentChange change(*document);
-    prepare_undo_kind(document, UndoKind::LayerMaskDeleted, delete_record.opcode, false);
+    DocumentChange change(document);
+    prepare_undo_kind(&document, UndoKind::LayerMaskDeleted, delete_record.opcode, false);
     undo_entry_take_layer_mask(owner);
     change.Finish();
     record_script_opcode(delete_record.opcode);
@@ -184,31 +180,30 @@ bool apply_mask_of(canvas& document, cruiser* owner)
 
 } // namespace
 
-void apply_layer_mask()
+void apply_layer_mask(canvas& document)
 {
-    cruiser* const owner = masked_layer(true);
-    canvas* const document = current_document();
-    if (!owner || refuse_locked_layer(*document, owner))
+    cruiser* const owner = masked_layer(document, true);
+    if (!owner || refuse_locked_layer(document, owner))
         return;
-    const JoinedSteps steps(*document, apply_record.opcode);
+    const JoinedSteps steps(document, apply_record.opcode);
     {
         const ScriptRecordingPause pause;
-        if (!apply_mask_of(*document, owner))
+        if (!apply_mask_of(document, owner))
             return;
     }
     steps.Join([] { record_script_opcode(apply_record.opcode); });
 }
 
-void toggle_layer_mask_enabled()
+void toggle_layer_mask_enabled(canvas& document)
 {
-    cruiser* owner = masked_layer(true);
+    cruiser* owner = masked_layer(document, true);
     if (!owner)
         return;
-    DocumentChange change(*current_document());
+    DocumentChange change(document);
     owner->layer_mask->mask_enabled = !owner->layer_mask->mask_enabled;
     change.Redraw(owner->bounds);
     change.Finish();
-    if (const channel_item* const item = find_channel_item(ChannelKind::LayerMask, 1))
+    if (const channel_item* const item = find_channel_item(document, ChannelKind::LayerMask, 1))
         record_mask_attributes(*item);
 }
 

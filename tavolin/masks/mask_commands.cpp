@@ -78,7 +78,7 @@ void invert_current_mask()
     const MaskValues mask(*document);
     if (!mask.Exist()) {
         const ScriptRecordingPause one_record;
-        invert_selection();
+        invert_selection(*document);
     } else {
         if (refuse_locked_target(*document))
             return;

@@ -150,7 +150,7 @@ bool stroke_start_command(const ScriptCall& call)
         return start_playback(*call.node);
     if (call.mode == ScriptMode::ParseText)
         waiting_points().clear();
-    return run_bare_script_command(call, command, stroke_start_command, nullptr);
+    return run_bare_script_command(call, command, stroke_start_command, [] {});
 }
 
 // After the stroke. Where a script plays, there may be other paint below it, or none: only the recording knows which
@@ -189,7 +189,7 @@ bool stroke_end_command(const ScriptCall& call)
     }
     if (call.mode == ScriptMode::ParseText)
         put_waiting_points(*call.session);
-    return run_bare_script_command(call, command, stroke_end_command, nullptr);
+    return run_bare_script_command(call, command, stroke_end_command, [] {});
 }
 
 bool point_command(const ScriptCall& call)

@@ -2,6 +2,7 @@
 
 #include "bristlon/shared/fixed_math.h"
 #include "tavolin/base/toolbox/pascal_strings.h"
+#include "tavolin/document/canvas.h"
 
 #include <charconv>
 #include <cstdio>
@@ -501,4 +502,14 @@ bool run_bare_script_command(const ScriptCall& call, const BareScriptCommand& co
         return true;
     }
     return false;
+}
+
+bool run_bare_script_command(const ScriptCall& call, const BareScriptCommand& command, ScriptCommandProc proc,
+                             void (*play_back)(canvas& document))
+{
+    if (call.mode != ScriptMode::PlayBack)
+        return run_bare_script_command(call, command, proc, [] {});
+    if (canvas* const document = current_document())
+        play_back(*document);
+    return true;
 }

@@ -9,6 +9,8 @@
 #include <string>
 #include <string_view>
 
+struct canvas;
+
 // The text form of scripts: one line a record, the keyword first.
 
 enum class ScriptTextError : int16_t {
@@ -114,3 +116,5 @@ struct BareScriptCommand {
 };
 bool run_bare_script_command(const ScriptCall& call, const BareScriptCommand& command, ScriptCommandProc proc,
                              void (*play_back)());
+bool run_bare_script_command(const ScriptCall& call, const BareScriptCommand& command, ScriptCommandProc proc,
+                             void (*play_back)(canvas& document)); // on the current one

@@ -130,7 +130,7 @@ bool range_command(const ScriptCall& call)
     if (call.mode == ScriptMode::PrintText)
         return print_range(of_mask, range, inverted);
     keep_in_range(range);
-    (of_mask ? mask_colour_range : select_colour_range)(range, inverted != 0);
+    (of_mask ? mask_colour_range : select_colour_range)(*current_document(), range, inverted != 0);
     return true;
 }
 
@@ -191,50 +191,48 @@ bool run_range_dialog(int16_t title, const EffectTarget& target, ColourRange& ra
     return dialog.Run();
 }
 
-void ask_for_range(int16_t title, void (*use)(const ColourRange& range, bool inverted))
+void ask_for_range(canvas& document, int16_t title,
+                   void (*use)(canvas& document, const ColourRange& range, bool inverted))
 {
     static ColourRange last_range;
     static int16_t last_inverted = 0;
-    canvas* const document = current_document();
-    picture* const source = document ? committed_picture(*document) : nullptr;
+    picture* const source = committed_picture(document);
     if (!source)
         return;
     ColourRange range = last_range;
     int16_t inverted = last_inverted;
     range.colour = current_colors().main.rgb;
-    const Rect shown = moved_rect(document->Whole(), -source->origin_h, -source->origin_v); // layers may reach beyond
-    if (!run_range_dialog(title, EffectTarget(*document, *source, shown), range, inverted))
+    const Rect shown = moved_rect(document.Whole(), -source->origin_h, -source->origin_v); // layers may reach beyond
+    if (!run_range_dialog(title, EffectTarget(document, *source, shown), range, inverted))
         return;
     last_range = range;
     last_inverted = inverted;
-    use(range, inverted != 0);
+    use(document, range, inverted != 0);
 }
 
 } // namespace
 
-void select_colour_range(const ColourRange& range, bool inverted)
+void select_colour_range(canvas& document, const ColourRange& range, bool inverted)
 {
-    canvas* const document = current_document();
-    const picture* const source = document ? committed_picture(*document) : nullptr;
-    if (source && compute_selection(*document, *source, int16_t(range_opcode), values_of(range, inverted)))
+    const picture* const source = committed_picture(document);
+    if (source && compute_selection(document, *source, int16_t(range_opcode), values_of(range, inverted)))
         record_color_range(false, range, inverted);
 }
 
-void mask_colour_range(const ColourRange& range, bool inverted)
+void mask_colour_range(canvas& document, const ColourRange& range, bool inverted)
 {
-    canvas* const document = current_document();
-    const picture* const source = document ? committed_picture(*document) : nullptr;
+    const picture* const source = committed_picture(document);
     if (source &&
-        compute_channel(*document, *source, int16_t(range_opcode), ChannelTarget::New, values_of(range, inverted)))
+        compute_channel(document, *source, int16_t(range_opcode), ChannelTarget::New, values_of(range, inverted)))
         record_color_range(true, range, inverted);
 }
 
-void select_colour_range_command()
+void select_colour_range_command(canvas& document)
 {
-    ask_for_range(selecting, select_colour_range);
+    ask_for_range(document, selecting, select_colour_range);
 }
 
-void mask_colour_range_command()
+void mask_colour_range_command(canvas& document)
 {
-    ask_for_range(masking, mask_colour_range);
+    ask_for_range(document, masking, mask_colour_range);
 }

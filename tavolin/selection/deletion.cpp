@@ -121,10 +121,9 @@ Erased erase_selected_pixels(canvas& document, uint16_t opcode)
     return picture_has_selection(&document) ? erase_pixels(document, opcode) : Erased::NotPossible;
 }
 
-void delete_layers()
+void delete_layers(const canvas& document)
 {
-    const canvas* const document = current_document();
-    if (document->current_layer || is_script_playing())
+    if (document.current_layer || is_script_playing())
         delete_selected_layers();
     else
         message_box_by_key("Nothing Chosen");
@@ -245,7 +244,7 @@ void delete_selection()
         record_picked_paths(*document); // or what is played deletes them instead
     const bool only_mask = clears_only_mask(*document);
     if (erase_selection(*document, delete_opcode, Selection::Ends) == Erased::NotPossible) {
-        delete_layers();
+        delete_layers(*document);
         return;
     }
     only_mask ? record_script_opcode(clear_mask_opcode) : record_delete(false);
@@ -268,35 +267,33 @@ void clear_selection_contents()
         return;
     const Erased erased = erase_selection(*document, clear_opcode, Selection::Stays);
     if (erased == Erased::NotPossible)
-        delete_layers();
+        delete_layers(*document);
     else if (erased == Erased::Paint)
         record_script_opcode(clears_only_mask(*document) ? clear_mask_opcode : clear_opcode);
 }
 
 bool clear_picture()
 {
-    if (!clear_document())
+    canvas* const document = current_document();
+    if (!document || !clear_document(*document))
         return false;
     record_script_header(whole_record);
     return true;
 }
 
-bool clear_document()
+bool clear_document(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document)
-        return false;
-    const Rect whole = document->Whole();
-    DocumentChange change(*document);
-    prepare_undo(document, false, clear_opcode);
+    const Rect whole = document.Whole();
+    DocumentChange change(document);
+    prepare_undo(&document, false, clear_opcode);
     undo_entry_alias_rect(whole);
-    const bool had_selection = picture_has_selection(document);
-    end_selection(*document); // with its rectangle, for Undo
-    document->op_rect = whole;
-    if (!erase_selected_area(*document, *document, whole, document->paper_color, ErasedPart::WholeRectangle) &&
+    const bool had_selection = picture_has_selection(&document);
+    end_selection(document); // with its rectangle, for Undo
+    document.op_rect = whole;
+    if (!erase_selected_area(document, document, whole, document.paper_color, ErasedPart::WholeRectangle) &&
         !had_selection)
         return false;
-    forget_thumbnails(document); // also while a layer is chosen
+    forget_thumbnails(&document); // also while a layer is chosen
     change.Redraw(whole);
     change.Finish();
     return true;

@@ -14,7 +14,7 @@ void delete_selection();
 void clear_selection_contents();
 
 // All of the document's own pixels become paper. False: they are, and nothing is selected.
-bool clear_document();
+bool clear_document(canvas& document);
 bool clear_picture(); // the painter's command, recorded in scripts
 
 // The selected pixels of the document or its current layer go, and the selection with them; without one, all of a layer

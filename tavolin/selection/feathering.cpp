@@ -113,14 +113,14 @@ bool feather_command(const ScriptCall& call)
 
 const ScriptCommands commands = {feather_command};
 
-void ask_and_feather(int16_t title, void (*feather)(canvas* document, Fixed radius))
+void ask_and_feather(canvas& document, int16_t title, void (*feather)(canvas* document, Fixed radius))
 {
     static Fixed radius = 3 * 0x10000;
     FeatherDialog dialog(title, radius);
     if (!dialog.IsOpen() || !dialog.RunModal())
         return;
     radius = dialog.Radius();
-    feather(current_document(), radius);
+    feather(&document, radius);
 }
 
 } // namespace
@@ -179,16 +179,16 @@ void feather_current_channel(canvas* document, Fixed radius)
     record_feather(true, radius);
 }
 
-void feather_selection_command()
+void feather_selection_command(canvas& document)
 {
     constexpr int16_t title = 237;
-    if (picture_has_selection(current_document()))
-        ask_and_feather(title, feather_selection);
+    if (picture_has_selection(&document))
+        ask_and_feather(document, title, feather_selection);
 }
 
-void feather_channel_command()
+void feather_channel_command(canvas& document)
 {
     constexpr int16_t title = 66;
-    if (current_document() && MaskValues(*current_document()).Exist())
-        ask_and_feather(title, feather_current_channel);
+    if (MaskValues(document).Exist())
+        ask_and_feather(document, title, feather_current_channel);
 }

@@ -10,5 +10,5 @@ void feather_selection(canvas* document, Fixed radius);       // the selection b
 void feather_current_channel(canvas* document, Fixed radius); // the channel or layer mask that is being edited
 
 // They ask by how much.
-void feather_selection_command();
-void feather_channel_command();
+void feather_selection_command(canvas& document);
+void feather_channel_command(canvas& document);

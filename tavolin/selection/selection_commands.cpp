@@ -137,23 +137,22 @@ void reselect()
     record_script_opcode(reselect_record.opcode);
 }
 
-void invert_selection()
+void invert_selection(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!picture_has_selection(document))
+    if (!picture_has_selection(&document))
         return;
-    DocumentChange change(*document);
-    prepare_undo_selection(document, int16_t(invert_record.opcode));
-    clear_picture_friskets(document);
-    std::vector<uint32_t> pixels(size_t(document->width));
-    for (int row = 0; row < document->height; ++row) {
-        document->pixels->pb_get(row, 0, document->width, pixels.data());
+    DocumentChange change(document);
+    prepare_undo_selection(&document, int16_t(invert_record.opcode));
+    clear_picture_friskets(&document);
+    std::vector<uint32_t> pixels(size_t(document.width));
+    for (int row = 0; row < document.height; ++row) {
+        document.pixels->pb_get(row, 0, document.width, pixels.data());
         for (uint32_t& pixel : pixels)
             pixel ^= 0xFF000000;
-        document->pixels->pb_put_alpha(row, 0, document->width, pixels.data());
+        document.pixels->pb_put_alpha(row, 0, document.width, pixels.data());
     }
-    document->selection_is_rect = false;
-    show_new_selection(document);
+    document.selection_is_rect = false;
+    show_new_selection(&document);
     change.IsDrawn();
     change.Finish();
     record_script_opcode(invert_record.opcode);

@@ -13,7 +13,7 @@ void select_nothing(canvas* document);     // the same, for tools
 void record_deselection();                 // after it was ended by a step of another kind
 bool can_reselect(const canvas& document); // false: nothing was removed, or it stands again
 void reselect();
-void invert_selection();
+void invert_selection(canvas& document);
 
 // What both do to a document that has a selection; scripts hear nothing.
 void remove_selection(canvas& document, int16_t step_name);

@@ -111,10 +111,11 @@ void play_deselect(const ScriptCall& call)
     constexpr int16_t first_apart = 6;
     const bool both = call.node && call.node->script_version < first_apart;
     const bool ends_selection = call.header.word2 & 1;
+    canvas* const document = current_document();
     if (both || ends_selection)
-        clear_selection(current_document());
+        clear_selection(document);
     if (both || !ends_selection)
-        clear_current_layer(current_document(), true);
+        clear_current_layer(document, true);
 }
 
 bool deselect_command(const ScriptCall& call)

@@ -92,7 +92,7 @@ public:
     void ClearPad() override
     {
         dry_digital_wet_now();
-        clear_document();
+        clear_document(*m_pad.GetPicture());
     }
 
 private:

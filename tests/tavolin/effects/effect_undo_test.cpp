@@ -39,7 +39,7 @@ struct EffectUndo : DocumentTest {
         PaintSlopes(*strokes, 0x55);
         layer_content_bounds(strokes, false);
         set_current_layer(document.get(), strokes);
-        create_layer_mask();
+        create_layer_mask(*document);
         TNxStringUTF8 name;
         channel = new_mask_channel(document.get(), document.get(), name);
         refresh_channels_palette();

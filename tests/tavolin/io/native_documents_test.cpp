@@ -297,7 +297,7 @@ TEST_F(NativeDocuments, KeepWhatIsSelected)
     EXPECT_EQ(read->mask_bounds, (Rect{10, 20, 90, 80}));
 
     set_current_document(document.get());
-    invert_selection();
+    invert_selection(*document);
     read = SaveAndOpen();
     EXPECT_EQ(selected(*read), (std::vector{false, true, true}));
 

@@ -150,7 +150,7 @@ TEST_F(LayerDragging, ScriptsDeleteWhatWentElsewhere)
 {
     layer* const other = add_layer({200, 200, 250, 250});
     session_init();
-    create_layer_mask();
+    create_layer_mask(*document);
     refresh_channels_palette();
     select_channel_item(document.get(), channel_item_at_row(document.get(), 1)); // the mask
     ASSERT_TRUE(current_item_is_layer_mask(moved, document.get()));

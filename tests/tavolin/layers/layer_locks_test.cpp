@@ -80,7 +80,7 @@ TEST_F(LockedLayers, StayAsTheyAre)
         {"opacity", [] { set_selected_layers_opacity(*current_document(), 1000); }},
         {"method", [] { set_selected_layers_method(*current_document(), 5); }},
         {"depth method", [] { set_selected_layers_depth_method(*current_document(), 3); }},
-        {"new mask", create_layer_mask},
+        {"new mask", [] { create_layer_mask(*current_document()); }},
         {"convert", convert_selected_layers},
         {"transform", [] { play_text("free_transform\n"); }},
         {"place", [] { play_text("floating_name_and_options \"x\" top 5 left 5 algorithm 3\n"); }},
@@ -128,7 +128,7 @@ TEST_F(LockedLayers, KeepTheirMasks)
     clear_current_mask();
     Stroke({At(50, 50), At(50, 100)});
     EXPECT_EQ(values(), before);
-    delete_layer_mask();
+    delete_layer_mask(*document);
     EXPECT_TRUE(masked.layer_mask);
     lock_layer(*document, masked, false);
     select_channel_item(document, find_channel_item(ChannelKind::LayerMask, 1));

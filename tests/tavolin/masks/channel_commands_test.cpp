@@ -68,11 +68,34 @@ TEST_F(ChannelCommands, KeepSelectionsForLater)
     EXPECT_EQ(MaskAt(45, 20), 0);
 }
 
+TEST_F(ChannelCommands, ChangeTheirDocumentAlsoBehindAnother)
+{
+    Select({10, 10, 50, 50});
+    save_selection_to_channel(nullptr, {}, document.get(), SelectionMode::Replace);
+    deselect();
+    channel_item* const edited = Item();
+    select_channel_item(document.get(), edited);
+    layer* const above = add_layer({10, 10, 50, 50});
+    set_current_layer(document.get(), above);
+
+    const Owned<canvas> front(new_document(400, 600, "", white, false));
+    set_current_document(front.get());
+    refresh_channels_palette();
+    const channel_item* const painted = front->current_channel_item;
+    load_selection_from_channel(document.get(), edited, SelectionMode::Replace);
+    EXPECT_EQ(front->current_channel_item, painted);
+    EXPECT_EQ(document->current_channel_item, channel_item_at_row(document.get(), 0));
+    EXPECT_TRUE(picture_has_selection(document.get()));
+    create_layer_mask(*document);
+    EXPECT_TRUE(above->layer_mask);
+    set_current_document(document.get());
+}
+
 TEST_F(ChannelCommands, LoadLayerMasksAsTheyWereSaved)
 {
     layer* const masked = add_layer({0, 0, 100, 100});
     set_current_layer(document.get(), masked);
-    create_layer_mask();
+    create_layer_mask(*document);
     Select({10, 10, 50, 50});
     channel_item* const item = find_channel_item(ChannelKind::LayerMask, 1);
     ASSERT_TRUE(item);
@@ -88,7 +111,7 @@ TEST_F(ChannelCommands, SelectWhatTheCopiedMaskShows)
 {
     layer* const masked = add_layer({0, 0, 100, 100});
     set_current_layer(document.get(), masked);
-    create_layer_mask();
+    create_layer_mask(*document);
     Select({10, 10, 50, 50});
     const auto mask = [] { return find_channel_item(ChannelKind::LayerMask, 1); }; // a change makes the items anew
     save_selection_to_channel(mask(), {}, document.get(), SelectionMode::Replace);
@@ -100,7 +123,7 @@ TEST_F(ChannelCommands, SelectWhatTheCopiedMaskShows)
 
     ChannelAttributes protection = attributes_of(*Item());
     protection.view_masked = true;
-    set_channel_attributes(*Item(), protection);
+    set_channel_attributes(*document, *Item(), protection);
     invert_current_mask();
     select_channel_item(document.get(), Item());
     copy_channel(mask());
@@ -138,7 +161,7 @@ TEST_F(ChannelCommands, TurnStoredValuesRoundWithTheirMeaning)
     ChannelAttributes wanted = attributes_of(*Item());
     wanted.view_masked = true;
     wanted.name = L"Sky";
-    set_channel_attributes(*Item(), wanted);
+    set_channel_attributes(*document, *Item(), wanted);
     EXPECT_EQ(ChannelAt(20, 20), 0);
     EXPECT_EQ(ChannelAt(60, 60), 255);
     load_selection_from_channel(document.get(), Item(), SelectionMode::Replace);
@@ -180,13 +203,13 @@ TEST_F(ChannelCommands, MakeMasksFromWhatPicturesLookLike)
 {
     fill(*document, {0, 0, 400, 300}, 0x00102030);
     current_colors().main.rgb = 0x102030;
-    generate_selection(MaskSource::ColourDistance, false);
+    generate_selection(*document, MaskSource::ColourDistance, false);
     EXPECT_EQ(MaskAt(100, 100), 0);
     EXPECT_EQ(MaskAt(400, 100), 255);
     EXPECT_TRUE(picture_has_selection(document.get()));
     deselect();
 
-    generate_mask(MaskSource::CloneDifference, true); // there is no clone source: by luminance
+    generate_mask(*document, MaskSource::CloneDifference, true); // there is no clone source: by luminance
     ASSERT_EQ(Count(), 1);
     EXPECT_EQ(ChannelAt(400, 100), 0);
     EXPECT_EQ(ChannelAt(100, 100), 255 - (30 * 0x10 + 59 * 0x20 + 11 * 0x30) / 100);
@@ -202,14 +225,14 @@ TEST_F(ChannelCommands, SelectColoursNearAnother)
     ColourRange range;
     range.colour = 0xC02010;
     range.hue = {0x10000 / 10, 0};
-    select_colour_range(range, false);
+    select_colour_range(*document, range, false);
     EXPECT_EQ(MaskAt(50, 50), 0);
     EXPECT_EQ(MaskAt(150, 50), 0);
     EXPECT_EQ(MaskAt(250, 50), 255);
-    select_colour_range(range, true);
+    select_colour_range(*document, range, true);
     EXPECT_EQ(MaskAt(50, 50), 255);
     EXPECT_EQ(MaskAt(250, 50), 0);
-    mask_colour_range(range, false);
+    mask_colour_range(*document, range, false);
     EXPECT_EQ(ChannelAt(50, 50), 0);
     EXPECT_EQ(ChannelAt(250, 50), 255);
 }
@@ -222,7 +245,7 @@ TEST_F(ChannelCommands, MaskTheColoursOfAWholeLayerWhateverIsSelected)
     Select({200, 200, 250, 250});
     ColourRange range;
     range.colour = 0x202020;
-    mask_colour_range(range, false);
+    mask_colour_range(*document, range, false);
     EXPECT_EQ(ChannelAt(30, 40), 0);
     EXPECT_EQ(ChannelAt(70, 40), 255);
     EXPECT_EQ(ChannelAt(300, 100), 255) << "beside the paint";
@@ -238,7 +261,7 @@ TEST_F(ChannelCommands, NeverSelectWhereALayerIsClear)
     layer* const target = add_layer({20, 10, 60, 90}, 0x00000000);
     set_current_layer(document.get(), target);
     fill(*target, {20, 10, 30, 90}, 0xFF000000);
-    generate_selection(MaskSource::Luminance, false);
+    generate_selection(*document, MaskSource::Luminance, false);
     EXPECT_EQ(MaskAt(50, 25), 255);
     EXPECT_EQ(MaskAt(50, 50), 0);
     EXPECT_EQ(MaskAt(200, 200), 255);
@@ -267,7 +290,7 @@ TEST_F(ChannelCommands, RecordThatAMaskIsPainted)
 {
     session_init();
     set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
-    create_layer_mask();
+    create_layer_mask(*document);
     const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     {
         const RecordInto recorded(*recording);
@@ -287,16 +310,16 @@ TEST_F(ChannelCommands, RecordThatAMaskIsSwitchedOff)
 {
     session_init();
     set_current_layer(document.get(), add_layer({20, 10, 60, 90}, 0x00000000));
-    create_layer_mask();
+    create_layer_mask(*document);
     const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
     {
         const RecordInto recorded(*recording);
-        toggle_layer_mask_enabled();
+        toggle_layer_mask_enabled(*document);
     }
     session_finish(*recording);
     const layer_mask_channel& mask = *document->current_layer->layer_mask;
     EXPECT_FALSE(mask.mask_enabled);
-    toggle_layer_mask_enabled();
+    toggle_layer_mask_enabled(*document);
     play_script_now(session_reopen(*recording), PlaybackMode::Script);
     EXPECT_FALSE(mask.mask_enabled);
 }

@@ -168,10 +168,10 @@ TEST_F(Impasto, KeepsItsLookWhenAMaskIsApplied)
     layer* const target = PaintRelief();
     const auto height = [&](int h) { return int(target->depth_plane->GetPixel(150, h)) - 0x8000; };
     const int painted = height(300), beside = height(100);
-    create_layer_mask();
+    create_layer_mask(*document);
     const uint8_t half = 128;
     target->layer_mask->database->pb_put_mask_packed(150, 300, 1, &half);
-    apply_layer_mask();
+    apply_layer_mask(*document);
     EXPECT_NEAR(height(300), painted / 2, 20);
     EXPECT_EQ(height(100), beside);
     undo_last(false);

@@ -24,7 +24,7 @@ class MaskPainting : public Painter
 protected:
     void EditMask()
     {
-        create_layer_mask();
+        create_layer_mask(*document);
         refresh_channels_palette();
         Edit(ChannelKind::LayerMask);
     }

@@ -152,7 +152,7 @@ TEST_F(ScriptedPainter, PlaysStrokesOnALayerThatWasMoved)
 TEST_F(ScriptedPainter, PaintsIntoMasksAndChannels)
 {
     layer* const target = AddLayer();
-    create_layer_mask();
+    create_layer_mask(*document);
     TNxStringUTF8 name;
     mask_channel* const alpha = new_mask_channel(document, document, name);
     refresh_channels_palette();
@@ -196,7 +196,7 @@ TEST_F(ScriptedPainter, PaintsTheMaskOfAMovedLayerWithinTheSelection)
 {
     layer* const target = AddLayer();
     make_rectangle_selection(document, {60, 100, 140, 200}, SelectionMode::Replace);
-    create_layer_mask();
+    create_layer_mask(*document);
     target->origin_h = 50;
     target->origin_v = 50;
     refresh_channels_palette();

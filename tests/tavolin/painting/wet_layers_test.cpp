@@ -759,7 +759,7 @@ TEST_F(WetLayers, RestFromTheMomentWhenTheirMaskIsPainted)
             continue;
     };
     PaintInWater();
-    create_layer_mask();
+    create_layer_mask(*document);
     refresh_channels_palette();
     for (int row = 0; row < channel_item_count(document); ++row)
         if (channel_item* const item = channel_item_at_row(document, row); item->kind == ChannelKind::LayerMask)

@@ -107,7 +107,7 @@ TEST_F(LayerPicturesOfDocument, ShowAClearedCanvasWhileALayerIsChosen)
     Stroke({At(200, 150), At(400, 150)});
     layers.SelectLayer(KeyOf(*upper));
     ASSERT_TRUE(get_layer_thumbnail(*document, *document, 32));
-    EXPECT_TRUE(clear_document());
+    EXPECT_TRUE(clear_document(*document));
     EXPECT_TRUE(thumbnail_is_missing(*document->thumbnails, document, 32));
 }
 

@@ -55,10 +55,10 @@ TEST_F(SelectionCommands, InvertingTwiceChangesNothing)
 {
     select_shape(document.get(), Path().Ellipse({20, 10, 100, 50}), SelectionMode::Replace);
     const uint32_t edge = MaskAt(12, 50);
-    invert_selection();
+    invert_selection(*document);
     EXPECT_EQ(MaskAt(30, 60), 255u);
     EXPECT_EQ(MaskAt(300, 60), 0u);
-    invert_selection();
+    invert_selection(*document);
     EXPECT_EQ(MaskAt(12, 50), edge);
     EXPECT_EQ(document->mask_bounds, (Rect{10, 20, 60, 120}));
 }
@@ -95,7 +95,7 @@ TEST_F(SelectionCommands, UndoBringsEveryMaskBackAndLeavesThePaint)
     step([this] { select_shape(document.get(), Path().Ellipse({20, 10, 100, 50}), SelectionMode::Replace); });
     step([this] { feather_selection(document.get(), 9 * 65536); });
     step([this] { select_shape(document.get(), Path().Rectangle({300, 90, 60, 99}), SelectionMode::Add); });
-    step(invert_selection);
+    step([this] { invert_selection(*document); });
     step(deselect);
     for (size_t i = states.size() - 1; i-- > 0;) {
         undo_last(false);
@@ -212,7 +212,7 @@ TEST_F(SelectionCommands, IntersectKeepsOnlyWhatWasCovered)
 TEST_F(SelectionCommands, ARectangleIsTheSameWhenAClearedCanvasComesBack)
 {
     select_shape(document.get(), Path().Rectangle({20, 10, 100, 50}), SelectionMode::Replace);
-    ASSERT_TRUE(clear_document());
+    ASSERT_TRUE(clear_document(*document));
     ASSERT_FALSE(picture_has_selection(document.get()));
     undo_last(false);
     EXPECT_TRUE(picture_has_selection(document.get()));

@@ -201,7 +201,7 @@ TEST_F(SelectionPaths, AreCopiedAndDeleted)
 TEST_F(SelectionPaths, OfAMaskFollowItsEdgeAndHoles)
 {
     Select({100, 100, 200, 200});
-    invert_selection();
+    invert_selection(*document);
     EXPECT_EQ(PathCount(), 0);
     ASSERT_TRUE(convert_selection_to_path(document.get()));
     EXPECT_TRUE(any_selection_path_marked(document.get()));

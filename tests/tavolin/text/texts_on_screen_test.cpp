@@ -281,12 +281,13 @@ TEST_F(TextsOnScreen, WhatNeedsPixelsIsOneStep)
     session_init();
     text_cruiser* const layer = add_text_layer(*document, {200 << 16, 150 << 16});
     text_layer_insert(document, L'F');
-    create_layer_mask();
+    create_layer_mask(*document);
     const size_t steps = document->history.undo.size();
-    const std::pair<void (*)(), std::string> commands[] = {{flip_horizontal, "flip_horizontal\n"},
-                                                           {flip_canvas_vertical, "flip_canvas_vertical\n"},
-                                                           {[] { rotate_canvas(90); }, "canvas_rotate 90\n"},
-                                                           {apply_layer_mask, "apply_layer_mask\n"}};
+    const std::pair<void (*)(), std::string> commands[] = {
+        {flip_horizontal, "flip_horizontal\n"},
+        {flip_canvas_vertical, "flip_canvas_vertical\n"},
+        {[] { rotate_canvas(90); }, "canvas_rotate 90\n"},
+        {[] { apply_layer_mask(*current_document()); }, "apply_layer_mask\n"}};
     for (const auto& [command, line] : commands) {
         const auto recording = session_create(ScriptStorageKind::Memory, ScriptContent::Script);
         {
