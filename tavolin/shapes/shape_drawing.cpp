@@ -5,6 +5,7 @@
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/compositing/layer_combine.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/layers.h"
 #include "tavolin/document/rects.h"
 #include "tavolin/shapes/kept_strokes.h"
@@ -204,12 +205,11 @@ layer* render_shape_part(const shape& drawn, ShapePart part)
 {
     constexpr int band_rows = 64;
     const Rect& area = drawn.bounds;
-    canvas* const document = current_document();
     if (!has_part(drawn, part) || drawn.points.size() < 2 || is_empty_rect(area))
         return nullptr;
     const PartLook look = look_of(drawn, part);
     const uint32_t clear = look.colour | 0xFF000000;
-    layer* const made = new_layer_for_rect(document, area, 0xFF000000);
+    layer* const made = new_layer_for_rect(document_of(drawn), area, 0xFF000000);
     if (!made)
         return nullptr;
     made->name = drawn.name;

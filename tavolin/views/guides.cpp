@@ -245,9 +245,12 @@ void guide_dialog(canvas& document, size_t index, bool vertical)
         guides.erase(guides.begin() + ptrdiff_t(index));
         insert_guide(guides, dialog.guide);
         if (GuideDialog::for_all_guides)
-            set_all_guides_colour(dialog.guide.colour);
+            for (const bool upright : {true, false})
+                for (ruler_guide& each : document.guides.Along(upright))
+                    each.colour = dialog.guide.colour;
     } else if (dialog.deleted_all) {
-        delete_all_guides();
+        document.guides.vertical.clear();
+        document.guides.horizontal.clear();
     } else {
         return;
     }

@@ -2,7 +2,10 @@
 
 #include "tavolin/colour/profile_dialogs.h"
 #include "tavolin/document/canvas_grid.h"
+#include "tavolin/document/ruler_guides.h"
 #include "tavolin/upcalls/grid_dialog.h"
+#include "tavolin/views/guides.h"
+#include "tests/tavolin/document/document_fixture.h"
 
 namespace
 {
@@ -48,6 +51,21 @@ TEST_F(GridDialogs, RefuseLinesWithoutSpaceBetweenThem)
     screen.TypeKey(VK_ESCAPE);
     EXPECT_FALSE(grid_dialog(grid));
     EXPECT_EQ(grid.spacing_x, 12);
+}
+
+struct GuideDialogs : DocumentTest, ShippedDialogs {
+};
+
+TEST_F(GuideDialogs, DeleteTheGuidesOfTheirDocumentWhicheverIsInFront)
+{
+    constexpr int16_t delete_all = 9;
+    const Owned<canvas> other(new_document(100, 100, "", white, false));
+    for (canvas* const each : {document.get(), other.get()})
+        add_guide(each, 50 * 65536, true);
+    Answer({delete_all}, VK_RETURN);
+    guide_dialog(*other, 0, true);
+    EXPECT_TRUE(other->guides.IsEmpty());
+    EXPECT_FALSE(document->guides.IsEmpty());
 }
 
 } // namespace
