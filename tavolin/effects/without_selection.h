@@ -4,11 +4,11 @@
 
 #include <utility>
 
-// The selection of the current document does not count while this lives.
+// The selection of a document does not count while this lives. Null: none.
 class WithoutSelection
 {
 public:
-    explicit WithoutSelection(bool wanted = true) : m_document(wanted ? current_document() : nullptr)
+    explicit WithoutSelection(canvas* document) : m_document(document)
     {
         if (!m_document)
             return;

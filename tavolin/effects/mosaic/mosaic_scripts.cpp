@@ -389,20 +389,19 @@ constexpr BareScriptCommand bare(const char* keyword)
 
 bool reset_script(const ScriptCall& call)
 {
-    return run_bare_script_command(call, bare<MosaicCommand::ResetMosaic>("reset_mosaic"), reset_script,
-                                   [] { reset_mosaic(*current_document()); });
+    return run_bare_script_command(call, bare<MosaicCommand::ResetMosaic>("reset_mosaic"), reset_script, reset_mosaic);
 }
 
 bool rerender_script(const ScriptCall& call)
 {
     return run_bare_script_command(call, bare<MosaicCommand::RerenderMosaic>("rerender_mosaic"), rerender_script,
-                                   [] { rerender_mosaic(*current_document()); });
+                                   rerender_mosaic);
 }
 
 bool render_into_mask_script(const ScriptCall& call)
 {
     return run_bare_script_command(call, bare<MosaicCommand::RenderTilesIntoMask>("render_tiles_into_mask"),
-                                   render_into_mask_script, [] { mosaic_render_tiles_into_mask(*current_document()); });
+                                   render_into_mask_script, mosaic_render_tiles_into_mask);
 }
 
 // What older versions needed before they went on with a mosaic.

@@ -64,7 +64,7 @@ PlanePoint rippled(PlanePoint place, double power, double amount)
 // The warp takes the whole picture, whatever is selected.
 std::optional<EffectTarget> whole_target()
 {
-    const WithoutSelection whole;
+    const WithoutSelection whole(current_document());
     const auto found = EffectTarget::Find();
     if (!found || !found->HasColours()) // a mask or channel, all of it
         return found;

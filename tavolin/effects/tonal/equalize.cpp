@@ -41,7 +41,7 @@ std::vector<ScriptSetting> settings_of(Settings& settings)
 void run_equalize(Settings settings)
 {
     const ToneTables tables(build_equalize_table(settings.tones));
-    const WithoutSelection whole(settings.entire_image != 0);
+    const WithoutSelection whole(settings.entire_image ? current_document() : nullptr);
     if (run_effect({record.opcode, progress_title}, map_tones(tables)))
         record_settings(record, settings_of(settings));
 }
