@@ -473,7 +473,9 @@ static bool put_item(AttrLibrary& library, const cruiser& saved, const std::stri
     const AttrLibrary::Turn turn(library);
     const Location before = find_item_location(library, name);
     const std::optional<LibraryItemRecord> replaced = read_item_record(library, before);
-    const Saving saving = {library, {saved.bounds.top, saved.bounds.left}, nozzle, before, current_document()};
+    canvas* const own = document_of(saved);
+    const Saving saving = {
+        library, {saved.bounds.top, saved.bounds.left}, nozzle, before, own ? own : current_document()};
     const Location place = store_item(saving, saved, cut_item_name(name), true);
     if (!place)
         return false;
