@@ -427,7 +427,7 @@ void paint_automatically()
     toggle_tracing_paper(false); // it would hide what is painted
     if (get_variant_swap().ToolVariant())
         new_tool(ToolKind::Brush); // an eraser paints no pictures
-    const UndoMarker before = undo_marker();
+    const UndoMarker before = undo_marker(*document);
     {
         const ShownAsPlaying playing;
         const RecordedUndoGroup one_step(*document, auto_playback_opcode);
@@ -449,7 +449,7 @@ void paint_automatically()
                                                                                                   run, wait);
         }
     }
-    if (undo_marker() != before)
+    if (undo_marker(*document) != before)
         tell_document_changed(*document);
     else
         update_last_effect_items();

@@ -212,7 +212,7 @@ bool add_source_image_layer(canvas& document, canvas& source)
 void make_painting_from_photo(canvas& document)
 {
     std::optional<ScriptRecordingPause> pause(std::in_place);
-    const UndoMarker before = undo_marker();
+    const UndoMarker before = undo_marker(document);
     begin_undo_group_named(&document, step_name, texts);
     drop_all_layers(&document, true);
     if (has_wet_paint(document))
@@ -222,7 +222,7 @@ void make_painting_from_photo(canvas& document)
         clear_document(document);
     end_undo_group_keep(&document);
     if (!is_kept) { // all stays as it was
-        undo_rollback_to(before);
+        undo_rollback_to(document, before);
         return;
     }
     name_as_painting(document);

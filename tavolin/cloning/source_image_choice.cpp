@@ -78,10 +78,10 @@ document_opening opening_of(const std::string& path)
     return request;
 }
 
-owned_cruiser<canvas> read_source_image(const std::string& path, bool report)
+owned_cruiser<canvas> read_source_image(canvas& document, const std::string& path, bool report)
 {
     document_opening request = opening_of(path);
-    request.reading.place = true;
+    request.reading.place_in = &document;
     request.reading.report = report;
     return owned_cruiser<canvas>(open_document_dialog(request));
 }
@@ -103,7 +103,7 @@ void play_source_image(const std::string& path)
     canvas* const document = current_document();
     if (!document)
         return;
-    owned_cruiser<canvas> source = read_source_image(path, false);
+    owned_cruiser<canvas> source = read_source_image(*document, path, false);
     if (!source) {
         note_missing_layer(path);
         source.reset(new_document(document->height, document->width, {}, document->paper_color & 0xFFFFFF, true));
@@ -172,7 +172,7 @@ void select_source_image()
         paint_from_file(request, path.GetUTF8());
         return;
     }
-    if (const owned_cruiser<canvas> source = read_source_image(path.GetUTF8(), true)) {
+    if (const owned_cruiser<canvas> source = read_source_image(*document, path.GetUTF8(), true)) {
         colours_of(*source).AdaptTarget(*document);
         take_source_image(*document, *source, path.GetUTF8());
     }

@@ -216,7 +216,8 @@ bool Underpainting::FadesEdges() const
 
 bool Underpainting::IsPending() const
 {
-    return document && document == current_document() && document->current_layer == layer && undo_marker() == step;
+    return document && document == current_document() && document->current_layer == layer &&
+           undo_marker(*document) == step;
 }
 
 void Underpainting::Prepare(canvas& source) const
@@ -260,7 +261,7 @@ void Underpainting::Refresh()
     if (!tried->undo_suspended) {
         document = tried;
         layer = document->current_layer;
-        step = undo_marker();
+        step = undo_marker(*document);
     }
 }
 

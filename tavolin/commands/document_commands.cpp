@@ -160,7 +160,7 @@ bool revert_to_saved()
         has_own_file || document->source_file_name.Length() == 0 ? document->file_name : document->source_file_name;
     document_opening opening;
     opening.path = std::wstring(document->folder.GetWide()) + name.GetWide();
-    opening.revert = true;
+    opening.reverted = document;
     opening.add_recent = false;
     if (!open_and_show_document(opening))
         return false;

@@ -173,7 +173,7 @@ canvas* open_document_dialog(const document_opening& request)
     const TNxStringUTF8 path = request.path.Length() ? request.path : choose_document_file(request.title);
     if (path.Length() == 0)
         return nullptr;
-    const bool gets_window = !request.revert && !request.reading.place;
+    const bool gets_window = !request.reverted && !request.reading.place_in;
     if (canvas* open = gets_window && !request.library_item ? find_open_document(path) : nullptr) {
         set_current_picture(open);
         return nullptr;
@@ -188,7 +188,7 @@ canvas* open_document_dialog(const document_opening& request)
     if (type != file_type_id::riff)
         document->paper_color = get_current_paper_color();
     document->from_file = !request.contents; // which have no file here, or another one
-    if (request.revert)
+    if (request.reverted)
         show_reverted_document(*document);
     if (!request.library_item && request.add_recent)
         add_recent_document(path, document->name, document->GetWindowBoundsText());
@@ -211,11 +211,11 @@ bool open_and_show_document(const document_opening& request)
     if (type_of_file_name(chosen.path) == sketchbook_type && feature_enabled("ft_SKTP"))
         return Drafton::open_sketchbook_file(chosen.path);
     canvas* document = open_document_dialog(chosen);
-    if (document && !request.revert) {
+    if (document && !request.reverted) {
         document->modified = false; // by its reader
         carry_document(*document);
     }
-    return document && (request.revert || open_document_window(document, false, &request.window_bounds));
+    return document && (request.reverted || open_document_window(document, false, &request.window_bounds));
 }
 
 bool open_document_by_path(const std::wstring& path)

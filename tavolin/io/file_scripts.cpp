@@ -56,9 +56,9 @@ struct OpenRecord {
 // Opening a file that is open already only brings it to the front.
 bool is_current_file(const TNxStringUTF8& path)
 {
+    const canvas* const document = current_document();
     std::error_code error;
-    return current_document() &&
-           std::filesystem::equivalent(current_document()->GetFilePath().GetUTF8(), path.GetUTF8(), error);
+    return document && std::filesystem::equivalent(document->GetFilePath().GetUTF8(), path.GetUTF8(), error);
 }
 
 bool play_open(const OpenRecord& record)
@@ -277,8 +277,9 @@ bool script_save(const ScriptCall& call)
     if (call.mode == ScriptMode::PlayBack && !may_save_again(call))
         return true; // the picture stays unsaved
     return run_bare_script_command(call, {"save", save_opcode, ScriptNeeds::Picture}, script_save, [] {
-        if (save_document(current_document()))
-            document_was_saved(*current_document());
+        canvas* const document = current_document();
+        if (save_document(document))
+            document_was_saved(*document);
         update_last_effect_items();
     });
 }

@@ -108,11 +108,10 @@ canvas* open_document_by_type(const open_request& request, file_type_id* type)
     spread_locks(*document);
     if (document->resolution < least_resolution)
         document->resolution = default_resolution;
-    if (request.revert && current_document()) {
-        canvas* const current = current_document();
-        take_document_contents(*current, *document);
+    if (request.reverted) {
+        take_document_contents(*request.reverted, *document);
         release_cruiser(document);
-        document = current;
+        document = request.reverted;
     }
     document->SetFilePath(request.path);
     save_format_of(*document).SetType(told);

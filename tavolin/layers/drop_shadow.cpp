@@ -96,7 +96,8 @@ bool shadow_command(const ScriptCall& call)
     const bool done = run_settings_command(call, record, shadow_command, settings_of(shadow), [&] {
         for (const Limits& one : values)
             shadow.*one.value = std::clamp(shadow.*one.value, one.least, one.greatest);
-        made = current_document() && add_drop_shadow(*current_document(), shadow);
+        canvas* const document = current_document();
+        made = document && add_drop_shadow(*document, shadow);
     });
     return done && made;
 }

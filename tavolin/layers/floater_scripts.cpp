@@ -30,7 +30,7 @@ bool delete_command(const ScriptCall& call)
     return run_bare_script_command(call, delete_record, delete_command, [] {
         {
             const ScriptRecordingPause one_record;
-            delete_selected_layers();
+            delete_selected_layers(*current_document());
         }
         record_script_opcode(delete_record.opcode);
     });

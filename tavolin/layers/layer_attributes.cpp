@@ -133,8 +133,8 @@ bool method_command(const ScriptCall& call)
         const int16_t version = call.node ? call.node->script_version : int16_t(0);
         if (version > 0 && version < command.first_version)
             --method;
-        if (current_document() && method >= 0 && method < command.count)
-            command.set(*current_document(), method);
+        if (canvas* const document = current_document(); document && method >= 0 && method < command.count)
+            command.set(*document, method);
         return true;
     }
     case ScriptMode::Describe:

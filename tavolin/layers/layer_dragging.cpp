@@ -232,7 +232,7 @@ void copy_dragged_layers(canvas* document, cruiser* picked)
     if (on_layer && picked->type == CruiserType::Image)
         drop_copy(*document, *picked);
     else
-        duplicate_selected_layers();
+        duplicate_selected_layers(*document);
 }
 
 void give_to_document(canvas* from, canvas* target)
@@ -259,7 +259,7 @@ DocumentView* drag_target_view()
 
 void drag_layers(canvas* document, const EventRecord& press, const layer_drag_options& options)
 {
-    if (shape_handle_mouse_down(*document, press) || transform_handle_mouse_down(press))
+    if (shape_handle_mouse_down(*document, press) || transform_handle_mouse_down(*document, press))
         return;
     if (!options.inside_selection)
         set_cursor(options.copy ? copy_cursor : move_cursor);
@@ -311,7 +311,7 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
     else if (place == DropPlace::OtherDocument)
         give_to_document(document, target);
     else if (delta.h || delta.v)
-        move_selected_layers(delta.h, delta.v);
+        move_selected_layers(*document, delta.h, delta.v);
 }
 
 void context_click_in_document(canvas* document, const EventRecord& press)

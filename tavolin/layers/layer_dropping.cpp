@@ -176,8 +176,10 @@ bool drop_command(const ScriptCall& call)
         }
         if (call.mode == ScriptMode::PrintText)
             return script_print_line(copy_keyword);
-        if (call.mode == ScriptMode::PlayBack)
-            drop_copy(*current_document(), *current_document()->current_layer);
+        if (call.mode == ScriptMode::PlayBack) {
+            canvas& document = *current_document();
+            drop_copy(document, *document.current_layer);
+        }
         return true;
     }
     return run_bare_script_command(call, drop_record, drop_command, drop_and_record);

@@ -37,32 +37,31 @@ bool duplicate_command(const ScriptCall& call)
 {
     return run_bare_script_command(
         call, {"floating_duplicate_selection", duplicate_opcode, ScriptNeeds::Picture | ScriptNeeds::CurrentLayer},
-        duplicate_command, duplicate_selected_layers);
+        duplicate_command, [] { duplicate_selected_layers(*current_document()); });
 }
 
 const ScriptCommands commands = {duplicate_command};
 
 } // namespace
 
-void duplicate_selected_layers()
+void duplicate_selected_layers(canvas& document)
 {
-    canvas* const document = current_document();
-    if (!document || !document->current_layer)
+    if (!document.current_layer)
         return;
     const busy_cursor busy;
-    const std::vector<cruiser*> sources = selected_layer_rows(*document);
-    DocumentChange change(*document);
-    prepare_undo_layers(int16_t(duplicate_opcode), document);
+    const std::vector<cruiser*> sources = selected_layer_rows(document);
+    DocumentChange change(document);
+    prepare_undo_layers(int16_t(duplicate_opcode), &document);
     std::vector<cruiser*> copies;
     const bool complete = std::ranges::all_of(sources, [&](cruiser* source) {
-        copies.push_back(duplicate_layer(*document, *source));
+        copies.push_back(duplicate_layer(document, *source));
         return copies.back() != nullptr;
     });
     if (complete) {
-        unselect_all_layers(document); // and what groups hold
+        unselect_all_layers(&document); // and what groups hold
         for (cruiser* const copy : copies)
             copy->selected = true;
-        deselect_points_of_others(*document);
+        deselect_points_of_others(document);
     }
     change.IsDrawn();
     change.Finish();

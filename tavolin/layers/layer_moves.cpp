@@ -50,14 +50,15 @@ bool move_command(const ScriptCall& call)
     if (!to_place)
         return run_number_script_command(call, delta_record, move_command, [&](ScriptNumbers delta) {
             const RectMapping& mapping = playback_mapping(call);
-            move_selected_layers(rect_mapping_scale_width(mapping, int16_t(delta[0])),
+            move_selected_layers(*current_document(), rect_mapping_scale_width(mapping, int16_t(delta[0])),
                                  rect_mapping_scale_height(mapping, int16_t(delta[1])));
         });
     return run_number_script_command(call, place_record, move_command, [&](ScriptNumbers sides) {
         Rect place = {int16_t(sides[0]), int16_t(sides[1]), int16_t(sides[2]), int16_t(sides[3])};
         rect_mapping_map_rect(playback_mapping(call), place);
-        const Rect& before = current_document()->op_rect;
-        move_selected_layers(place.left - before.left, place.top - before.top);
+        canvas& document = *current_document();
+        const Rect& before = document.op_rect;
+        move_selected_layers(document, place.left - before.left, place.top - before.top);
     });
 }
 
@@ -92,13 +93,10 @@ void limit_layer_move(std::span<cruiser* const> moved, int& dh, int& dv)
     }
 }
 
-void move_selected_layers(int dh, int dv, bool same_step)
+void move_selected_layers(canvas& document, int dh, int dv, bool same_step)
 {
-    canvas* document = current_document();
-    std::vector<cruiser*> moved;
-    if (document)
-        moved = uppermost_selected(*document);
-    if (moved.empty() || !leave_out_locked_layers(*document, moved))
+    std::vector<cruiser*> moved = uppermost_selected(document);
+    if (moved.empty() || !leave_out_locked_layers(document, moved))
         return;
     if (!is_script_playing() && std::ranges::all_of(moved, is_clear)) {
         if (!same_step)
@@ -107,19 +105,19 @@ void move_selected_layers(int dh, int dv, bool same_step)
     }
     limit_layer_move(moved, dh, dv);
     Rect old_area = get_layer_bounds(*moved.front());
-    DocumentChange change(*document);
-    if (!same_step || !newest_undo_step_is(*document, UndoKind::LayersChanged, float_move_opcode))
-        prepare_undo_layers(float_move_opcode, document);
+    DocumentChange change(document);
+    if (!same_step || !newest_undo_step_is(document, UndoKind::LayersChanged, float_move_opcode))
+        prepare_undo_layers(float_move_opcode, &document);
     for (cruiser* object : moved) {
         old_area = united_rects(old_area, get_layer_bounds(*object));
-        note_layer_changed(document, object);
-        offset_layer(document, object, dh, dv);
+        note_layer_changed(&document, object);
+        offset_layer(&document, object, dh, dv);
         undo_entry_add_layer_offset(object, int16_t(dh), int16_t(dv));
-        if (cruiser_group* parent = find_parent_group(*document, object); parent && parent != document) {
+        if (cruiser_group* parent = find_parent_group(document, object); parent && parent != &document) {
             update_group_bounds(*parent);
             undo_entry_add_group_refresh(parent);
         }
-        note_layer_changed(document, object);
+        note_layer_changed(&document, object);
     }
     change.Redraw(old_area);
     change.Finish();

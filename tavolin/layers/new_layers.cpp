@@ -256,24 +256,21 @@ void set_default_layer_name(cruiser* object, canvas* document)
     object->name = make_numbered_layer_name(document, name_template);
 }
 
-void delete_selected_layers()
+void delete_selected_layers(canvas& document)
 {
-    canvas* const document = current_document();
-    if (document && document->current_layer && current_item_is_layer_mask(document->current_layer, document)) {
-        delete_layer_mask(*document); // what is being edited
+    if (document.current_layer && current_item_is_layer_mask(document.current_layer, &document)) {
+        delete_layer_mask(document); // what is being edited
         return;
     }
-    std::vector<cruiser*> deleted;
-    if (document)
-        deleted = uppermost_selected(*document);
-    if (!leave_out_locked_layers(*document, deleted))
+    std::vector<cruiser*> deleted = uppermost_selected(document);
+    if (!leave_out_locked_layers(document, deleted))
         return;
-    DocumentChange change(*document);
-    prepare_undo_layers(int16_t(delete_opcode), document);
+    DocumentChange change(document);
+    prepare_undo_layers(int16_t(delete_opcode), &document);
     for (cruiser* const object : deleted)
-        remove_layer(document, object, false);
-    if (!document->current_layer)
-        choose_next_layer(*document); // of locked ones that stay selected
+        remove_layer(&document, object, false);
+    if (!document.current_layer)
+        choose_next_layer(document); // of locked ones that stay selected
     change.IsDrawn();
     change.Finish();
     record_script_opcode_word(delete_opcode, 1);

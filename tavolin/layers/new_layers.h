@@ -52,4 +52,4 @@ TNxStringUTF8 make_numbered_layer_name(picture* holder, const TNxStringUTF8& nam
 void set_default_layer_name(cruiser* object, canvas* document);
 
 // Deletes the selected layers that are not locked.
-void delete_selected_layers();
+void delete_selected_layers(canvas& document);

@@ -241,14 +241,16 @@ void stroke_finish()
         keep_captured_stroke();
     if (tiles_without_undo_copy() > 0)
         message_box_by_key("Stroke Kept In Part");
-    if (stroke.stroke_document && !stroke.shared_undo_name && !is_script_playing()) {
-        const UndoQueue& steps = stroke.stroke_document->history.undo;
+    canvas* const document = stroke.stroke_document;
+    if (document && !stroke.shared_undo_name && !is_script_playing()) {
+        const UndoQueue& steps = document->history.undo;
         const size_t count = steps.size();
         drop_step_without_change();
         if (steps.size() < count)
             record_stroke_without_change();
     }
-    finish_painting();
+    if (document)
+        finish_painting(*document);
     forget_thumbnails(stroke.paint_picture); // lists may have drawn it before its last dabs, or its ink, had pixels
     pending_refresh_flag() = true;
     stroke.active = false;

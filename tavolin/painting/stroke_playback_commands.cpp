@@ -2,6 +2,7 @@
 #include "tavolin/undo/document_change.h"
 
 #include "bristlon/store/methods.h"
+#include "tavolin/document/canvas.h"
 #include "tavolin/painting/ink_eraser.h"
 #include "tavolin/painting/paint_target.h"
 #include "tavolin/painting/variant_swap.h"
@@ -209,7 +210,7 @@ void play_stroke_at_click(const BrushSavePnt& point, bool centred)
     tell_recorded_stroke();
     put_click({point, centred}, record_script_bytes);
     paint_at_point(point, centred, {.check_abort = true});
-    finish_painting();
+    finish_painting(*current_document());
 }
 
 void start_stroke_recording()

@@ -180,7 +180,7 @@ private:
 struct LayerButton {
     const char* icon;
     const wchar_t* help;
-    void (*action)();
+    void (*action)(canvas& document);
     int16_t object;
 };
 constexpr LayerButton layer_buttons[] = {
@@ -223,8 +223,8 @@ LayersPalette::LayersPalette()
         buttons.push_back(Add(std::make_unique<ButtonItem>(
             button.icon, palette_text(button.help),
             [&button](const EventRecord&) {
-                if (CommandScope::Settle())
-                    button.action();
+                if (canvas* const document = CommandScope::Settle() ? current_document() : nullptr)
+                    button.action(*document);
             },
             button.object)));
     for (const LayerToggle& toggle : layer_toggles)

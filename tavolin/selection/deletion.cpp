@@ -121,10 +121,10 @@ Erased erase_selected_pixels(canvas& document, uint16_t opcode)
     return picture_has_selection(&document) ? erase_pixels(document, opcode) : Erased::NotPossible;
 }
 
-void delete_layers(const canvas& document)
+void delete_layers(canvas& document)
 {
     if (document.current_layer || is_script_playing())
-        delete_selected_layers();
+        delete_selected_layers(document);
     else
         message_box_by_key("Nothing Chosen");
 }
@@ -169,10 +169,10 @@ void play_delete(const ScriptCall& call)
 {
     constexpr int16_t first_with_selections = 6;
     const bool older = call.node && call.node->script_version < first_with_selections;
-    const canvas* const document = current_document();
-    const bool layers_only = call.header.word2 & 1 || (older && document && document->current_layer);
+    canvas& document = *current_document();
+    const bool layers_only = call.header.word2 & 1 || (older && document.current_layer);
     const ScriptRecordingPause pause;
-    layers_only ? delete_selected_layers() : delete_selection();
+    layers_only ? delete_selected_layers(document) : delete_selection();
 }
 
 bool delete_command(const ScriptCall& call)

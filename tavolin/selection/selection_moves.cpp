@@ -111,7 +111,7 @@ void move_selection(const CommandRequest& request, int dh, int dv)
     if (keys_reach_points(*document))
         move_selected_points_by(*document, {in_picture(dh) * 65536, in_picture(dv) * 65536});
     else if (document->current_layer)
-        move_selected_layers(in_picture(dh), in_picture(dv), request.IsRepeatedKey());
+        move_selected_layers(*document, in_picture(dh), in_picture(dv), request.IsRepeatedKey());
     else if (!picture_has_selection(document) && !request.IsRepeatedKey())
         message_box_by_key("Nothing Chosen");
     else

@@ -367,7 +367,7 @@ void change_selected_shapes(canvas& document, const CommonLook& common)
     begin_look_change(document);
     LookDialog dialog(&document, common);
     if (!dialog.IsOpen() || !dialog.RunModal() || dialog.Changed().none())
-        undo_last(true);
+        undo_newest_step(document, true);
     else
         record_look_change(dialog.Look(), dialog.Changed());
 }

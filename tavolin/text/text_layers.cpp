@@ -30,17 +30,17 @@ bool current_text_is_empty(const canvas& document)
 void remove_empty_text_layer(canvas& document)
 {
     text_cruiser* const layer = current_text_layer(&document);
-    if (!layer || !text_is_empty(*layer->text) || text_is_locked(*layer) || &document != current_document())
+    if (!layer || !text_is_empty(*layer->text) || text_is_locked(*layer))
         return;
     const ScriptRecordingPause pause; // whoever plays the script leaves it, too
     if (newest_undo_step_is(document, UndoKind::LayersChanged, int16_t(TextOpcode::Create)) &&
         document.members.prev == layer) {
-        undo_last(true);
+        undo_newest_step(document, true);
         return;
     }
     unselect_all_layers(&document);
     select_layer(&document, layer);
-    delete_selected_layers();
+    delete_selected_layers(document);
 }
 
 text_cruiser* add_text_layer(canvas& document, TNxPoint place, TextAlignment alignment)
@@ -103,5 +103,5 @@ void text_marks_changed(canvas* document)
         set_current_layer(document, nullptr);
     record_item_selection_path(*document, false);
     if (removes)
-        delete_selected_layers();
+        delete_selected_layers(*document);
 }

@@ -389,7 +389,7 @@ void place_command()
     if (!document || !document->window)
         return;
     document_opening request;
-    request.reading.place = true;
+    request.reading.place_in = document;
     request.add_recent = false;
     get_ind_string_utf8(request.title, interface_texts, place_title);
     canvas* const placed = open_document_dialog(request);
@@ -405,14 +405,14 @@ void place_command()
     }
     if (where) {
         colours_of(*placed).AdaptTarget(*document);
-        place_image_reference(placed, *where, placed->GetFilePath());
+        place_image_reference(*document, placed, *where, placed->GetFilePath());
     } else
         release_cruiser(placed);
 }
 
 void set_transform_dialog()
 {
-    const canvas* const document = current_document();
+    canvas* const document = current_document();
     const cruiser* const current = document ? document->current_layer : nullptr;
     if (!current || !reference_frame(*current))
         return;
@@ -421,5 +421,5 @@ void set_transform_dialog()
     set_parameter_texts(std::to_wstring(rect_height(source)), std::to_wstring(rect_width(source)));
     SetTransformDialog dialog(object);
     if (dialog.IsOpen() && dialog.RunModal())
-        apply_transform_to_current_layer(dialog.Result());
+        apply_transform_to_current_layer(*document, dialog.Result());
 }

@@ -285,16 +285,16 @@ void mask_by_channel(const mask_channel& mask, const layer& look)
     }
 }
 
-// On top of the current document, as one undo step. Null: there is no memory.
-bool place_pixels(owned_cruiser<layer> pixels, TNxStringUTF8 name, placement where, const TNxStringUTF8& path)
+// On top, as one undo step. False: there is no memory.
+bool place_pixels(canvas& document, owned_cruiser<layer> pixels, TNxStringUTF8 name, placement where,
+                  const TNxStringUTF8& path)
 {
     constexpr int longest_name = 32;
-    canvas* const document = current_document();
     if (pixels) {
         where.height = int16_t(rect_height(pixels->bounds));
         where.width = int16_t(rect_width(pixels->bounds));
     }
-    layer* const made = pixels && document ? new_reference_layer(*document, pixels.get(), where) : nullptr;
+    layer* const made = pixels ? new_reference_layer(document, pixels.get(), where) : nullptr;
     if (!made) {
         show_alert_message(message_out_of_memory);
         return false;
@@ -304,13 +304,13 @@ bool place_pixels(owned_cruiser<layer> pixels, TNxStringUTF8 name, placement whe
     made->name = name;
     {
         const ScriptRecordingPause pause;
-        DocumentChange change(*document);
-        prepare_undo_layers(int16_t(place_opcode), document);
-        clear_current_layer(document, false);
-        put_layer(*made, top_of(*document));
+        DocumentChange change(document);
+        prepare_undo_layers(int16_t(place_opcode), &document);
+        clear_current_layer(&document, false);
+        put_layer(*made, top_of(document));
         undo_entry_add_object(made);
-        select_layer(document, made);
-        note_layer_changed(document, made);
+        select_layer(&document, made);
+        note_layer_changed(&document, made);
         change.IsDrawn();
         change.Finish();
         new_tool(ToolKind::LayerAdjuster);
@@ -498,12 +498,11 @@ void set_reference(canvas& document, layer& object, const reference_settings& se
     record_set_transform(settings);
 }
 
-void apply_transform_to_current_layer(const reference_settings& settings)
+void apply_transform_to_current_layer(canvas& document, const reference_settings& settings)
 {
-    canvas* const document = current_document();
-    cruiser* const current = document ? document->current_layer : nullptr;
+    cruiser* const current = document.current_layer;
     if (current && reference_frame(*current))
-        set_reference(*document, static_cast<layer&>(*current), settings, set_transform_name);
+        set_reference(document, static_cast<layer&>(*current), settings, set_transform_name);
 }
 
 void free_transform_current_layer()
@@ -552,7 +551,7 @@ void commit_reference_layer(cruiser* object)
         record_script_opcode(commit_opcode);
 }
 
-bool place_image_reference(canvas* source, const placement& where, const TNxStringUTF8& path)
+bool place_image_reference(canvas& document, canvas* source, const placement& where, const TNxStringUTF8& path)
 {
     const TNxStringUTF8 name = source->file_name;
     const busy_cursor busy;
@@ -560,24 +559,25 @@ bool place_image_reference(canvas* source, const placement& where, const TNxStri
     if (pixels && where.retain_mask && !list_is_empty(&source->mask_channels))
         mask_by_channel(*static_cast<const mask_channel*>(source->mask_channels.next), *pixels);
     release_cruiser(source);
-    return place_pixels(std::move(pixels), name, where, path);
+    return place_pixels(document, std::move(pixels), name, where, path);
 }
 
-void place_file_by_path(const TNxStringUTF8& path, const placement& where)
+void place_file_by_path(canvas& document, const TNxStringUTF8& path, const placement& where)
 {
     document_opening request;
     request.path = path;
-    request.reading.place = true;
+    request.reading.place_in = &document;
     request.reading.report = false;
     request.add_recent = false;
     request.contents = brought_file(path.GetUTF8());
     if (canvas* const source = open_document_dialog(request)) {
-        place_image_reference(source, where, path);
+        place_image_reference(document, source, where, path);
         return;
     }
     note_missing_layer(path.GetUTF8());
     const std::wstring name = to_wide(to_path(path.GetWide()).filename());
-    place_pixels(clear_pixels(std::clamp<int>(where.height, 1, max_picture_side),
+    place_pixels(document,
+                 clear_pixels(std::clamp<int>(where.height, 1, max_picture_side),
                               std::clamp<int>(where.width, 1, max_picture_side)),
                  name, where, path);
 }

@@ -53,22 +53,22 @@ private:
 
 // One undo step, recorded in scripts.
 void set_reference(canvas& document, layer& object, const reference_settings& settings, int16_t undo_name);
-void apply_transform_to_current_layer(const reference_settings& settings);
+void apply_transform_to_current_layer(canvas& document, const reference_settings& settings);
 
 // What a document looks like, with its relief. It is clear where its layers are, if its own pixels are hidden. Null: no
 // memory.
 layer* look_of_document(canvas& document);
 
-// Puts the look of an opened document on top of the current one, and releases it. `path` is for scripts.
+// Puts the look of an opened document on top of another one, and releases it. `path` is for scripts.
 struct placement {
     layer_transform transform = {};
     bool retain_mask = false;      // its first channel makes it transparent
     bool pyramid = false;          // keeps reduced copies, for pictures that are shown much smaller
     int16_t height = 0, width = 0; // of what is placed, as scripts tell it; 0: older ones don't
 };
-bool place_image_reference(canvas* source, const placement& where, const TNxStringUTF8& path);
+bool place_image_reference(canvas& document, canvas* source, const placement& where, const TNxStringUTF8& path);
 // For scripts. A clear layer stands in for a file that cannot be read: what follows was done on it, above it or below
 // it.
-void place_file_by_path(const TNxStringUTF8& path, const placement& where);
+void place_file_by_path(canvas& document, const TNxStringUTF8& path, const placement& where);
 void record_place(const TNxStringUTF8& path, const placement& where);
 void record_set_transform(const reference_settings& settings);

@@ -111,7 +111,7 @@ bool parse_set_transform(const ScriptCall& call)
 // The record does not know where the source lies: the layer that is changed does.
 void play_set_transform(reference_settings settings)
 {
-    const canvas* const document = current_document();
+    canvas* const document = current_document();
     const cruiser* const current = document ? document->current_layer : nullptr;
     if (!current || !reference_frame(*current))
         return;
@@ -119,7 +119,7 @@ void play_set_transform(reference_settings settings)
     settings.transform.source_x = now.source_x;
     settings.transform.source_y = now.source_y;
     transform_invert(settings.transform);
-    apply_transform_to_current_layer(settings);
+    apply_transform_to_current_layer(*document, settings);
 }
 
 bool set_transform_command(const ScriptCall& call)
@@ -214,7 +214,7 @@ bool print_place(const PlaceRecord& record)
 void play_place(PlaceRecord record)
 {
     transform_invert(record.transform);
-    place_file_by_path(record.path,
+    place_file_by_path(*current_document(), record.path,
                        {record.transform, record.retain_mask != 0, record.pyramid != 0, record.height, record.width});
 }
 

@@ -257,18 +257,17 @@ int16_t transform_handle_cursor(const canvas& document, Point place, bool comman
     return handle < 0 ? 0 : kind_of_drag(handle, command).cursor;
 }
 
-bool transform_handle_mouse_down(const EventRecord& press)
+bool transform_handle_mouse_down(canvas& document, const EventRecord& press)
 {
-    canvas* const document = current_document();
     Point place = press.where;
     GlobalToLocal(&place);
-    const int handle = document ? handle_of_current_layer(*document, place) : -1;
+    const int handle = handle_of_current_layer(document, place);
     if (handle < 0)
         return false;
-    cruiser* const current = document->current_layer;
+    cruiser* const current = document.current_layer;
     if (current->type == CruiserType::Text)
-        drag_text(*document, static_cast<text_cruiser&>(*current), handle, press);
+        drag_text(document, static_cast<text_cruiser&>(*current), handle, press);
     else
-        drag_reference_layer(*document, static_cast<layer&>(*current), handle, press);
+        drag_reference_layer(document, static_cast<layer&>(*current), handle, press);
     return true;
 }

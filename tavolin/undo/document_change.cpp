@@ -96,12 +96,11 @@ void DocumentChange::TakeBack()
     show_document_state();
 }
 
-void finish_painting()
+void finish_painting(canvas& document)
 {
     finish_undo_step();
-    canvas* const document = current_document();
-    if (document && document->current_layer && document->current_layer->flags & cruiser_flag::clone_source)
-        document->clone_document_stale = true; // brushes clone from what was painted on
+    if (document.current_layer && document.current_layer->flags & cruiser_flag::clone_source)
+        document.clone_document_stale = true; // brushes clone from what was painted on
     if (open_changes > 0)
         is_untold = true;
     else

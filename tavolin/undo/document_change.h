@@ -46,7 +46,7 @@ private:
 
 // Painting does without the scope: each dab is drawn and noted while the pen moves. This completes its step; lists
 // follow in the next quiet moment, so that the next stroke begins at once.
-void finish_painting();
+void finish_painting(canvas& document);
 
 // Takes the step away that was just filled with pixels, when every one is as it was before: an eraser on blank paper.
 // Painting calls it before it finishes.

@@ -33,9 +33,14 @@ public:
     // A stroke that goes on is not over.
     bool HasFinishedSteps() const
     {
-        const undo_stack_entry* const newest = newest_undo_entry(current_document());
-        return IsCurrent() && undo_marker() > Marker() && !(newest && newest->in_use);
+        if (!IsCurrent() || undo_marker(*m_document) <= Marker())
+            return false;
+        const undo_stack_entry* const newest = newest_undo_entry(m_document);
+        return !newest || !newest->in_use;
     }
+
+    // Neither memory nor disk had room for all of them.
+    bool LacksPixels() const { return IsCurrent() && has_lost_pixels(*m_document); }
 
     void Return() const
     {
@@ -44,7 +49,7 @@ public:
             return;
         while (m_document->history.InGroup())
             m_document->history.EndGroup(true);
-        if (undo_rollback_to(Marker()) && m_was_whole)
+        if (undo_rollback_to(*m_document, Marker()) && m_was_whole)
             forget_lost_pixels(*m_document); // where a change found no room, the pixels are the old ones
     }
 
@@ -81,11 +86,9 @@ void take_back(const PlaceInHistory& before)
     }
 }
 
-// Neither memory nor disk had room for all its pixels.
 bool has_lost_pixels_since(const PlaceInHistory& before)
 {
-    return ITileManager::instance().GetPixelsLost() && before.HasFinishedSteps() &&
-           has_lost_pixels(*current_document());
+    return ITileManager::instance().GetPixelsLost() && before.HasFinishedSteps() && before.LacksPixels();
 }
 
 } // namespace
@@ -125,7 +128,7 @@ bool run_event_within_memory(const std::function<void()>& event)
         if (lacked_pixels || !has_lost_pixels_since(before))
             return true;
         take_back(before);
-        ITileManager::instance().SetPixelsLost(has_lost_pixels(*current_document()));
+        ITileManager::instance().SetPixelsLost(before.LacksPixels());
     } catch (...) {
         if (!is_lack_of_memory())
             throw;

@@ -87,8 +87,9 @@ void end_played_group(canvas& document)
 void play_mark(const GroupMark& mark, ScriptPlaybackNode& node)
 {
     if (mark.begins) {
-        node.undo_groups.push_back(current_document());
-        begin_played_group(*current_document(), mark.name_id);
+        canvas* const document = current_document();
+        node.undo_groups.push_back(document);
+        begin_played_group(*document, mark.name_id);
     } else if (!node.undo_groups.empty()) {
         end_played_undo_group(node);
     }

@@ -84,16 +84,13 @@ void return_steps_to_script()
         newest_before_scripts = serial_from_now_on();
 }
 
-void undo_last(bool discard)
+void undo_newest_step(canvas& document, bool discard)
 {
-    canvas* document = current_document();
-    if (!document)
-        return;
     const AgreedCommand agreed; // what the tool holds may stand on the step
     if (!agreed)
         return;
     finish_undo_step();
-    UndoHistory& history = document->history;
+    UndoHistory& history = document.history;
     if (history.undo.empty())
         return;
     // Out of the queue while it swaps: memory that runs short must not take it away.
@@ -107,8 +104,14 @@ void undo_last(bool discard)
     show_within_memory([&] {
         if (!discard)
             record_script_opcode(undo_record.opcode);
-        history_changed(*document);
+        history_changed(document);
     });
+}
+
+void undo_last(bool discard)
+{
+    if (canvas* const document = current_document())
+        undo_newest_step(*document, discard);
 }
 
 void redo_last()
@@ -132,25 +135,35 @@ void redo_last()
     });
 }
 
-UndoMarker undo_marker()
+UndoMarker undo_marker(const canvas& document)
 {
-    const canvas* document = current_document();
-    return document && !document->history.undo.empty() ? document->history.undo.front()->serial : empty_history;
+    return document.history.undo.empty() ? empty_history : document.history.undo.front()->serial;
 }
 
-bool undo_rollback_to(UndoMarker marker)
+UndoMarker undo_marker()
 {
-    canvas* document = current_document();
-    if (undo_marker() <= marker) // the marked step itself may have been given up for memory
+    const canvas* const document = current_document();
+    return document ? undo_marker(*document) : empty_history;
+}
+
+bool undo_rollback_to(canvas& document, UndoMarker marker)
+{
+    if (undo_marker(document) <= marker) // the marked step itself may have been given up for memory
         return false;
-    UndoQueue& steps = document->history.undo;
+    UndoQueue& steps = document.history.undo;
     finish_undo_step();
-    while (undo_marker() > marker) {
+    while (undo_marker(document) > marker) {
         const std::unique_ptr<base_undo_stack_entry> step = std::move(steps.front());
         steps.pop_front();
         step->Swap();
     }
-    invalidate_picture_rect(document, nullptr);
-    history_changed(*document);
+    invalidate_picture_rect(&document, nullptr);
+    history_changed(document);
     return true;
+}
+
+bool undo_rollback_to(UndoMarker marker)
+{
+    canvas* const document = current_document();
+    return document && undo_rollback_to(*document, marker);
 }

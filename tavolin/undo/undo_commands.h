@@ -2,8 +2,12 @@
 
 #include <cstdint>
 
-// Takes back the newest step of the current document. `discard` forgets it: for actions that take back
-// their own change.
+struct canvas;
+
+// Takes back the newest step. `discard` forgets it: for actions that take back their own change.
+void undo_newest_step(canvas& document, bool discard);
+
+// The commands, for the current document.
 void undo_last(bool discard);
 void redo_last();
 
@@ -12,9 +16,11 @@ void redo_last();
 void keep_steps_from_script();
 void return_steps_to_script();
 
-// A place in the current document's history, to which a tool or plug-in can return. It stays valid whatever
-// happens to the step that it names.
+// A place in a document's history, to which a tool or plug-in can return. It stays valid whatever happens to the step
+// that it names.
 using UndoMarker = uint64_t;
-UndoMarker undo_marker();
+UndoMarker undo_marker(const canvas& document);
+UndoMarker undo_marker(); // of the current one
 // Takes back and forgets every step made since; false when there is none, or the marked step is gone.
+bool undo_rollback_to(canvas& document, UndoMarker marker);
 bool undo_rollback_to(UndoMarker marker);

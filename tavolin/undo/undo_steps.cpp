@@ -258,7 +258,7 @@ undo_stack_entry* prepare_undo_kind(picture* document, UndoKind kind, int16_t na
 
 undo_stack_entry* prepare_undo_layers(int16_t name_id, canvas* document)
 {
-    return prepare_undo_kind(document ? document : current_document(), UndoKind::LayersChanged, name_id, false);
+    return prepare_undo_kind(document, UndoKind::LayersChanged, name_id, false);
 }
 
 bool prepare_undo_with_selection(picture* document, const Rect* rect, int16_t name_id)
@@ -383,10 +383,9 @@ int16_t undo_steps_kept()
 void set_undo_max_level(int16_t level)
 {
     max_level = std::clamp<int16_t>(level, 1, greatest_undo_level);
-    if (const canvas* document = current_document()) {
+    if (canvas* const document = current_document()) {
         const UndoHistory& history = document->history;
-        while (history.undo.size() + history.redo.size() > size_t(max_level) &&
-               give_up_oldest_step(current_document())) {
+        while (history.undo.size() + history.redo.size() > size_t(max_level) && give_up_oldest_step(document)) {
         }
         publish_undo_state();
     }

@@ -87,7 +87,7 @@ bool prepare_undo_selection(picture* document, int16_t name_id);
 // The current layer, the document and its selection, as a group that the caller ends.
 bool prepare_undo_document(canvas* document, int16_t name_id);
 
-// Operations on layers. Null: the current document.
+// Operations on layers.
 undo_stack_entry* prepare_undo_layers(int16_t name_id, canvas* document);
 
 // Saves the tiles below a rectangle of the newest step's picture at once.

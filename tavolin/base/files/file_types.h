@@ -32,15 +32,15 @@ struct document_read_options {
     bool convert_paths = false;           // native files: their paths may become shapes
     bool use_stored_paths_answer = false; // without asking again
     bool alpha_zero = false;              // the document's pixels come without their top byte
-    bool place = false;                   // to be placed into the current document, which is the reference for colours
+    canvas* place_in = nullptr;           // the document that gets it: the reference for colours
     bool report = true;
 };
 
-// Reads a picture file of any type. `revert`: its contents take the place of the current document's, which stays as it
+// Reads a picture file of any type. Its contents take the place of those of the `reverted` document, which stays as it
 // is when reading fails. The caller gets one use of the document, or null; `type`, which may be null, is set even then.
 struct open_request {
     TNxStringUTF8 path;
-    bool revert = false;
+    canvas* reverted = nullptr;
     document_read_options reading{};
     std::shared_ptr<const std::string> contents{}; // in the place of the file's, which may be missing
 };

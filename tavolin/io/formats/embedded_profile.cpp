@@ -11,7 +11,7 @@ bool take_embedded_profile(canvas& document, std::span<const uint8_t> profile, c
     ProfileResolveRequest request;
     request.profile = profile;
     request.document_name = path.GetFileNameFromPathName();
-    request.target = options.place ? current_document() : nullptr;
+    request.target = options.place_in;
     request.interactive = options.report;
     if (!colours_of(document).ResolveProfileOnOpen(request))
         return false;
@@ -24,9 +24,9 @@ bool prepare_for_inks(canvas& document, CMYKConverter& inks, std::span<const uin
                       const TNxStringUTF8& path, const document_read_options& options)
 {
     CMDocument& colours = colours_of(document);
-    if (canvas* const target = options.place ? current_document() : nullptr)
-        colours.CopySettingsFrom(colours_of(*target));
-    return inks.Prepare(colours, profile, path.GetFileNameFromPathName(), options.report && !options.place);
+    if (options.place_in)
+        colours.CopySettingsFrom(colours_of(*options.place_in));
+    return inks.Prepare(colours, profile, path.GetFileNameFromPathName(), options.report && !options.place_in);
 }
 
 std::vector<uint8_t> profile_to_embed(canvas& document)

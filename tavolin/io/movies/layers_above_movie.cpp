@@ -19,7 +19,7 @@ void LayersAboveMovie::LeaveOthersInFrame(movie& shown) const
 void LayersAboveMovie::LeaveAllInFrame(movie& shown, UndoMarker before) const
 {
     canvas& document = *shown.document;
-    if (list_is_empty(&document.members) || !undo_rollback_to(before))
+    if (list_is_empty(&document.members) || !undo_rollback_to(document, before))
         return;
     RemoveOthers(document, document);
     ShowStoredFrame(shown);

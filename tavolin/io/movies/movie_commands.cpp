@@ -113,7 +113,7 @@ void delete_movie_frames()
     else if (frame >= range.first)
         frame = std::min(range.first, left - 1);
     movie_show_frame(changed, frame);
-    clone_source_follow(false);
+    clone_source_follow(*changed, false);
 }
 
 void erase_movie_frames()

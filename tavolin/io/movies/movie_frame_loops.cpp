@@ -75,13 +75,13 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
     MovingPaper paper;
     bool has_source = true;
     invalidate_brush_ghost(); // frames are drawn over it
-    keep_clone_distance();
+    keep_clone_distance(shown);
     for (int frame = 0; frame < count && movie_go_to_frame(&shown, frame); ++frame) {
-        has_source = clone_source_follow(has_source); // told once
+        has_source = clone_source_follow(shown, has_source); // told once
         if (!has_source && needs_clone_source)
             break;
         const LayersAboveMovie layers(shown);
-        const UndoMarker unchanged = undo_marker();
+        const UndoMarker unchanged = undo_marker(document);
         DocumentChange in_frame(document);
         const bool goes_on = change(frame);
         in_frame.Finish(); // also what a broken off change has done so far
@@ -96,7 +96,7 @@ void change_movie_frames(movie& shown, bool needs_clone_source, const std::funct
         paper.Move();
     }
     movie_go_to_frame(&shown, before);
-    clone_source_follow(false);
+    clone_source_follow(shown, false);
     update_last_effect_items();
 }
 

@@ -29,11 +29,11 @@ CloneDistance& clone_distance()
     return distance;
 }
 
-// The movie that is the clone source of another one, or null.
-movie* followed_movie()
+// The movie that is the clone source of this one, or null.
+movie* followed_movie(const movie& shown)
 {
     picture* const source = clone_points().clone_source;
-    if (!clone_source_is_movie() || !source || !source->is_canvas || source == current_document())
+    if (!clone_source_is_movie() || !source || !source->is_canvas || source == shown.document)
         return nullptr;
     return static_cast<canvas*>(source)->frame_of;
 }
@@ -74,10 +74,10 @@ bool movie_go_to_frame_and_follow(int frame, bool blank)
     movie* const shown = current_movie();
     if (!shown)
         return false;
-    keep_clone_distance();
+    keep_clone_distance(*shown);
     if (!movie_go_to_frame(shown, frame, blank))
         return false;
-    clone_source_follow();
+    clone_source_follow(*shown);
     update_last_effect_items();
     return true;
 }
@@ -134,23 +134,21 @@ void set_movie_clone_source()
     record_script_pstring(set_clone_source_opcode, document->file_name);
 }
 
-void keep_clone_distance()
+void keep_clone_distance(const movie& shown)
 {
     CloneDistance& distance = clone_distance();
-    const movie* const shown = current_movie();
-    if (!shown || !followed_movie() || !distance.pending)
+    if (!followed_movie(shown) || !distance.pending)
         return;
-    distance.frames = distance.chosen_at - shown->current_frame;
+    distance.frames = distance.chosen_at - shown.current_frame;
     distance.pending = false;
 }
 
-bool clone_source_follow(bool tell)
+bool clone_source_follow(const movie& shown, bool tell)
 {
-    movie* const followed = followed_movie();
-    const movie* const shown = current_movie();
-    if (!shown || !followed)
+    movie* const followed = followed_movie(shown);
+    if (!followed)
         return true;
-    const int frame = shown->current_frame + clone_distance().frames;
+    const int frame = shown.current_frame + clone_distance().frames;
     if (followed->HasFrame(frame))
         return movie_go_to_frame(followed, frame);
     if (tell)

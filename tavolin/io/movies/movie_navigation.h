@@ -2,6 +2,8 @@
 
 #include "platform/toolbox/types.h"
 
+struct movie;
+
 // Going from frame to frame of the current movie. Without one nothing happens.
 
 bool movie_next_frame(bool blank); // behind the last comes a new one, which may start empty or is a copy
@@ -16,8 +18,8 @@ void movie_play();
 bool movie_is_playing();
 Fixed& movie_playback_speed(); // frames a second, 1.0 to 40.0
 
-// A movie that is the clone source goes on with the current one, at the distance that their frames had before the first
-// step. False: it has no such frame, and stays where it is.
+// A movie that is the clone source goes on with the one that is painted, at the distance that their frames had before
+// the first step. False: it has no such frame, and stays where it is.
 void set_movie_clone_source();
-void keep_clone_distance(); // before a step
-bool clone_source_follow(bool tell = true);
+void keep_clone_distance(const movie& shown); // before a step
+bool clone_source_follow(const movie& shown, bool tell = true);

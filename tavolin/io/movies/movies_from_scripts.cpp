@@ -41,21 +41,21 @@ void select_rectangle(canvas& document, const Rect& area)
 
 bool go_on_in_new_frame(movie& shown)
 {
-    keep_clone_distance();
+    keep_clone_distance(shown);
     if (!movie_go_on_in_new_frame(shown))
         return false;
-    clone_source_follow();
+    clone_source_follow(shown);
     return true;
 }
 
 // One that is there already is another picture.
-bool go_on_in_other_frame(const ScriptPlaybackNode& node)
+bool go_on_in_other_frame(canvas& document, const ScriptPlaybackNode& node)
 {
     if (node.stroke_open)
         finish_undo_step();
     const bool is_shown = movie_next_frame(false);
     if (is_shown && node.mapping.active)
-        select_rectangle(*current_document(), current_document()->Whole());
+        select_rectangle(document, document.Whole());
     if (node.stroke_open)
         prepare_stroke_undo(stroke_name);
     return is_shown;
@@ -67,7 +67,7 @@ bool go_on_in_next_frame(ScriptPlaybackNode& node)
     const bool is_new = shown.current_frame + 1 >= shown.FrameCount();
     node.last_frame_ticks = TickCount();
     node.painted_ticks = 0;
-    return is_new ? go_on_in_new_frame(shown) : go_on_in_other_frame(node);
+    return is_new ? go_on_in_new_frame(shown) : go_on_in_other_frame(*shown.document, node);
 }
 
 // Scripts are fitted to the rectangle that is selected.

@@ -69,10 +69,9 @@ void add_recent_movie(const canvas& document)
     add_recent_document(document.GetFilePath(), document.file_name, document.GetWindowBoundsText());
 }
 
-// The document in front, which was opened for it, becomes the movie, or closes again.
-bool start_movie(const new_movie_file& file, int frame_count)
+// The document, which was opened for it, becomes the movie, or closes again.
+bool start_movie(canvas& document, const new_movie_file& file, int frame_count)
 {
-    canvas& document = *current_document();
     bool is_made = false;
     if (std::unique_ptr<FrameStack> frames = create_frame_stack(file, document.height, document.width)) {
         movie_attach(make_movie(std::move(frames), file.options.frames_shown), document);
@@ -83,7 +82,7 @@ bool start_movie(const new_movie_file& file, int frame_count)
         add_recent_movie(document);
     } else {
         delete std::exchange(document.frame_of, nullptr);
-        close_front_document(false);
+        close_document(&document, false);
     }
     update_last_effect_items();
     return is_made;
@@ -178,7 +177,7 @@ bool new_movie(int frame_count, const NewDocument& wanted, const TNxStringUTF8& 
     if (path.Length() == 0 && !choose_new_movie_file(file, true, wanted.name))
         return false;
     return fits_on_disk(file.path, {wanted.height, wanted.width, file.options.kind}, frame_count) &&
-           open_new_document(wanted) && start_movie(file, frame_count);
+           open_new_document(wanted) && start_movie(*current_document(), file, frame_count);
 }
 
 bool new_movie_of_look(canvas& painting, const TNxStringUTF8& path)
@@ -190,22 +189,23 @@ bool new_movie_of_look(canvas& painting, const TNxStringUTF8& path)
     if (!fits_on_disk(file.path, {painting.height, painting.width, file.options.kind}, 1))
         return false;
     canvas* const first_frame = make_clone_document(painting, true);
-    return first_frame && open_document_window(first_frame) && start_movie(file, 1);
+    return first_frame && open_document_window(first_frame) && start_movie(*first_frame, file, 1);
 }
 
 void save_movie_as()
 {
     static movie_save_choice choice;
-    canvas* const document = current_document();
-    if (!current_movie() || !run_save_movie_dialog(choice))
+    movie* const shown = current_movie();
+    if (!shown || !run_save_movie_dialog(choice))
         return;
+    canvas& document = *shown->document;
     // A frame for which the movie's disk has no room can be saved elsewhere.
-    if (!movie_store_current_frame(current_movie()) && choice.mode != MovieSaveMode::Picture)
+    if (!movie_store_current_frame(shown) && choice.mode != MovieSaveMode::Picture)
         return;
     switch (choice.mode) {
     case MovieSaveMode::Picture:
-        if (save_frame_as_picture(*document))
-            add_recent_movie(*document);
+        if (save_frame_as_picture(document))
+            add_recent_movie(document);
         break;
     case MovieSaveMode::Avi:
         if (feature_enabled("ft_Movies"))
@@ -221,7 +221,7 @@ void save_movie_as()
         gif_save_animation();
         break;
     }
-    document->UpdateWindowTitle();
+    document.UpdateWindowTitle();
     rebuild_window_menu();
     update_last_effect_items();
 }

@@ -177,11 +177,11 @@ bool CBrushTool::BeginLine(const DocMouseEvent& event)
     return m_draws_line;
 }
 
-void CBrushTool::EndLine()
+void CBrushTool::EndLine(canvas& document)
 {
     m_draws_line = false;
     if (const std::optional<BrushLines::Line> line = BrushLines::Instance().Release()) {
-        const UndoMarker before = undo_marker();
+        const UndoMarker before = undo_marker(document);
         BrushSavePnt first;
         first.x = line->from.x;
         first.y = line->from.y;
@@ -197,7 +197,7 @@ void CBrushTool::EndLine()
             m_points.Next(point);
         m_points.Flush();
         stroke_finish();
-        if (undo_marker() != before)
+        if (undo_marker(document) != before)
             BrushLines::Instance().GoesWithStep(*line);
     }
     GiveBrushBack();
@@ -348,7 +348,7 @@ void CBrushTool::MouseUp(const DocMouseEvent& event)
     if (ClonePointMarks::Instance().IsDragged())
         ClonePointMarks::Instance().EndDrag();
     if (m_draws_line)
-        EndLine();
+        EndLine(*event.picture);
     if (m_tracking) {
         ReadPen(event); // up to the sample of the release
         EndStroke(event);

@@ -54,7 +54,7 @@ private:
     void EndPiece();
     bool FollowsOutlines(const DocMouseEvent& event) const;
     bool BeginLine(const DocMouseEvent& event);
-    void EndLine();
+    void EndLine(canvas& document);
     void GiveBrushBack();
 
     BrushResize m_resize;

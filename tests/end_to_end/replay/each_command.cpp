@@ -244,7 +244,7 @@ constexpr Scene scenes[] = {
     {"hidden", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
      [](canvas& document, MemoryScreen&) { show_layer(document, *document.current_layer, false); }},
     {"beyond the edge", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
-     [](canvas&, MemoryScreen&) { move_selected_layers(-150, 170); }},
+     [](canvas& document, MemoryScreen&) { move_selected_layers(document, -150, 170); }},
     {"clear stays clear", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },
      [](canvas&, MemoryScreen&) { set_preserve_transparency(true); }},
     {"turned view", [](canvas&, MemoryScreen& screen) { paint_new_layer(screen); },

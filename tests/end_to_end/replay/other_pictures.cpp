@@ -56,7 +56,8 @@ void OtherPictures::Place()
     m_steps.Say("place");
     const Fixed scale = 0x4000 + m_chance.Below(0x10000);
     const TNxPoint corner = {m_chance.Below(300) * 65536, m_chance.Below(200) * 65536};
-    place_file_by_path(m_file.c_str(), {transform_at({0, 0}, corner, scale, scale), false, m_chance.Below(2) != 0});
+    place_file_by_path(*current_document(), m_file.c_str(),
+                       {transform_at({0, 0}, corner, scale, scale), false, m_chance.Below(2) != 0});
 }
 
 void OtherPictures::Step()

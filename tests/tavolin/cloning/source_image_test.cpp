@@ -74,7 +74,7 @@ TEST_F(SourceImage, IsClonedAsItWasPaintedOn)
     set_current_layer(document, look);
     document->BuildCloneDocument();
     fill_picture_rect(look, look->Whole(), 0x00FF00, true, false);
-    finish_painting();
+    finish_painting(*document);
     ASSERT_TRUE(document->clone_document_stale);
     document->BuildCloneDocument();
     EXPECT_EQ(Pixel(*document->clone_document, 10, 10), 0x00FF00u);

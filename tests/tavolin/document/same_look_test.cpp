@@ -254,7 +254,7 @@ TEST_F(SameLook, OfDissolvedLettersWhileTheyAreDragged)
     static_cast<text_cruiser&>(text).text->style.fill.opacity = 0.5f;
     select_layer(document, &text);
     const Look dragged = Window({7, 13});
-    move_selected_layers(13, 7);
+    move_selected_layers(*document, 13, 7);
     ExpectClose(Window(), dragged, 0);
 }
 

@@ -160,12 +160,12 @@ TEST_F(EffectUndo, IsExactInMasksAlsoAfterTheirLayersMoved)
 {
     Edit(Edited::LayerMask);
     strokes->selected = true;
-    move_selected_layers(-20, -40);
+    move_selected_layers(*document, -20, -40);
     undo_last(false);
     const std::vector<uint32_t> before = Everything();
     play_text(effects[0]);
     const std::vector<uint32_t> after = Everything();
-    move_selected_layers(253, 7);
+    move_selected_layers(*document, 253, 7);
     const std::vector<uint32_t> moved = Everything();
     for (int time = 0; time < 2; ++time) {
         undo_last(false);

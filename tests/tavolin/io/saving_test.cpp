@@ -163,11 +163,11 @@ TEST_F(Saving, RevertsToTheFileButOnlyWhenItCanBeRead)
     const std::string saved = folder.Read("one.rif");
 
     folder.Write("one.rif", saved.substr(0, 10));
-    EXPECT_EQ(open_document_by_type({.path = path, .revert = true}), nullptr);
+    EXPECT_EQ(open_document_by_type({.path = path, .reverted = document.get()}), nullptr);
     EXPECT_EQ(list_count(&document->members), 1);
 
     folder.Write("one.rif", saved);
-    EXPECT_EQ(open_document_by_type({.path = path, .revert = true}), document.get());
+    EXPECT_EQ(open_document_by_type({.path = path, .reverted = document.get()}), document.get());
     EXPECT_EQ(list_count(&document->members), 0);
     EXPECT_EQ(document->pixels->GetPixel(5, 5) & 0xFFFFFF, white);
     EXPECT_FALSE(document->feathered);
@@ -193,7 +193,8 @@ TEST_F(Saving, RevertLeavesNothingOfWhatWasDone)
     document->paper_color = 0x123456;
     document->shape_counter = document->blend_counter = document->channel_name_counter = 7;
     add_layer({0, 0, 150, 150});
-    ASSERT_EQ(open_document_by_type({.path = (folder.path / "one.rif").wstring(), .revert = true}), document.get());
+    ASSERT_EQ(open_document_by_type({.path = (folder.path / "one.rif").wstring(), .reverted = document.get()}),
+              document.get());
     const std::string saved = folder.Read("one.rif");
     ASSERT_EQ(SaveAs("two.rif", file_type_id::riff), SaveResult::Saved);
     EXPECT_EQ(folder.Read("two.rif"), saved);
@@ -206,7 +207,7 @@ TEST_F(Saving, RevertsTextsToTheOpenDocument)
     document->from_file = true;
     document->crop_rect = {10, 10, 50, 50};
     const std::wstring path = (folder.path / "one.rif").wstring();
-    ASSERT_EQ(open_document_by_type({.path = path, .revert = true}), document.get());
+    ASSERT_EQ(open_document_by_type({.path = path, .reverted = document.get()}), document.get());
     const auto* const text = dynamic_cast<text_cruiser*>(static_cast<cruiser*>(document->members.next));
     ASSERT_TRUE(text && text->text);
     EXPECT_EQ(text->text->document, document.get());

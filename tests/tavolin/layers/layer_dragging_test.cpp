@@ -176,7 +176,7 @@ TEST_F(LayerDragging, LockedLayersStayWhereverTheyAreToGo)
     layer* const free = add_layer({200, 200, 250, 250});
     moved->flags |= cruiser_flag::locked;
     moved->selected = free->selected = true;
-    move_selected_layers(10, 20);
+    move_selected_layers(*document, 10, 20);
     EXPECT_EQ(moved->bounds.left, 20);
     EXPECT_EQ(free->bounds.left, 210);
 
@@ -206,14 +206,14 @@ TEST_F(LayerDragging, ALayerGoesWithThePaintThatFloatsOnIt)
     const Rect before = painted_bounds(*document, floater);
     EXPECT_EQ(before, (Rect{20, 20, 120, 120}));
     EXPECT_EQ(painted_bounds(*document, *moved), before);
-    move_selected_layers(10, 0);
+    move_selected_layers(*document, 10, 0);
     EXPECT_EQ(painted_bounds(*document, floater), moved_rect(before, 10, 0));
 }
 
 TEST_F(LayerDragging, NoMoveEndsBeyondTheRangeOfPlaces)
 {
-    move_selected_layers(32700, 0);
-    move_selected_layers(200, 0);
+    move_selected_layers(*document, 32700, 0);
+    move_selected_layers(*document, 200, 0);
     EXPECT_EQ(moved->bounds.right, 32767);
     undo_last(false);
     undo_last(false);

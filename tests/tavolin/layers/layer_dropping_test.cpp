@@ -264,7 +264,7 @@ TEST_F(Floaters, GoWithTheirLayerOnce)
         ASSERT_EQ(list_count(&holder->members), 1);
     }
     select_layer(document.get(), holder, false);
-    duplicate_selected_layers();
+    duplicate_selected_layers(*document);
     EXPECT_EQ(list_count(&document->members), 2);
     EXPECT_EQ(list_count(&holder->members), 1);
 }

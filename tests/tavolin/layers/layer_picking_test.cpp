@@ -83,7 +83,7 @@ TEST_F(LayerPicking, UndoShowsTheLayerThatItLeadsBackTo)
     cruiser& group = *document->current_layer;
     open_group(*document, group, true);
     select_layer(document.get(), upper);
-    move_selected_layers(30, -7);
+    move_selected_layers(*document, 30, -7);
     open_group(*document, group, false);
     select_layer(document.get(), &group);
     undo_last(false);
@@ -110,7 +110,7 @@ TEST_F(LayerPicking, SelectsWhatARectangleTouches)
 TEST_F(LayerPicking, MovedLayersComeBackWithUndo)
 {
     select_layers_in_rect(document.get(), {at(0, 0), at(80, 80)}, false);
-    move_selected_layers(30, -7);
+    move_selected_layers(*document, 30, -7);
     EXPECT_EQ(upper->bounds.left, 80);
     EXPECT_EQ(lower->bounds.top, -7);
     undo_last(false);

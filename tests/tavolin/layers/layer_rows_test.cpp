@@ -101,7 +101,7 @@ TEST_F(LayerRows, KnowTheirGroupWhateverHappens)
              choose({bottom, group});
              EXPECT_TRUE(group_selected_layers());
          }},
-        {"copy", duplicate_selected_layers},
+        {"copy", [&] { duplicate_selected_layers(*document); }},
         {"ungroup", [] { EXPECT_TRUE(ungroup_selected()); }},
         {"float",
          [&] {
@@ -114,7 +114,7 @@ TEST_F(LayerRows, KnowTheirGroupWhateverHappens)
         {"delete",
          [&] {
              choose({inner});
-             delete_selected_layers();
+             delete_selected_layers(*document);
          }},
         {"drop", [&] { drop_all_layers(document.get(), true); }},
     };
@@ -150,10 +150,10 @@ TEST_F(LayerRows, AreDeletedWithoutLockedOnes)
 {
     inner->flags |= cruiser_flag::locked;
     group->selected = true;
-    delete_selected_layers();
+    delete_selected_layers(*document);
     EXPECT_EQ(Items(), (Rows{top, group, inner, bottom}));
     top->selected = true;
-    delete_selected_layers();
+    delete_selected_layers(*document);
     EXPECT_EQ(Items(), (Rows{group, inner, bottom}));
 }
 
@@ -186,11 +186,11 @@ TEST_F(LayerRows, DuplicateAboveTheirOriginalAndComeBackWithUndo)
     ShownPixels view(*document);
     set_current_layer(document.get(), top);
     const size_t before = Items().size();
-    duplicate_selected_layers();
+    duplicate_selected_layers(*document);
     ASSERT_EQ(Items().size(), before + 1);
     EXPECT_EQ(Items()[0], document->current_layer);
     EXPECT_EQ(Items()[1], top);
-    delete_selected_layers();
+    delete_selected_layers(*document);
     EXPECT_EQ(Items().size(), before);
     EXPECT_EQ(document->current_layer, top) << "the one below takes over";
 }
@@ -201,7 +201,7 @@ TEST_F(LayerRows, DuplicateWithTheirFloaters)
     layer* const floater = add_layer({10, 10, 20, 20}, 0x00123456);
     put_layer(*floater, top_of(*top));
     set_current_layer(document.get(), top);
-    duplicate_selected_layers();
+    duplicate_selected_layers(*document);
     auto* const copy = static_cast<layer*>(document->current_layer);
     ASSERT_EQ(list_count(&copy->members), 1);
     const auto& copied = static_cast<const layer&>(*static_cast<cruiser*>(copy->members.next));

@@ -40,7 +40,7 @@ protected:
         ASSERT_TRUE(new_layer_command(false));
         Stroke({At(100, 60), At(300, 200)});
         layer_content_bounds(static_cast<layer*>(document->current_layer), false);
-        move_selected_layers(moved_h, moved_v);
+        move_selected_layers(*document, moved_h, moved_v);
     }
     void AddShape(const Rect& area)
     {

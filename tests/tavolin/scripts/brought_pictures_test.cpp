@@ -98,8 +98,8 @@ TEST_F(BroughtPictures, PhotographsAreThoseThatWerePlaced)
     const std::string path = PictureFile("harbour.png", 0x4060C0);
     const placement where = {transform_at({0, 0}, {100 * 65536, 50 * 65536})};
     Record();
-    place_file_by_path(path, where);
-    place_file_by_path(path, where);
+    place_file_by_path(*document, path, where);
+    place_file_by_path(*document, path, where);
     const std::vector<uint32_t> painted = Look();
     TakeEverythingBack();
     ASSERT_NE(Look(), painted);
@@ -127,10 +127,10 @@ TEST_F(BroughtPictures, ALaterVersionIsReadFromItsFileWhenTheRecordingIsFull)
     const std::string path = PictureFile("harbour.png", 0x4060C0);
     const placement where = {transform_at({0, 0}, {100 * 65536, 50 * 65536})};
     Record();
-    place_file_by_path(path, where);
+    place_file_by_path(*document, path, where);
     PictureFile("harbour.png", 0xFF0000);
     recorded->storage->carried_size = INT64_MAX / 2;
-    place_file_by_path(path, where);
+    place_file_by_path(*document, path, where);
     const std::vector<uint32_t> painted = Look();
     TakeEverythingBack();
     Play();

@@ -272,7 +272,7 @@ TEST_F(PlayedAsRecorded, ShapeToolsOpenTheGroupsOfWhichTheySelectAPart)
     EXPECT_EQ(members(), 3);
     EXPECT_EQ(document->current_layer->bounds.left, 100);
     EXPECT_EQ(count_selected_layers(*document), 1);
-    delete_selected_layers();
+    delete_selected_layers(*document);
     EXPECT_EQ(members(), 2);
     TakeEverythingBack();
     Play();
@@ -287,7 +287,7 @@ TEST_F(PlayedAsRecorded, TextsWithoutLettersAreLeftBehind)
     add_text_layer(*document, {0x500000, 0x500000});
     choose_layer(document, static_cast<cruiser*>(document->members.next));
     record_chosen_layers(*document);
-    delete_selected_layers();
+    delete_selected_layers(*document);
     TakeEverythingBack();
     Play();
     ASSERT_EQ(list_count(&document->members), 1);
@@ -349,7 +349,7 @@ TEST_F(PlayedAsRecorded, AClearedPictureIsClearedAgain)
 {
     recorded->live = false;
     fill_picture_rect(document, document->Whole(), 0x204060, true, false);
-    finish_painting();
+    finish_painting(*document);
     recorded->live = true;
     ASSERT_TRUE(clear_picture());
     const auto corner = [this] {

@@ -624,7 +624,7 @@ TEST_F(ShapeEditing, KeysReachAllThatTheListShowsAsSelected)
 // Delete would take what stays selected within the originals.
 TEST_F(ShapeEditing, DuplicatesOfGroupsAreSelectedAlone)
 {
-    const auto as_layers = [](canvas&) { duplicate_selected_layers(); };
+    const auto as_layers = [](canvas& target) { duplicate_selected_layers(target); };
     for (void (*const duplicate)(canvas&) : {duplicate_shapes, +as_layers}) {
         shape& member = Polygon({at(10, 10), at(50, 10), at(50, 50)});
         select_layer(document.get(), &member);

@@ -188,7 +188,7 @@ TEST_F(TextsOnScreen, UndoLeadsBackToTheLayerThatWasLeft)
     layer* const second = new_layer_in_rect(document, {0, 0, 50, 50}, {.with_undo = false});
     choose_layer(document, paint);
     choose_layer(document, second, true);
-    move_selected_layers(5, 5);
+    move_selected_layers(*document, 5, 5);
     undo_last(false);
     EXPECT_TRUE(paint->selected);
     EXPECT_TRUE(second->selected);
@@ -326,7 +326,7 @@ TEST_F(TextsOnScreen, MarksGoAlongWithTheirLayer)
         return pixels;
     };
     seen();
-    move_selected_layers(0, 40);
+    move_selected_layers(*document, 0, 40);
     const std::vector<uint32_t> moved = seen();
     Area().Invalidate();
     EXPECT_EQ(moved, seen());
@@ -408,7 +408,7 @@ TEST_F(TextsOnScreen, PointsOfShapesGoAlongToo)
         return pixels;
     };
     seen();
-    move_selected_layers(0, 40);
+    move_selected_layers(*document, 0, 40);
     const std::vector<uint32_t> moved = seen();
     Area().Invalidate();
     EXPECT_EQ(moved, seen());

@@ -138,7 +138,8 @@ TEST_F(ReferenceLayers, AreDrawnFromThePictureThatIsHardlyLarger)
 TEST_F(ReferenceLayers, ShowPlacedPictures)
 {
     canvas* const placed = new_document(600, 900, L"", red, false);
-    ASSERT_TRUE(place_image_reference(placed, {transform_at({0, 0}, {100 * 65536, 50 * 65536}, 0x4000, 0x4000)}, ""));
+    ASSERT_TRUE(place_image_reference(*document, placed,
+                                      {transform_at({0, 0}, {100 * 65536, 50 * 65536}, 0x4000, 0x4000)}, ""));
     screen.RunUntilIdle();
     auto* const object = static_cast<layer*>(document->current_layer);
     ASSERT_TRUE(reference_frame(*object));
@@ -200,12 +201,12 @@ TEST_F(ReferenceLayers, LoseNothingByBeingSmallForAWhile)
     reference_settings small = before;
     small.transform.forwards_xx = small.transform.forwards_yy = 0x1000;
     transform_invert(small.transform);
-    apply_transform_to_current_layer(small);
+    apply_transform_to_current_layer(*document, small);
     EXPECT_EQ(object->bounds.right - object->bounds.left, 7);
     undo_last(false);
     EXPECT_EQ(object->bounds.right, 200);
     redo_last();
-    apply_transform_to_current_layer(before);
+    apply_transform_to_current_layer(*document, before);
     EXPECT_EQ(pixel(150, 119), blue);
     EXPECT_EQ(pixel(150, 120), red);
 
@@ -238,7 +239,7 @@ TEST_F(ReferenceLayers, TakeTheirMasksAlong)
         transform_invert(settings.transform);
         return settings;
     };
-    const auto scale = [&](Fixed factor) { apply_transform_to_current_layer(scaled(factor)); };
+    const auto scale = [&](Fixed factor) { apply_transform_to_current_layer(*document, scaled(factor)); };
     {
         ReferencePreview preview(*document, object);
         preview.Show(scaled(0x20000).transform);
@@ -256,7 +257,7 @@ TEST_F(ReferenceLayers, TakeTheirMasksAlong)
     redo_last();
     EXPECT_EQ(mask_at(190), 255);
     scale(0x1000);
-    apply_transform_to_current_layer(before); // as sharp as it was
+    apply_transform_to_current_layer(*document, before); // as sharp as it was
     EXPECT_EQ(mask_at(149), 255);
     EXPECT_EQ(mask_at(150), 0);
 
@@ -265,7 +266,7 @@ TEST_F(ReferenceLayers, TakeTheirMasksAlong)
     object.layer_mask->database->pb_put_mask_packed(102 - place.top, 160 - place.left, 1, &opened);
     reference_settings moved = before;
     moved.transform.dest_x += 0x640000;
-    apply_transform_to_current_layer(moved);
+    apply_transform_to_current_layer(*document, moved);
     EXPECT_EQ(mask_at(259), 0);
     EXPECT_EQ(mask_at(260), 255);
 }
@@ -279,7 +280,7 @@ TEST_F(ReferenceLayers, StayClearWhereThePlacedPictureIs)
                       {int16_t(-drawn->origin_v), int16_t(-drawn->origin_h), int16_t(50 - drawn->origin_v),
                        int16_t(100 - drawn->origin_h)},
                       blue, true, false);
-    ASSERT_TRUE(place_image_reference(placed, {transform_at({0, 0}, {0, 0})}, ""));
+    ASSERT_TRUE(place_image_reference(*document, placed, {transform_at({0, 0}, {0, 0})}, ""));
     const auto& object = static_cast<const layer&>(*document->current_layer);
     EXPECT_EQ(object.pixels->GetPixel(20 - object.origin_v, 20 - object.origin_h), blue);
     EXPECT_EQ(object.pixels->GetPixel(80 - object.origin_v, 20 - object.origin_h) >> 24, 255u);

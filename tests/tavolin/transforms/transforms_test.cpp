@@ -431,7 +431,7 @@ TEST_F(Transforms, LeaveNoStepWhereAllStaysInItsPlace)
     fill(*object, {100, 100, 200, 200}, clear_pixel);
     flip_canvas_horizontal();
     rotate_canvas(180);
-    move_selected_layers(-5, 7);
+    move_selected_layers(*document, -5, 7);
     EXPECT_EQ(Steps(), painted);
 }
 

@@ -168,16 +168,16 @@ TEST_F(UndoSteps, RollBackToAMarker)
 {
     Stroke({At(50, 150), At(550, 150)});
     const std::vector<uint32_t> marked = Pixels(*document);
-    const UndoMarker marker = undo_marker();
-    EXPECT_FALSE(undo_rollback_to(marker));
+    const UndoMarker marker = undo_marker(*document);
+    EXPECT_FALSE(undo_rollback_to(*document, marker));
     Stroke({At(300, 20), At(300, 280)});
     Stroke({At(100, 20), At(100, 280)});
-    EXPECT_TRUE(undo_rollback_to(marker));
+    EXPECT_TRUE(undo_rollback_to(*document, marker));
     EXPECT_EQ(Pixels(*document), marked);
     EXPECT_TRUE(document->history.redo.empty());
 
     undo_last(false);
-    EXPECT_FALSE(undo_rollback_to(marker)); // the step has gone
+    EXPECT_FALSE(undo_rollback_to(*document, marker)); // the step has gone
 }
 
 TEST_F(UndoSteps, TakeBackWhatRanOutOfMemory)
