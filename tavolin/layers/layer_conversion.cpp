@@ -317,7 +317,7 @@ void record_step_of_plugin_layer()
 
 bool commit_dynamic_layer(cruiser* object)
 {
-    canvas* const document = current_document();
+    canvas* const document = document_of(*object);
     if (!document || is_plain_image(*object))
         return document;
     const bool is_current = object == document->current_layer;

@@ -40,7 +40,7 @@ constexpr uint32_t link_area_flags =
 // Of what is seen.
 Rect place_of(const cruiser& object)
 {
-    return painted_bounds(*current_document(), const_cast<cruiser&>(object));
+    return painted_bounds(*document_of(object), const_cast<cruiser&>(object));
 }
 
 struct WantedAttributes {

@@ -540,7 +540,7 @@ void free_transform_current_layer()
 
 void commit_reference_layer(cruiser* object)
 {
-    if (!object || !reference_frame(*object) || refuse_locked_layer(*current_document(), object))
+    if (!object || !reference_frame(*object) || refuse_locked_layer(*document_of(*object), object))
         return;
     bool done = false;
     {
