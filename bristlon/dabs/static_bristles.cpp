@@ -65,7 +65,7 @@ public:
         const BristlePoints& points = bristle_points();
         const int first_row = int(std::floor(PatternY(0))), last_row = int(std::floor(PatternY(mask_.rows)));
         const int first_column = int(std::floor(PatternX(0))), last_column = int(std::floor(PatternX(mask_.columns)));
-        for (const BristlePoints::Place& place : points.places)
+        for (const PlanePoint& place : points.places)
             for (int row = first_row; row <= last_row; ++row)
                 for (int column = first_column; column <= last_column; ++column)
                     DrawBristle(column + place.x, row + place.y, points.mean_weight);

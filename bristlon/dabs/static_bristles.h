@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/dabs/dab_table.h"
+#include "nxcore/geometry/plane_point.h"
 
 namespace bristlon
 {
@@ -8,10 +9,7 @@ namespace bristlon
 // Points spread evenly over the unit square, also across its edges: the bristles of the static bristle dabs and of
 // the dynamic brushes.
 struct BristlePoints {
-    struct Place {
-        double x, y;
-    };
-    std::vector<Place> places;
+    std::vector<PlanePoint> places;
     double count_root = 0;  // of their number
     double mean_weight = 0; // their mean distance
 };

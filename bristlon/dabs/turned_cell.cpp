@@ -30,7 +30,7 @@ TurnedCell::TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* posit
     sine_ = std::sin(radians);
     const auto placed = [this](double x, double y) {
         const double across = (x - centre_.x) * scale_, down = (y - centre_.y) * scale_;
-        return Corner{position_.x + cosine_ * across + sine_ * down, position_.y - sine_ * across + cosine_ * down};
+        return PlanePoint{position_.x + cosine_ * across + sine_ * down, position_.y - sine_ * across + cosine_ * down};
     };
     corners_ = {placed(cell.left, cell.top), placed(cell.right, cell.top), placed(cell.right, cell.bottom),
                 placed(cell.left, cell.bottom)};
@@ -39,9 +39,9 @@ TurnedCell::TurnedCell(const Rect& cell, const Fixed* centre, const Fixed* posit
 Rect TurnedCell::Bounds() const
 {
     const auto [left, right] =
-        std::minmax_element(corners_.begin(), corners_.end(), [](Corner a, Corner b) { return a.x < b.x; });
+        std::minmax_element(corners_.begin(), corners_.end(), [](PlanePoint a, PlanePoint b) { return a.x < b.x; });
     const auto [top, bottom] =
-        std::minmax_element(corners_.begin(), corners_.end(), [](Corner a, Corner b) { return a.y < b.y; });
+        std::minmax_element(corners_.begin(), corners_.end(), [](PlanePoint a, PlanePoint b) { return a.y < b.y; });
     const auto edge = [](double at) { return int16_t(std::clamp(first_centre(at), -32768, 32767)); };
     return {edge(top->y), edge(left->x), edge(bottom->y), edge(right->x)};
 }
@@ -51,8 +51,8 @@ TurnedCell::Columns TurnedCell::ColumnsOf(int row) const
     const double y = row + 0.5;
     double left = HUGE_VAL, right = -HUGE_VAL;
     for (size_t i = 0; i < corners_.size(); ++i) {
-        const Corner& a = corners_[i];
-        const Corner& b = corners_[(i + 1) % corners_.size()];
+        const PlanePoint& a = corners_[i];
+        const PlanePoint& b = corners_[(i + 1) % corners_.size()];
         if ((a.y <= y) == (b.y <= y))
             continue;
         const double x = a.x + (y - a.y) * (b.x - a.x) / (b.y - a.y);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "platform/toolbox/types.h"
 
 #include <array>
@@ -33,14 +34,10 @@ public:
     double Scale() const { return scale_; }
 
 private:
-    struct Corner {
-        double x, y;
-    };
-
     double scale_;
     double cosine_, sine_;
-    Corner centre_, position_;
-    std::array<Corner, 4> corners_; // in the target, one after the other
+    PlanePoint centre_, position_;
+    std::array<PlanePoint, 4> corners_; // in the target, one after the other
 };
 
 } // namespace bristlon

@@ -93,8 +93,8 @@ public:
           halvings_{halvings_at(segment.from.half_width), halvings_at(segment.to.half_width)}
     {
         std::ranges::sort(corners_, {}, [](const RibbonCorner& corner) { return corner.at.y; });
-        const RibbonPoint a = corners_[1].at - corners_[0].at, b = corners_[2].at - corners_[0].at;
-        const float area = a.x * b.y - a.y * b.x;
+        const FloatPoint a = corners_[1].at - corners_[0].at, b = corners_[2].at - corners_[0].at;
+        const float area = cross(a, b);
         if (area == 0)
             return;
         const auto slopes = [&](float to_a, float to_b, float* by_x, float* by_y) {
@@ -117,7 +117,7 @@ public:
     {
         RibbonFill moved = *this;
         for (RibbonCorner& corner : moved.corners_)
-            corner.at = corner.at + RibbonPoint{float(h), float(v)};
+            corner.at = corner.at + FloatPoint{float(h), float(v)};
         return moved;
     }
 
@@ -139,7 +139,7 @@ public:
 
 private:
     // The same for both triangles of a side: no gaps, and no pixel twice.
-    static float SideAt(RibbonPoint upper, RibbonPoint lower, float y)
+    static float SideAt(FloatPoint upper, FloatPoint lower, float y)
     {
         return upper.x + (lower.x - upper.x) * ((y - upper.y) / (lower.y - upper.y));
     }

@@ -11,22 +11,7 @@ namespace
 
 constexpr float tolerance = 0.1f; // pixels between a curve and its straight parts
 
-float dot(RibbonPoint a, RibbonPoint b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
-float cross(RibbonPoint a, RibbonPoint b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
-float length_of(RibbonPoint a)
-{
-    return std::sqrt(dot(a, a));
-}
-
-RibbonPoint right_of(RibbonPoint direction)
+FloatPoint right_of(FloatPoint direction)
 {
     return {direction.y, -direction.x};
 }
@@ -40,7 +25,7 @@ RibbonCorner between(const RibbonCorner& a, const RibbonCorner& b, float share)
 // How far the two ways across a side of the ribbon miss each other.
 float twist(const std::array<RibbonCorner, 4>& c)
 {
-    return length_of(c[0].at - c[1].at + c[2].at - c[3].at);
+    return (c[0].at - c[1].at + c[2].at - c[3].at).QuickLength();
 }
 
 } // namespace
@@ -53,7 +38,7 @@ void Ribbon::Clear()
 
 // Both sides are cut at the same places, and only along the way: parts that meet have the same corners, or pixels
 // between them would stay empty.
-void Ribbon::DrawBody(const std::array<RibbonPoint, 2>& end_edges)
+void Ribbon::DrawBody(const std::array<FloatPoint, 2>& end_edges)
 {
     constexpr float most_parts = 1000;
     segments_.push_back(open_->segment);
@@ -83,11 +68,11 @@ void Ribbon::DrawFan(const Fan& fan)
     constexpr float most_wedges = 100;
     const float wedge = 2 * std::acos(1 - std::min(tolerance / fan.radius, 1.0f));
     const int wedges = int(std::clamp(std::round(std::abs(fan.angle) / wedge), 1.0f, most_wedges));
-    const RibbonPoint arm = fan.from - fan.centre;
+    const FloatPoint arm = fan.from - fan.centre;
     RibbonCorner rim = {fan.from, 1, fan.across};
     for (int i = 1; i <= wedges; ++i) {
         const float turn = fan.angle * float(i) / float(wedges), cosine = std::cos(turn), sine = std::sin(turn);
-        const RibbonPoint turned = {arm.x * cosine - arm.y * sine, arm.x * sine + arm.y * cosine};
+        const FloatPoint turned = {arm.x * cosine - arm.y * sine, arm.x * sine + arm.y * cosine};
         const RibbonCorner next_rim = {i == wedges ? fan.to : fan.centre + turned, 1, fan.across};
         triangles_.push_back({{RibbonCorner{fan.centre, 1, 0.5f}, rim, next_rim}, segments_.size() - 1});
         rim = next_rim;
@@ -96,11 +81,11 @@ void Ribbon::DrawFan(const Fan& fan)
 
 void Ribbon::Extend(const RibbonEnd& from, const RibbonEnd& to)
 {
-    const RibbonPoint way = to.at - from.at;
-    const float length = length_of(way);
+    const FloatPoint way = to.at - from.at;
+    const float length = way.QuickLength();
     if (!(length > 0))
         return;
-    const RibbonPoint direction = 1 / length * way;
+    const FloatPoint direction = 1 / length * way;
     const float width = from.half_width;
     Open next = {{from, to}, direction, length, {}};
     next.start_edges = {from.at + width * right_of(direction), from.at - width * right_of(direction)};
@@ -109,8 +94,8 @@ void Ribbon::Extend(const RibbonEnd& from, const RibbonEnd& to)
         return;
     }
 
-    const RibbonPoint before = open_->direction;
-    std::array<RibbonPoint, 2> end_edges = {from.at + width * right_of(before), from.at - width * right_of(before)};
+    const FloatPoint before = open_->direction;
+    std::array<FloatPoint, 2> end_edges = {from.at + width * right_of(before), from.at - width * right_of(before)};
     const float cosine = std::clamp(dot(before, direction), -1.0f, 1.0f), side = cross(before, direction);
     const float angle = std::acos(cosine);
     if (side == 0 && cosine > 0) {
@@ -125,10 +110,10 @@ void Ribbon::Extend(const RibbonEnd& from, const RibbonEnd& to)
     float mitre = width / std::max(half_cosine, 1e-6f);
     if (half_cosine < sharpest)
         mitre = std::min({mitre, length, open_->length});
-    const RibbonPoint sum = before + direction;
-    const float sum_length = length_of(sum);
+    const FloatPoint sum = before + direction;
+    const float sum_length = sum.QuickLength();
     const float to_inner = inner == 0 ? 1.0f : -1.0f;
-    const RibbonPoint outward = sum_length > 1e-6f ? 1 / sum_length * right_of(sum) : -to_inner * before;
+    const FloatPoint outward = sum_length > 1e-6f ? 1 / sum_length * right_of(sum) : -to_inner * before;
     end_edges[inner] = next.start_edges[inner] = from.at + to_inner * mitre * outward;
 
     const bool widens_fast = std::abs(to.half_width - width) > 0.25f * length && angle < 1;
@@ -145,7 +130,7 @@ void Ribbon::Finish()
     if (!open_)
         return;
     const RibbonEnd& end = open_->segment.to;
-    const RibbonPoint right = end.half_width * right_of(open_->direction);
+    const FloatPoint right = end.half_width * right_of(open_->direction);
     DrawBody({end.at + right, end.at - right});
     open_.reset();
 }

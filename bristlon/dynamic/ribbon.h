@@ -1,5 +1,7 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
+
 #include <array>
 #include <cstddef>
 #include <cstdint>
@@ -9,23 +11,15 @@
 namespace bristlon
 {
 
-struct RibbonPoint {
-    float x = 0, y = 0;
-
-    friend RibbonPoint operator+(RibbonPoint a, RibbonPoint b) { return {a.x + b.x, a.y + b.y}; }
-    friend RibbonPoint operator-(RibbonPoint a, RibbonPoint b) { return {a.x - b.x, a.y - b.y}; }
-    friend RibbonPoint operator*(float factor, RibbonPoint a) { return {factor * a.x, factor * a.y}; }
-};
-
 // A corner with its place in the ribbon: `along` runs from 0 to 1 through a segment, `across` from edge to edge.
 struct RibbonCorner {
-    RibbonPoint at;
+    FloatPoint at;
     float along = 0, across = 0;
 };
 
 // What a ribbon is like at one end of a segment.
 struct RibbonEnd {
-    RibbonPoint at;
+    FloatPoint at;
     float half_width = 0;
     float opacity = 0;
     uint32_t color = 0;
@@ -58,14 +52,14 @@ public:
 private:
     struct Open { // the segment that waits for its join
         RibbonSegment segment;
-        RibbonPoint direction;
+        FloatPoint direction;
         float length = 0;
-        std::array<RibbonPoint, 2> start_edges; // on either side of the way
+        std::array<FloatPoint, 2> start_edges; // on either side of the way
     };
 
-    void DrawBody(const std::array<RibbonPoint, 2>& end_edges);
+    void DrawBody(const std::array<FloatPoint, 2>& end_edges);
     struct Fan { // around a point, from one edge to another
-        RibbonPoint centre, from, to;
+        FloatPoint centre, from, to;
         float angle = 0, radius = 0;
         float across = 0;
     };

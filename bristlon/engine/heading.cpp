@@ -18,11 +18,11 @@ void StrokeHeading::Begin(const BrushSavePnt& start, float way)
 }
 
 // A stroke that turns back keeps nothing of the way before: between the two it would seem to go aside.
-void StrokeHeading::LeaveCorner(const Place& to)
+void StrokeHeading::LeaveCorner(const PlanePoint& to)
 {
     constexpr double tremor = 1.25; // pixels
-    const Place& last = places_.back();
-    const double ahead = (to.x - last.x) * heading_.x + (to.y - last.y) * heading_.y;
+    const PlanePoint& last = places_.back();
+    const double ahead = dot(to - last, heading_);
     if (back_ == 0)
         corner_ = last;
     back_ = std::max(back_ - ahead, 0.0);
@@ -32,12 +32,12 @@ void StrokeHeading::LeaveCorner(const Place& to)
     back_ = 0;
 }
 
-StrokeHeading::Place StrokeHeading::BackOnWay()
+PlanePoint StrokeHeading::BackOnWay()
 {
     double left = way_;
     for (size_t i = places_.size() - 1; i > 0; --i) {
-        const Place to = places_[i], from = places_[i - 1];
-        const double length = std::hypot(to.x - from.x, to.y - from.y);
+        const PlanePoint to = places_[i], from = places_[i - 1];
+        const double length = (to - from).Length();
         if (length >= left) {
             places_.erase(places_.begin(), places_.begin() + ptrdiff_t(i - 1));
             return {std::lerp(to.x, from.x, left / length), std::lerp(to.y, from.y, left / length)};
@@ -49,16 +49,16 @@ StrokeHeading::Place StrokeHeading::BackOnWay()
 
 void StrokeHeading::Follow(const BrushSavePnt& point)
 {
-    const Place to = {point.x / 65536.0, point.y / 65536.0};
-    if (places_.empty() || (to.x == places_.back().x && to.y == places_.back().y))
+    const PlanePoint to = in_pixels({point.x, point.y});
+    if (places_.empty() || to == places_.back())
         return;
-    gone_ += std::hypot(to.x - places_.back().x, to.y - places_.back().y);
+    gone_ += (to - places_.back()).Length();
     LeaveCorner(to);
     places_.push_back(to);
-    const Place back = BackOnWay();
-    const double length = std::hypot(to.x - back.x, to.y - back.y);
+    const PlanePoint way = to - BackOnWay();
+    const double length = way.Length();
     if (length > 0)
-        heading_ = {(to.x - back.x) / length, (to.y - back.y) / length};
+        heading_ = {way.x / length, way.y / length};
 }
 
 Fixed StrokeHeading::x() const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bristlon/host/stroke.h"
+#include "nxcore/geometry/plane_point.h"
 
 #include <deque>
 
@@ -24,17 +25,13 @@ public:
     Fixed y() const;
 
 private:
-    struct Place {
-        double x, y;
-    };
+    void LeaveCorner(const PlanePoint& to);
+    PlanePoint BackOnWay(); // forgets what lies farther back
 
-    void LeaveCorner(const Place& to);
-    Place BackOnWay(); // forgets what lies farther back
-
-    std::deque<Place> places_;
-    Place heading_ = {0, 0};
-    Place corner_ = {0, 0}; // where the stroke may have turned back
-    double back_ = 0;       // how far it has come from there
+    std::deque<PlanePoint> places_;
+    PlanePoint heading_ = {0, 0};
+    PlanePoint corner_ = {0, 0}; // where the stroke may have turned back
+    double back_ = 0;            // how far it has come from there
     double way_ = 0;
     double gone_ = 0; // since the start
 };

@@ -10,12 +10,6 @@ namespace
 
 constexpr double nothing = 1e-7;
 
-// The doubled area of a triangle, or of two vectors.
-double cross(MapPoint a, MapPoint b)
-{
-    return a.x * b.y - a.y * b.x;
-}
-
 bool quad_clockwise(const Corners& corners)
 {
     double area = 0;
@@ -26,21 +20,21 @@ bool quad_clockwise(const Corners& corners)
 
 } // namespace
 
-MapPoint AffineMap::operator()(MapPoint point) const
+PlanePoint AffineMap::operator()(PlanePoint point) const
 {
     return {point.x * m[0] + point.y * m[2] + m[4], point.x * m[1] + point.y * m[3] + m[5]};
 }
 
-AffineMap AffineMap::FromPoints(const std::array<MapPoint, 3>& from, const std::array<MapPoint, 3>& to)
+AffineMap AffineMap::FromPoints(const std::array<PlanePoint, 3>& from, const std::array<PlanePoint, 3>& to)
 {
-    const MapPoint u = from[1] - from[0], v = from[2] - from[0];
-    const MapPoint p = to[1] - to[0], q = to[2] - to[0];
+    const PlanePoint u = from[1] - from[0], v = from[2] - from[0];
+    const PlanePoint p = to[1] - to[0], q = to[2] - to[0];
     const double area = cross(u, v);
     if (!(std::abs(area) > nothing))
         return {};
-    const MapPoint x = (1 / area) * (v.y * p - u.y * q);
-    const MapPoint y = (1 / area) * (u.x * q - v.x * p);
-    const MapPoint origin = to[0] - (from[0].x * x + from[0].y * y);
+    const PlanePoint x = (1 / area) * (v.y * p - u.y * q);
+    const PlanePoint y = (1 / area) * (u.x * q - v.x * p);
+    const PlanePoint origin = to[0] - (from[0].x * x + from[0].y * y);
     return {{x.x, x.y, y.x, y.y, origin.x, origin.y}};
 }
 
@@ -51,13 +45,13 @@ BilinearPatch::BilinearPatch(const Corners& corners) : clockwise_(quad_clockwise
     b_ = {p0.y, p1.y - p0.y, p3.y - p0.y, p2.y - p3.y - p1.y + p0.y};
 }
 
-MapPoint BilinearPatch::At(MapPoint unit) const
+PlanePoint BilinearPatch::At(PlanePoint unit) const
 {
     const auto& [u, v] = unit;
     return {a_[0] + a_[1] * u + a_[2] * v + a_[3] * u * v, b_[0] + b_[1] * u + b_[2] * v + b_[3] * u * v};
 }
 
-MapPoint BilinearPatch::Unit(MapPoint point) const
+PlanePoint BilinearPatch::Unit(PlanePoint point) const
 {
     const double x = point.x - a_[0], y = b_[0] - point.y;
     const double square = a_[3] * b_[2] - b_[3] * a_[2];
@@ -79,7 +73,7 @@ MapPoint BilinearPatch::Unit(MapPoint point) const
     return {std::abs(down) > nothing ? (-y - v * b_[2]) / down : 0, v};
 }
 
-MapPoint ProjectiveMap::operator()(MapPoint point) const
+PlanePoint ProjectiveMap::operator()(PlanePoint point) const
 {
     const double w = point.x * m[0][2] + point.y * m[1][2] + m[2][2];
     if (!(std::abs(w) > nothing))
@@ -102,7 +96,7 @@ ProjectiveMap ProjectiveMap::Inverse() const
 ProjectiveMap ProjectiveMap::SquareToQuad(const Corners& corners)
 {
     const auto& [p0, p1, p2, p3] = corners;
-    const MapPoint d1 = p1 - p2, d2 = p3 - p2, sum = p0 - p1 + p2 - p3;
+    const PlanePoint d1 = p1 - p2, d2 = p3 - p2, sum = p0 - p1 + p2 - p3;
     const double area = cross(d1, d2);
     if (!(std::abs(area) > nothing))
         return {};
@@ -112,7 +106,7 @@ ProjectiveMap ProjectiveMap::SquareToQuad(const Corners& corners)
               {p0.x, p0.y, 1}}}};
 }
 
-MapPoint wrap_unit(MapPoint unit)
+PlanePoint wrap_unit(PlanePoint unit)
 {
     return {unit.x - std::floor(unit.x), unit.y - std::floor(unit.y)};
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
+
 #include <array>
 
 namespace bristlon
@@ -8,23 +10,16 @@ namespace bristlon
 // The geometry of clone mappings. Corners of a quadrilateral stand for (0, 0), (1, 0), (1, 1) and (0, 1) of the unit
 // square. All of it gives some point for any input: what has no solution maps to itself.
 
-struct MapPoint {
-    double x = 0, y = 0;
-
-    friend MapPoint operator+(MapPoint a, MapPoint b) { return {a.x + b.x, a.y + b.y}; }
-    friend MapPoint operator-(MapPoint a, MapPoint b) { return {a.x - b.x, a.y - b.y}; }
-    friend MapPoint operator*(double factor, MapPoint a) { return {factor * a.x, factor * a.y}; }
-};
-using Corners = std::array<MapPoint, 4>;
+using Corners = std::array<PlanePoint, 4>;
 
 // x' = x m[0] + y m[2] + m[4], y' = x m[1] + y m[3] + m[5]
 struct AffineMap {
     std::array<double, 6> m = {1, 0, 0, 1, 0, 0};
 
-    MapPoint operator()(MapPoint point) const;
+    PlanePoint operator()(PlanePoint point) const;
 
     // From three points to three others; the identity when the first lie on one line.
-    static AffineMap FromPoints(const std::array<MapPoint, 3>& from, const std::array<MapPoint, 3>& to);
+    static AffineMap FromPoints(const std::array<PlanePoint, 3>& from, const std::array<PlanePoint, 3>& to);
 };
 
 // A patch that is straight along its sides.
@@ -34,8 +29,8 @@ public:
     BilinearPatch() = default;
     explicit BilinearPatch(const Corners& corners);
 
-    MapPoint At(MapPoint unit) const;
-    MapPoint Unit(MapPoint point) const; // the inverse
+    PlanePoint At(PlanePoint unit) const;
+    PlanePoint Unit(PlanePoint point) const; // the inverse
 
 private:
     std::array<double, 4> a_{}, b_{};
@@ -46,13 +41,13 @@ private:
 struct ProjectiveMap {
     std::array<std::array<double, 3>, 3> m = {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
 
-    MapPoint operator()(MapPoint point) const;
+    PlanePoint operator()(PlanePoint point) const;
     ProjectiveMap Inverse() const; // but for a factor, which changes nothing
 
     static ProjectiveMap SquareToQuad(const Corners& corners);
 };
 
 // The fractional parts.
-MapPoint wrap_unit(MapPoint unit);
+PlanePoint wrap_unit(PlanePoint unit);
 
 } // namespace bristlon

@@ -14,16 +14,16 @@ namespace bristlon
 
 CloneMapping clone_mapping;
 
-MapPoint CloneMapping::ThroughQuads(MapPoint point) const
+PlanePoint CloneMapping::ThroughQuads(PlanePoint point) const
 {
     const bool tiles = variant().clone_flags & CloneFlags::Clone4PtTiling;
     switch (variant().clone_type) {
     case CloneType::BilinearClone4: {
-        const MapPoint unit = destination_patch.Unit(point);
+        const PlanePoint unit = destination_patch.Unit(point);
         return source_patch.At(tiles ? wrap_unit(unit) : unit);
     }
     case CloneType::PerspectiveClone4: {
-        const MapPoint unit = from_destination(point);
+        const PlanePoint unit = from_destination(point);
         return to_source(tiles ? wrap_unit(unit) : unit);
     }
     default:
@@ -36,12 +36,12 @@ MapPoint CloneMapping::ThroughQuads(MapPoint point) const
 namespace
 {
 
-MapPoint source_point(int i)
+PlanePoint source_point(int i)
 {
     return {double(context.clone_src_h[i]), double(context.clone_src_v[i])};
 }
 
-MapPoint destination_point(int i)
+PlanePoint destination_point(int i)
 {
     return {double(context.clone_dst_h[i]), double(context.clone_dst_v[i])};
 }
@@ -54,14 +54,14 @@ Corners corners_of(const double (*points)[2])
     return corners;
 }
 
-double length_of(MapPoint vector)
+double length_of(PlanePoint vector)
 {
     constexpr double least = 0.01;
-    const double length = std::hypot(vector.x, vector.y);
+    const double length = vector.Length();
     return length < least ? 1 : length;
 }
 
-MapPoint quarter_turn(MapPoint vector)
+PlanePoint quarter_turn(PlanePoint vector)
 {
     return {vector.y, -vector.x};
 }
@@ -73,22 +73,22 @@ void set_offset(int h, int v)
 }
 
 // Turns `from` into `to` about the first pair of points; the second pair gives their directions.
-AffineMap similarity(MapPoint from, MapPoint to, bool mirrored = false)
+AffineMap similarity(PlanePoint from, PlanePoint to, bool mirrored = false)
 {
-    const MapPoint start = destination_point(0), source = source_point(0);
-    const MapPoint side = mirrored ? -1 * quarter_turn(from) : quarter_turn(from);
+    const PlanePoint start = destination_point(0), source = source_point(0);
+    const PlanePoint side = mirrored ? -1 * quarter_turn(from) : quarter_turn(from);
     return AffineMap::FromPoints({start, start + from, start + side}, {source, source + to, source + quarter_turn(to)});
 }
 
 AffineMap scaling(double factor)
 {
-    const MapPoint origin = source_point(0) - factor * destination_point(0);
+    const PlanePoint origin = source_point(0) - factor * destination_point(0);
     return {{factor, 0, 0, factor, origin.x, origin.y}};
 }
 
 AffineMap affine_mapping()
 {
-    const MapPoint from = destination_point(1) - destination_point(0), to = source_point(1) - source_point(0);
+    const PlanePoint from = destination_point(1) - destination_point(0), to = source_point(1) - source_point(0);
     const double from_length = length_of(from), to_length = length_of(to);
     switch (variant().clone_type) {
     case CloneType::RotateScaleClone2:
@@ -166,8 +166,8 @@ void map_clone_short_short(int16_t h, int16_t v, int16_t* source_h, int16_t* sou
         *source_v = int16_t(v + (needed == 1 ? *context.clone_offset_v : 0));
         return;
     }
-    const MapPoint point = {double(h), double(v)};
-    const MapPoint mapped = needed < 4 ? clone_mapping.affine(point) : clone_mapping.ThroughQuads(point);
+    const PlanePoint point = {double(h), double(v)};
+    const PlanePoint mapped = needed < 4 ? clone_mapping.affine(point) : clone_mapping.ThroughQuads(point);
     *source_h = to_short(mapped.x);
     *source_v = to_short(mapped.y);
 }
@@ -187,14 +187,14 @@ void map_clone_fixed(const Fixed* from, Fixed* to)
         to[1] = Fixed(from[1] + int64_t(needed == 1 ? *context.clone_offset_v : 0) * 65536);
         return;
     }
-    const MapPoint point = {from[0] / 65536.0, from[1] / 65536.0};
+    const PlanePoint point = {from[0] / 65536.0, from[1] / 65536.0};
     if (needed < 4) {
-        const MapPoint mapped = clone_mapping.affine(point);
+        const PlanePoint mapped = clone_mapping.affine(point);
         to[0] = truncated(mapped.x * 65536);
         to[1] = truncated(mapped.y * 65536);
         return;
     }
-    const MapPoint mapped = clone_mapping.ThroughQuads(point);
+    const PlanePoint mapped = clone_mapping.ThroughQuads(point);
     to[0] = to_fixed(mapped.x);
     to[1] = to_fixed(mapped.y);
 }

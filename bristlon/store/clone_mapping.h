@@ -12,7 +12,7 @@ struct CloneMapping {
     ProjectiveMap from_destination, to_source;
 
     // Through the four-point mapping that the variant's clone type asks for; may repeat outside its quadrilateral.
-    MapPoint ThroughQuads(MapPoint point) const;
+    PlanePoint ThroughQuads(PlanePoint point) const;
 };
 extern CloneMapping clone_mapping;
 

@@ -40,7 +40,7 @@ bool sample_source(picture_record* source, int64_t h, int64_t v, uint32_t* pixel
 void clone_row_affine(picture_record* source, int h, int v, int count, uint32_t* pixels, uint8_t* mask = nullptr)
 {
     const AffineMap& map = clone_mapping.affine;
-    const MapPoint first = map({h + 0.5, v + 0.5});
+    const PlanePoint first = map({h + 0.5, v + 0.5});
     int64_t x = to_fixed(first.x), y = to_fixed(first.y);
     for (int i = 0; source && i < count; ++i) {
         if (!sample_source(source, x, y, pixels + i) && mask)
@@ -53,7 +53,7 @@ void clone_row_affine(picture_record* source, int h, int v, int count, uint32_t*
 void clone_row_quads(picture_record* source, int h, int v, int count, uint32_t* pixels, uint8_t* mask = nullptr)
 {
     for (int i = 0; source && i < count; ++i) {
-        const MapPoint there = clone_mapping.ThroughQuads({h + i + 0.5, v + 0.5});
+        const PlanePoint there = clone_mapping.ThroughQuads({h + i + 0.5, v + 0.5});
         if (!sample_source(source, to_fixed(there.x), to_fixed(there.y), pixels + i) && mask)
             mask[i] = 0;
     }

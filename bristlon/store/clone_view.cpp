@@ -37,9 +37,9 @@ Rect limits_of(const picture_record& source)
     return source.wrap_on ? Rect{first, first, last, last} : source.Whole();
 }
 
-MapPoint mapped(double h, double v)
+PlanePoint mapped(double h, double v)
 {
-    const MapPoint centre = {h + 0.5, v + 0.5};
+    const PlanePoint centre = {h + 0.5, v + 0.5};
     return *context.clone_points_needed < 4 ? clone_mapping.affine(centre) : clone_mapping.ThroughQuads(centre);
 }
 
@@ -50,7 +50,7 @@ Rect mapped_area(const Rect& dab, const Rect& limits)
     double left = limits.right, top = limits.bottom, right = limits.left, bottom = limits.top;
     for (int v = dab.top; v < dab.bottom + probe; v += probe)
         for (int h = dab.left; h < dab.right + probe; h += probe) {
-            const MapPoint there = mapped(h, v);
+            const PlanePoint there = mapped(h, v);
             if (!std::isfinite(there.x) || !std::isfinite(there.y))
                 continue;
             left = std::min(left, there.x);

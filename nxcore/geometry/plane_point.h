@@ -24,6 +24,7 @@ struct BasicPlanePoint {
     friend constexpr BasicPlanePoint middle_of(BasicPlanePoint a, BasicPlanePoint b) { return (a + b) * Number(0.5); }
 
     Number Length() const { return std::hypot(x, y); }
+    Number QuickLength() const { return std::sqrt(dot(*this, *this)); } // does not mind lengths that no picture has
 
     // By `angle` radians, against the clock where y grows downwards.
     BasicPlanePoint Turned(Number angle) const

@@ -10,7 +10,7 @@ namespace
 
 constexpr uint32_t green = 0x00C000;
 
-void expect_near(MapPoint a, MapPoint b)
+void expect_near(PlanePoint a, PlanePoint b)
 {
     EXPECT_NEAR(a.x, b.x, 1e-6);
     EXPECT_NEAR(a.y, b.y, 1e-6);
@@ -28,7 +28,7 @@ TEST(CloneMap, FourPointMappingsSendCornersToCornersAndBack)
         expect_near(patch.At(square[i]), quad[i]);
         expect_near(perspective(square[i]), quad[i]);
     }
-    const MapPoint inside = {0.3, 0.8};
+    const PlanePoint inside = {0.3, 0.8};
     expect_near(patch.Unit(patch.At(inside)), inside);
     expect_near(perspective.Inverse()(perspective(inside)), inside);
 }

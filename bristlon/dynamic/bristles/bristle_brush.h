@@ -4,6 +4,7 @@
 #include "bristlon/dynamic/bristles/bristle_ways.h"
 #include "bristlon/dynamic/brush.h"
 #include "bristlon/dynamic/ink_stroke.h"
+#include "nxcore/geometry/plane_point.h"
 
 #include <optional>
 #include <vector>
@@ -79,10 +80,7 @@ private:
     bool has_moved_ = false;        // since then
     Fixed step_x_ = 0, step_y_ = 0; // where the pen was going last
     float way_ = 0;                 // that the pen has gone
-    struct Place {
-        float x, y;
-    };
-    std::vector<Place> firm_places_;
+    std::vector<FloatPoint> firm_places_;
     float firm_radius_ = 0, firm_way_ = 0;
     std::vector<bristlon::InkTrail> ink_trails_; // of liquid ink types, by bristle
 };

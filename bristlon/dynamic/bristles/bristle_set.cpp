@@ -69,7 +69,7 @@ struct BristleDisc {
         const bool even = lays_even_wash(variant());
         for (int row = -tiles; row <= tiles; ++row)
             for (int column = -tiles; column <= tiles; ++column)
-                for (const BristlePoints::Place& place : bristle_points().places) {
+                for (const PlanePoint& place : bristle_points().places) {
                     const double x = column + place.x - 0.5, y = row + place.y - 0.5;
                     const double distance = std::sqrt(x * x + y * y) / reach;
                     if (distance < 1)

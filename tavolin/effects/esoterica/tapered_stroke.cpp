@@ -41,12 +41,6 @@ Rect box_around(PlanePoint middle, double radius)
     return pixels_between(middle.x - radius, middle.y - radius, middle.x + radius, middle.y + radius);
 }
 
-// Sooner than hypot, which also minds lengths that no picture has.
-double length_of(PlanePoint way)
-{
-    return std::sqrt(dot(way, way));
-}
-
 int blocks_along(int length, int side)
 {
     return (std::max(length, 0) + side - 1) / side;
@@ -125,9 +119,9 @@ void TaperedStroke::DrawCap(PlanePoint middle, double radius, PlanePoint directi
         {box_around(middle, radius), radius}, to_nearest,
         [&](PlanePoint place) {
             const PlanePoint away = place - middle;
-            return std::pair(dot(away, direction) >= 0 ? length_of(away) / radius : 1, radius);
+            return std::pair(dot(away, direction) >= 0 ? away.QuickLength() / radius : 1, radius);
         },
-        [&](PlanePoint place) { return length_of(place - middle); });
+        [&](PlanePoint place) { return (place - middle).QuickLength(); });
 }
 
 void TaperedStroke::DrawJoint(PlanePoint middle, double radius, PlanePoint next, PlanePoint previous)
@@ -138,9 +132,9 @@ void TaperedStroke::DrawJoint(PlanePoint middle, double radius, PlanePoint next,
         [&](PlanePoint place) {
             const PlanePoint away = place - middle;
             const bool is_between = dot(away, next) <= 0 && dot(away, previous) >= 0;
-            return std::pair(is_between ? length_of(away) / radius : 1, radius);
+            return std::pair(is_between ? away.QuickLength() / radius : 1, radius);
         },
-        [&](PlanePoint place) { return length_of(place - middle); });
+        [&](PlanePoint place) { return (place - middle).QuickLength(); });
 }
 
 template <class Distance, class DistanceFromMiddle>
