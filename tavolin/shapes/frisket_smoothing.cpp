@@ -1,4 +1,5 @@
 #include "bristlon/shared/fixed_math.h"
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/shapes/frisket_curves.h"
 
@@ -13,27 +14,15 @@ namespace
 
 constexpr double radius = 10; // pixels
 
-struct Place {
-    double x, y;
-};
-
-double distance(Place a, Place b)
-{
-    return std::hypot(a.x - b.x, a.y - b.y);
-}
-
 // Enough points for corners to become round; the middles of long lines have nothing to give.
-std::vector<Place> dense_outline(const std::vector<TNxPoint>& polygon)
+std::vector<PlanePoint> dense_outline(const std::vector<TNxPoint>& polygon)
 {
     constexpr int parts_of_radius = 4;
-    std::vector<Place> places;
+    std::vector<PlanePoint> places;
     for (size_t i = 0; i + 1 < polygon.size(); ++i) {
-        const Place from = {polygon[i].x / 65536.0, polygon[i].y / 65536.0};
-        const Place to = {polygon[i + 1].x / 65536.0, polygon[i + 1].y / 65536.0};
-        const double length = distance(from, to);
-        const auto add = [&](double t) {
-            places.push_back({from.x + (to.x - from.x) * t, from.y + (to.y - from.y) * t});
-        };
+        const PlanePoint from = in_pixels(polygon[i]), way = in_pixels(polygon[i + 1]) - from;
+        const double length = way.Length();
+        const auto add = [&](double t) { places.push_back(from + way * t); };
         add(0);
         if (length > 2 * radius) {
             for (int part = 1; part <= parts_of_radius; ++part)
@@ -49,19 +38,19 @@ std::vector<Place> dense_outline(const std::vector<TNxPoint>& polygon)
     return places;
 }
 
-Place mean_around(const std::vector<Place>& outline, size_t i)
+PlanePoint mean_around(const std::vector<PlanePoint>& outline, size_t i)
 {
-    const Place here = outline[i];
-    Place sum = here;
+    const PlanePoint here = outline[i];
+    PlanePoint sum = here;
     double weights = 1;
     size_t left = outline.size(); // no point counts twice
     const auto walk = [&](size_t step) {
         for (size_t at = i; left > 0; at = (at + step) % outline.size(), --left) {
-            const double away = distance(outline[at], here);
+            const double away = (outline[at] - here).Length();
             if (away > radius)
                 return;
             const double weight = (1 + std::cos(std::numbers::pi * away / radius)) / 2;
-            sum = {sum.x + outline[at].x * weight, sum.y + outline[at].y * weight};
+            sum = sum + outline[at] * weight;
             weights += weight;
         }
     };
@@ -70,20 +59,20 @@ Place mean_around(const std::vector<Place>& outline, size_t i)
     return {sum.x / weights, sum.y / weights};
 }
 
-bool is_on_line(Place from, Place middle, Place to)
+bool is_on_line(PlanePoint from, PlanePoint middle, PlanePoint to)
 {
     constexpr double tolerance = 4095.0 / 65536;
-    const double length = distance(from, to);
-    const double area = (to.x - from.x) * (middle.y - from.y) - (to.y - from.y) * (middle.x - from.x);
-    return length > 0 && std::abs(area) / length <= tolerance;
+    const PlanePoint way = to - from;
+    const double length = way.Length();
+    return length > 0 && std::abs(cross(way, middle - from)) / length <= tolerance;
 }
 
 std::vector<TNxPoint> smoothed(const std::vector<TNxPoint>& polygon)
 {
-    const std::vector<Place> outline = dense_outline(polygon);
-    std::vector<Place> kept;
+    const std::vector<PlanePoint> outline = dense_outline(polygon);
+    std::vector<PlanePoint> kept;
     for (size_t i = 0; i < outline.size(); ++i) {
-        const Place place = mean_around(outline, i);
+        const PlanePoint place = mean_around(outline, i);
         const size_t count = kept.size();
         if (count > 0 && std::abs(place.x - kept.back().x) < 0.5 && std::abs(place.y - kept.back().y) < 0.5)
             continue;
@@ -93,7 +82,7 @@ std::vector<TNxPoint> smoothed(const std::vector<TNxPoint>& polygon)
             kept.push_back(place);
     }
     std::vector<TNxPoint> points;
-    for (const Place& place : kept)
+    for (const PlanePoint& place : kept)
         points.push_back({nearest_fixed(place.x), nearest_fixed(place.y)});
     points.push_back(points.front());
     return points;

@@ -41,9 +41,9 @@ void OutlineFiller::Fill(const CScanConverter::SpanProc& use)
     m_converter.RenderSpans(use);
 }
 
-OutlineFiller::Place OutlineFiller::ToArea(TNxPoint point) const
+PlanePoint OutlineFiller::ToArea(TNxPoint point) const
 {
-    const double x = point.x / 65536.0, y = point.y / 65536.0;
+    const auto [x, y] = in_pixels(point);
     return {m_transform.a * x + m_transform.c * y + m_transform.tx - m_left,
             m_transform.b * x + m_transform.d * y + m_transform.ty - m_top};
 }
@@ -59,28 +59,27 @@ bool OutlineFiller::IsBeside(const Curve& curve) const
 void OutlineFiller::AddCurve(const Curve& curve, int depth)
 {
     // The second differences bound how far the curve strays from its chord.
-    const auto bend = [](Place a, Place b, Place c) { return std::hypot(a.x - 2 * b.x + c.x, a.y - 2 * b.y + c.y); };
+    const auto bend = [](PlanePoint a, PlanePoint b, PlanePoint c) { return (a - 2 * b + c).Length(); };
     const double strays = 0.75 * std::max(bend(curve.start, curve.c1, curve.c2), bend(curve.c1, curve.c2, curve.end));
     if (strays < tolerance || depth == deepest_piece || IsBeside(curve)) {
         AddEdge(curve.start, curve.end);
         return;
     }
-    const auto middle = [](Place a, Place b) { return (a + b) * 0.5; };
-    const Place inner = middle(curve.c1, curve.c2);
-    const Place l1 = middle(curve.start, curve.c1), l2 = middle(l1, inner);
-    const Place r2 = middle(curve.c2, curve.end), r1 = middle(inner, r2);
-    const Place half = middle(l2, r1);
+    const PlanePoint inner = middle_of(curve.c1, curve.c2);
+    const PlanePoint l1 = middle_of(curve.start, curve.c1), l2 = middle_of(l1, inner);
+    const PlanePoint r2 = middle_of(curve.c2, curve.end), r1 = middle_of(inner, r2);
+    const PlanePoint half = middle_of(l2, r1);
     AddCurve({curve.start, l1, l2, half}, depth + 1);
     AddCurve({half, r1, r2, curve.end}, depth + 1);
 }
 
-int OutlineFiller::SideOf(Place place) const
+int OutlineFiller::SideOf(PlanePoint place) const
 {
     constexpr double rounding = 1;
     return place.x < -rounding ? -1 : place.x > m_width + rounding;
 }
 
-void OutlineFiller::AddEdge(Place from, Place to)
+void OutlineFiller::AddEdge(PlanePoint from, PlanePoint to)
 {
     const int side = SideOf(from) == SideOf(to) ? SideOf(from) : 0;
     if (side != 0 && side == m_detour.side && m_detour.end == from) {
@@ -101,26 +100,26 @@ void OutlineFiller::EndDetour()
 }
 
 // The converter's numbers reach only so far. What lies beyond moves to that border, where it covers the same pixels.
-void OutlineFiller::AddClipped(Place from, Place to)
+void OutlineFiller::AddClipped(PlanePoint from, PlanePoint to)
 {
     if (std::max(from.y, to.y) <= 0 || std::min(from.y, to.y) >= m_height)
         return;
     const auto at_height = [&](double y) {
-        return Place{from.x + (to.x - from.x) * ((y - from.y) / (to.y - from.y)), y};
+        return PlanePoint{from.x + (to.x - from.x) * ((y - from.y) / (to.y - from.y)), y};
     };
-    const auto within_reach = [&](Place end) {
+    const auto within_reach = [&](PlanePoint end) {
         return end.y < -reach ? at_height(-reach) : end.y > m_height + reach ? at_height(m_height + reach) : end;
     };
     AddUpright(within_reach(from), within_reach(to));
 }
 
-void OutlineFiller::AddUpright(Place from, Place to)
+void OutlineFiller::AddUpright(PlanePoint from, PlanePoint to)
 {
     const double borders[] = {-reach, m_width + reach};
     for (const double border : borders) {
         if ((from.x < border) == (to.x < border) || from.x == border || to.x == border)
             continue;
-        const Place crossing = {border, from.y + (to.y - from.y) * ((border - from.x) / (to.x - from.x))};
+        const PlanePoint crossing = {border, from.y + (to.y - from.y) * ((border - from.x) / (to.x - from.x))};
         AddUpright(from, crossing);
         AddUpright(crossing, to);
         return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/shapes/curve_flattening.h"
 #include "tavolin/shapes/scan_converter.h"
 #include "tavolin/shapes/shape_drawing.h"
@@ -18,30 +19,23 @@ public:
     void Fill(const CScanConverter::SpanProc& use);
 
 private:
-    struct Place {
-        double x, y;
-
-        bool operator==(const Place&) const = default;
-        Place operator+(Place other) const { return {x + other.x, y + other.y}; }
-        Place operator*(double by) const { return {x * by, y * by}; }
-    };
     struct Curve {
-        Place start, c1, c2, end;
+        PlanePoint start, c1, c2, end;
     };
     // Edges that follow each other on one side of the area: only where the first begins and the last ends counts there.
     struct Detour {
         int side = 0; // -1: left, 1: right, 0: there is none
-        Place start = {}, end = {};
+        PlanePoint start = {}, end = {};
     };
 
-    Place ToArea(TNxPoint point) const;
+    PlanePoint ToArea(TNxPoint point) const;
     bool IsBeside(const Curve& curve) const;
     void AddCurve(const Curve& curve, int depth);
-    int SideOf(Place place) const;
-    void AddEdge(Place from, Place to);
+    int SideOf(PlanePoint place) const;
+    void AddEdge(PlanePoint from, PlanePoint to);
     void EndDetour();
-    void AddClipped(Place from, Place to);
-    void AddUpright(Place from, Place to);
+    void AddClipped(PlanePoint from, PlanePoint to);
+    void AddUpright(PlanePoint from, PlanePoint to);
 
     const drawing_transform m_transform;
     const double m_left, m_top, m_width, m_height;

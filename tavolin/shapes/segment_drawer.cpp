@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <cmath>
 
-bool cut_segment(SegmentEnd& a, SegmentEnd& b, const Rect& to)
+bool cut_segment(PlanePoint& a, PlanePoint& b, const Rect& to)
 {
-    const SegmentEnd start = a, way = {b.x - a.x, b.y - a.y};
+    const PlanePoint start = a, way = b - a;
     double first = 0, last = 1; // of the way
     const auto keep = [&](double from, double along, double low, double high) {
         if (along == 0)
@@ -41,7 +41,7 @@ void SegmentDrawer::Add(double x0, double y0, double x1, double y1, double width
 {
     // Ends of lines in an enlarged view may lie farther away than the converter's numbers reach.
     constexpr int reach = 8000;
-    SegmentEnd from = {x0, y0}, to = {x1, y1};
+    PlanePoint from = {x0, y0}, to = {x1, y1};
     if (!cut_segment(from, to, widened_rect(bounds_, reach)))
         return;
     const auto middle = [](double place, int start) { return place - start + 0.5; };

@@ -1,16 +1,13 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "platform/toolbox/types.h"
 #include "tavolin/shapes/scan_converter.h"
 
 #include <cstdint>
 
-struct SegmentEnd {
-    double x, y;
-};
-
 // Keeps what lies in the rectangle. False: nothing of the line is left.
-bool cut_segment(SegmentEnd& a, SegmentEnd& b, const Rect& to);
+bool cut_segment(PlanePoint& a, PlanePoint& b, const Rect& to);
 
 // Draws straight lines with smooth edges into rows of pixels 0x00RRGGBB. Lines of one colour cross without a knot.
 class SegmentDrawer

@@ -1,5 +1,6 @@
 #include "tavolin/shapes/shape_outline.h"
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture.h"
 #include "tavolin/document/rects.h"
@@ -46,30 +47,25 @@ TNxRect outline_extent(const shape& object)
     return extent;
 }
 
-struct Direction {
-    double x = 0, y = 0;
-
-    bool IsNone() const { return x == 0 && y == 0; }
-};
-
-Direction direction_between(TNxPoint from, TNxPoint to)
+PlanePoint direction_between(TNxPoint from, TNxPoint to)
 {
-    const double x = double(to.x) - from.x, y = double(to.y) - from.y, length = std::hypot(x, y);
-    return length > 0 ? Direction{x / length, y / length} : Direction{};
+    const PlanePoint way = plane_point(to) - plane_point(from);
+    const double length = way.Length();
+    return length > 0 ? PlanePoint{way.x / length, way.y / length} : way;
 }
 
-Direction direction_at_end(const curve_segment& segment)
+PlanePoint direction_at_end(const curve_segment& segment)
 {
     for (const TNxPoint from : {segment.c2, segment.c1, segment.start})
-        if (const Direction found = direction_between(from, segment.end); !found.IsNone())
+        if (const PlanePoint found = direction_between(from, segment.end); found != PlanePoint{})
             return found;
     return {};
 }
 
-Direction direction_at_start(const curve_segment& segment)
+PlanePoint direction_at_start(const curve_segment& segment)
 {
     for (const TNxPoint to : {segment.c1, segment.c2, segment.end})
-        if (const Direction found = direction_between(segment.start, to); !found.IsNone())
+        if (const PlanePoint found = direction_between(segment.start, to); found != PlanePoint{})
             return found;
     return {};
 }
@@ -81,15 +77,15 @@ void add_miter_tips(const shape& object, const shape& style, TNxRect& extent)
         const int before = preceding_point(object, i);
         if (before < 0 || following_point(object, i) < 0)
             continue;
-        const Direction in = direction_at_end(outline_segment(object, before));
-        const Direction out = direction_at_start(outline_segment(object, i));
-        const double cosine = in.x * out.x + in.y * out.y, half = std::sqrt(std::max(0.0, (1 + cosine) / 2));
-        const double across_x = in.x - out.x, across_y = in.y - out.y, across = std::hypot(across_x, across_y);
-        if (half < 1e-6 || across < 1e-9 || std::lround(65536 / half) > style.miter_limit)
+        const PlanePoint in = direction_at_end(outline_segment(object, before));
+        const PlanePoint out = direction_at_start(outline_segment(object, i));
+        const double half = std::sqrt(std::max(0.0, (1 + dot(in, out)) / 2));
+        const PlanePoint outward = in - out;
+        if (half < 1e-6 || outward.Length() < 1e-9 || std::lround(65536 / half) > style.miter_limit)
             continue;
-        const double reach = style.stroke_width / 2.0 / half / across;
+        const double reach = style.stroke_width / 2.0 / half / outward.Length();
         const TNxPoint anchor = object.points[size_t(i)].anchor;
-        extent.UnionPt({nearest(anchor.x + across_x * reach), nearest(anchor.y + across_y * reach)});
+        extent.UnionPt({nearest(anchor.x + outward.x * reach), nearest(anchor.y + outward.y * reach)});
     }
 }
 

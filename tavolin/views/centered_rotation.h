@@ -1,15 +1,13 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
+
 #include <cmath>
 
 // Turns points about a centre, counter-clockwise on the screen. It begins at 0, 0 with no turn.
 class CenteredRotation
 {
 public:
-    struct Point {
-        double x = 0, y = 0;
-    };
-
     void SetAngle(double radians)
     {
         cosine = std::cos(radians);
@@ -17,7 +15,7 @@ public:
     }
     void SetCenter(double x, double y) { center = {x, y}; }
 
-    Point Rotated(Point point) const
+    PlanePoint Rotated(PlanePoint point) const
     {
         const double dx = point.x - center.x, dy = point.y - center.y;
         return {center.x + dx * cosine + dy * sine, center.y + dy * cosine - dx * sine};
@@ -26,5 +24,5 @@ public:
 private:
     double cosine = 1;
     double sine = 0;
-    Point center;
+    PlanePoint center;
 };

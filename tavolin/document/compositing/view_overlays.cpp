@@ -1,5 +1,6 @@
 #include "tavolin/document/compositing/view_overlays.h"
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/base/content/features.h"
 #include "tavolin/document/canvas.h"
 #include "tavolin/document/canvas_grid.h"
@@ -15,10 +16,6 @@
 namespace
 {
 
-struct PicturePoint {
-    double x, y;
-};
-
 // Takes lines in the picture's pixels. They end a little outside of the window, whatever part of it is drawn: so parts
 // that are drawn anew look as before.
 class OverlayLines
@@ -31,14 +28,14 @@ public:
     {
     }
 
-    void Add(PicturePoint from, PicturePoint to) { AddSegment(ToWindow(from), ToWindow(to)); }
+    void Add(PlanePoint from, PlanePoint to) { AddSegment(ToWindow(from), ToWindow(to)); }
 
     // From one side of the picture to the other. In upright views it ends with the picture's last pixel.
-    void AddAcross(PicturePoint from, PicturePoint to)
+    void AddAcross(PlanePoint from, PlanePoint to)
     {
         constexpr double to_border = 0.5; // lines run from the middle of a pixel to that of another
-        SegmentEnd a = ToWindow(from), b = ToWindow(to);
-        for (SegmentEnd* const end : {&a, &b}) {
+        PlanePoint a = ToWindow(from), b = ToWindow(to);
+        for (PlanePoint* const end : {&a, &b}) {
             end->x -= IsLevel(a, b) ? to_border : 0;
             end->y -= IsUpright(a, b) ? to_border : 0;
         }
@@ -47,11 +44,11 @@ public:
     void Draw(uint32_t colour, uint16_t opacity = 0xFFFF) { drawer_.Draw(colour, opacity); }
 
 private:
-    static bool IsUpright(const SegmentEnd& a, const SegmentEnd& b) { return std::abs(a.x - b.x) < 0.01; }
-    static bool IsLevel(const SegmentEnd& a, const SegmentEnd& b) { return std::abs(a.y - b.y) < 0.01; }
+    static bool IsUpright(const PlanePoint& a, const PlanePoint& b) { return std::abs(a.x - b.x) < 0.01; }
+    static bool IsLevel(const PlanePoint& a, const PlanePoint& b) { return std::abs(a.y - b.y) < 0.01; }
 
     // Upright and level lines fill whole pixels. The view's place is rounded, anew with each step of scrolling.
-    void AddSegment(SegmentEnd a, SegmentEnd b)
+    void AddSegment(PlanePoint a, PlanePoint b)
     {
         constexpr double rounding = 1.0 / 1024;
         if (!cut_segment(a, b, window_))
@@ -63,7 +60,7 @@ private:
         drawer_.Add(a.x, a.y, b.x, b.y);
     }
 
-    SegmentEnd ToWindow(PicturePoint point) const
+    PlanePoint ToWindow(PlanePoint point) const
     {
         double place[2] = {point.x * 65536, point.y * 65536};
         mapping_.picture_to_window.MapRealPoint(place);
@@ -138,11 +135,11 @@ public:
 private:
     static int DepthSteps(int rows) { return int(std::ceil((rows <= 10 ? 3.5 : 2.5) * rows)); }
 
-    PicturePoint InDepth(PicturePoint near, int step) const
+    PlanePoint InDepth(PlanePoint near, int step) const
     {
         const double left = half_width_ / (half_width_ + double(size_) * step); // of the way from the vanishing point
-        return {grid_.vanishing_h + (near.x - grid_.vanishing_h) * left,
-                grid_.vanishing_v + (near.y - grid_.vanishing_v) * left};
+        const PlanePoint vanishing = {double(grid_.vanishing_h), double(grid_.vanishing_v)};
+        return vanishing + (near - vanishing) * left;
     }
 
     void AddHorizontalPlane() const
@@ -167,7 +164,7 @@ private:
             AddReceding({double(grid_.corner_h), foot + double(row) * up});
     }
 
-    void AddReceding(PicturePoint near) const { lines_.Add(near, InDepth(near, steps_ - 1)); }
+    void AddReceding(PlanePoint near) const { lines_.Add(near, InDepth(near, steps_ - 1)); }
 
     const PerspectiveGrid& grid_;
     const Rect& shown_;

@@ -1,6 +1,7 @@
 #include "tavolin/effects/esoterica/blobs.h"
 
 #include "bristlon/shared/pixels.h"
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/base/dialogs/number_items.h"
 #include "tavolin/base/toolbox/alerts.h"
 #include "tavolin/base/toolbox/item_numbers.h"
@@ -115,13 +116,9 @@ std::vector<Blob> scatter_blobs(const Settings& settings, const Rect& area)
     return blobs;
 }
 
-struct Place {
-    double x, y;
-};
-
 struct Found {
-    int blob;    // -1: the picture
-    Place place; // of the picture, or within the blob from 0 to 1
+    int blob;         // -1: the picture
+    PlanePoint place; // of the picture, or within the blob from 0 to 1
 };
 
 // Places go their ways side by side, since each step of one waits for the step before.
@@ -157,17 +154,17 @@ private:
     }
 };
 
-std::vector<Found> blob_map(const std::vector<Blob>& blobs, std::span<const Place> places)
+std::vector<Found> blob_map(const std::vector<Blob>& blobs, std::span<const PlanePoint> places)
 {
     std::vector<Found> found;
     for (size_t first = 0; first < places.size(); first += PlacesAtOnce::count) {
         const auto some = places.subspan(first, std::min<size_t>(PlacesAtOnce::count, places.size() - first));
         PlacesAtOnce moving;
-        std::ranges::transform(some, moving.x, &Place::x);
-        std::ranges::transform(some, moving.y, &Place::y);
+        std::ranges::transform(some, moving.x, &PlanePoint::x);
+        std::ranges::transform(some, moving.y, &PlanePoint::y);
         moving.Push(blobs);
         for (size_t k = 0; k < some.size(); ++k) {
-            const Place place = {moving.x[k], moving.y[k]};
+            const PlanePoint place = {moving.x[k], moving.y[k]};
             if (moving.blob[k] < 0) {
                 found.push_back({-1, place});
                 continue;
@@ -221,7 +218,7 @@ private:
     // Beyond the area there is no edge to be seen.
     std::vector<Found> FoundInRow(int v, const Rect& tile) const
     {
-        std::vector<Place> places;
+        std::vector<PlanePoint> places;
         for (int h = tile.left - 1; h <= tile.right; ++h)
             places.push_back(
                 {std::clamp<int>(h, m_area.left, m_area.right - 1) + 0.5, std::max<int>(v, m_area.top) + 0.5});
@@ -241,7 +238,7 @@ private:
 
     uint32_t Mean(int v, int h) const
     {
-        std::vector<Place> places;
+        std::vector<PlanePoint> places;
         for (int j = 0; j < m_samples; ++j)
             for (int i = 0; i < m_samples; ++i)
                 places.push_back({h + (i + 0.5) / m_samples, v + (j + 0.5) / m_samples});

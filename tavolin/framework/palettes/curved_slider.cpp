@@ -127,7 +127,7 @@ void CurvedSlider::PlaceParts()
 {
     const Arc arc = GetArc();
     const double a = arc.thumb;
-    const Place anchor =
+    const PlanePoint anchor =
         Turned({arc.centre.x, arc.centre.y - arc.radius + 2 * arc.shadow + 1.5 * a}, arc.centre, m_turn);
     const bool flat = std::abs(m_turn) <= 45 || std::abs(m_turn) >= 135;
     const double image = 3 * a, label_width = 4.5 * a, label_height = 1.875 * a;
@@ -179,7 +179,7 @@ void CurvedSlider::ShowValue()
     Invalidate();
 }
 
-CurvedSlider::Place CurvedSlider::Turned(Place place, Place about, double turn)
+PlanePoint CurvedSlider::Turned(PlanePoint place, PlanePoint about, double turn)
 {
     const double angle = turn * pi / 180, dx = place.x - about.x, dy = place.y - about.y;
     return {about.x + dx * std::cos(angle) - dy * std::sin(angle),
@@ -192,7 +192,7 @@ double CurvedSlider::AngleOf(double value, const Arc& arc) const
     return arc.first + (arc.last - arc.first) * (range == 0 ? 0 : (Mirrored(value) - m_least) / range);
 }
 
-bool CurvedSlider::IsOnArc(Place place) const
+bool CurvedSlider::IsOnArc(PlanePoint place) const
 {
     const Arc arc = GetArc();
     const double dx = place.x - arc.centre.x, dy = arc.centre.y - place.y;
@@ -201,7 +201,7 @@ bool CurvedSlider::IsOnArc(Place place) const
 }
 
 // By its place along the chord.
-void CurvedSlider::MoveTo(Place place)
+void CurvedSlider::MoveTo(PlanePoint place)
 {
     const Arc arc = GetArc();
     const double half_chord = arc.radius * std::cos(arc.last);
@@ -221,7 +221,7 @@ void CurvedSlider::Store()
 bool CurvedSlider::HandleMessage(HWND window, UINT message, WPARAM, LPARAM l, LRESULT& result)
 {
     const POINT point = message_point(l);
-    const Place place = Turned({double(point.x), double(point.y)}, GetArc().centre, -m_turn);
+    const PlanePoint place = Turned({double(point.x), double(point.y)}, GetArc().centre, -m_turn);
     result = 0;
     switch (message) {
     case WM_LBUTTONDOWN:
@@ -274,7 +274,7 @@ void CurvedSlider::Paint(Graphics& graphics)
 
     // Light falls from above, however the arc is turned.
     const double angle = AngleOf(m_shown, arc);
-    const Place thumb = Turned(
+    const PlanePoint thumb = Turned(
         {arc.centre.x + arc.radius * std::cos(angle), arc.centre.y - arc.radius * std::sin(angle)}, arc.centre, m_turn);
     const FRect shadow = square_about(thumb.x, thumb.y + (arc.shadow - arc.thumb) * 0.4, arc.shadow);
     const FRect body = square_about(thumb.x, thumb.y, arc.thumb);

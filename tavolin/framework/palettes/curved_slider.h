@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "tavolin/framework/core/window_element.h"
 
 #include <string>
@@ -29,12 +30,9 @@ protected:
     bool HandleMessage(HWND window, UINT message, WPARAM w, LPARAM l, LRESULT& result) override;
 
 private:
-    struct Place {
-        double x = 0, y = 0;
-    };
     // The arc before the turn: from its left end to its right one, centred above the middle.
     struct Arc {
-        Place centre;
+        PlanePoint centre;
         double thumb = 0, shadow = 0, radius = 0; // half the sizes of thumb and shadow, and that of the arc
         double first = 0, last = 0;               // angles of its ends, counter-clockwise from the right
     };
@@ -42,9 +40,9 @@ private:
     Arc GetArc() const;
     double Mirrored(double value) const; // values grow upwards, whichever side the arc is on
     double AngleOf(double value, const Arc& arc) const;
-    static Place Turned(Place place, Place about, double degrees);
-    bool IsOnArc(Place place) const; // before the turn
-    void MoveTo(Place place);
+    static PlanePoint Turned(PlanePoint place, PlanePoint about, double degrees);
+    bool IsOnArc(PlanePoint place) const; // before the turn
+    void MoveTo(PlanePoint place);
     void Store();
     void ShapeWindow();
     void MakeParts(AttributeMap& attributes);

@@ -183,7 +183,7 @@ void CMagicWandTool::CancelStroke()
         m_limit.End();
 }
 
-COutlineTool::Place COutlineTool::PlaceUnder(const DocMouseEvent& event) const
+FloatPoint COutlineTool::PlaceUnder(const DocMouseEvent& event) const
 {
     const Point pointer =
         SnapsToGuides() ? snap_point_to_guides(event.picture, event.WindowPoint()) : event.WindowPoint();
@@ -191,11 +191,11 @@ COutlineTool::Place COutlineTool::PlaceUnder(const DocMouseEvent& event) const
     return {float(fixed.x) / 65536, float(fixed.y) / 65536};
 }
 
-std::vector<COutlineTool::Place> COutlineTool::PlacesUntil(const DocMouseEvent& event) const
+std::vector<FloatPoint> COutlineTool::PlacesUntil(const DocMouseEvent& event) const
 {
     if (!IsFreehand())
         return {PlaceUnder(event)};
-    std::vector<Place> places;
+    std::vector<FloatPoint> places;
     for (const TNxPoint place : trail_until(event)) {
         const TNxPoint fixed = event.picture->WindowFixedToPictureFixed(place);
         places.push_back({float(fixed.x) / 65536, float(fixed.y) / 65536});
@@ -206,7 +206,7 @@ std::vector<COutlineTool::Place> COutlineTool::PlacesUntil(const DocMouseEvent& 
 void COutlineTool::MouseDown(const DocMouseEvent& event)
 {
     CTool::MouseDown(event);
-    const Place place = PlaceUnder(event);
+    const FloatPoint place = PlaceUnder(event);
     if (IsDrawing()) {
         if (event.editArea != m_area)
             return;
@@ -237,7 +237,7 @@ void COutlineTool::MouseMove(const DocMouseEvent& event)
         return;
     m_mode_keys &= event.modifiers;
     InvertOutline();
-    for (const Place place : PlacesUntil(event))
+    for (const FloatPoint place : PlacesUntil(event))
         Drag(place, event.modifiers & ~m_mode_keys);
     InvertOutline();
 }
@@ -252,7 +252,7 @@ void COutlineTool::MouseUp(const DocMouseEvent& event)
 void COutlineTool::InvertOutline() const
 {
     std::vector<TNxPoint> places;
-    for (const Place place : Outline())
+    for (const FloatPoint place : Outline())
         places.push_back({Fixed(place.x * 65536), Fixed(place.y * 65536)});
     InvertingPen(*m_area->GetPicture(), m_area->GetToolRect()).Lines(places);
 }
@@ -293,16 +293,16 @@ bool is_click(const canvas& document, float width, float height)
 
 void COutlineTool::Select(canvas& document, SelectionMode mode) const
 {
-    const std::vector<Place> places = Outline();
-    const auto [left, right] = std::ranges::minmax(places, {}, &Place::x);
-    const auto [top, bottom] = std::ranges::minmax(places, {}, &Place::y);
+    const std::vector<FloatPoint> places = Outline();
+    const auto [left, right] = std::ranges::minmax(places, {}, &FloatPoint::x);
+    const auto [top, bottom] = std::ranges::minmax(places, {}, &FloatPoint::y);
     if (is_click(document, right.x - left.x, bottom.y - top.y)) {
         if (mode == SelectionMode::Replace)
             select_nothing(&document);
         return;
     }
     std::vector<TNxPoint> corners;
-    for (const Place place : places)
+    for (const FloatPoint place : places)
         corners.push_back({Fixed(place.x * 65536), Fixed(place.y * 65536)});
     select_outline(&document, corners, mode,
                    Kind() == ToolKind::PolygonSelection ? PathStep::Polygon : PathStep::Lasso);
@@ -354,12 +354,12 @@ void COutlineTool::AdjustCursor(const DocMouseEvent& event)
 
 // --- Rectangle and oval
 
-void CSelectionTool::Begin(Place place)
+void CSelectionTool::Begin(FloatPoint place)
 {
     m_pressed = m_first = m_last = place;
 }
 
-void CSelectionTool::Drag(Place place, uint32_t modifiers)
+void CSelectionTool::Drag(FloatPoint place, uint32_t modifiers)
 {
     float across = place.x - m_pressed.x, down = place.y - m_pressed.y;
     if (modifiers & shiftKey) {
@@ -368,7 +368,7 @@ void CSelectionTool::Drag(Place place, uint32_t modifiers)
         down = std::copysign(side, down);
     }
     m_last = {m_pressed.x + across, m_pressed.y + down};
-    m_first = modifiers & optionKey ? Place{m_pressed.x - across, m_pressed.y - down} : m_pressed;
+    m_first = modifiers & optionKey ? FloatPoint{m_pressed.x - across, m_pressed.y - down} : m_pressed;
 }
 
 // Whole pixels, so that straight edges are sharp.
@@ -379,7 +379,7 @@ FRect CSelectionTool::Box() const
     return {left, top, right - left, bottom - top};
 }
 
-std::vector<COutlineTool::Place> CSelectionTool::Outline() const
+std::vector<FloatPoint> CSelectionTool::Outline() const
 {
     const FRect box = Box();
     if (Kind() != ToolKind::OvalSelection)
@@ -391,7 +391,7 @@ std::vector<COutlineTool::Place> CSelectionTool::Outline() const
     // So many corners that none of their lines strays by a twentieth of a pixel.
     const float radius = std::max({box.width, box.height, 2.0f}) / 2;
     const int corners = std::max(32, int(std::ceil(std::numbers::pi_v<float> / std::acos(1 - 0.05f / radius))));
-    std::vector<Place> places;
+    std::vector<FloatPoint> places;
     for (int i = 0; i <= corners; ++i) {
         const float angle = float(i) * 2 * std::numbers::pi_v<float> / float(corners);
         places.push_back(
@@ -414,7 +414,7 @@ void CSelectionTool::Select(canvas& document, SelectionMode mode) const
 
 // --- Lasso and polygon
 
-void CLassoTool::Begin(Place place)
+void CLassoTool::Begin(FloatPoint place)
 {
     m_points = {place};
     m_straight = Kind() == ToolKind::PolygonSelection;
@@ -424,7 +424,7 @@ void CLassoTool::Begin(Place place)
         m_points.push_back(place);
 }
 
-void CLassoTool::Drag(Place place, uint32_t)
+void CLassoTool::Drag(FloatPoint place, uint32_t)
 {
     if (m_straight)
         m_points.back() = place;
@@ -460,10 +460,10 @@ void CLassoTool::AdjustCursor(const DocMouseEvent& event)
     COutlineTool::AdjustCursor(event);
 }
 
-bool CLassoTool::EndsWithPress(Place place, uint32_t when)
+bool CLassoTool::EndsWithPress(FloatPoint place, uint32_t when)
 {
     const float near = 4 * WindowPixel();
-    const auto is_near = [place, near](Place other) { return std::hypot(place.x - other.x, place.y - other.y) < near; };
+    const auto is_near = [place, near](FloatPoint other) { return (place - other).Length() < near; };
     const bool double_click = when - std::exchange(m_last_press, when) < GetDblTime();
     m_points.back() = place;
     if (m_points.size() > 3 && is_near(m_points.front()))

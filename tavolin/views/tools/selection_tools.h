@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nxcore/geometry/plane_point.h"
 #include "platform/drawing/graphics.h"
 #include "tavolin/selection/selection_shapes.h"
 #include "tavolin/views/tools/dragged_frame.h"
@@ -75,18 +76,15 @@ public:
     void DrawFeedback(DbryEditArea& area) override;
 
 protected:
-    struct Place {
-        float x, y;
-    };
-
     bool IsDrawing() const { return m_area != nullptr; }
-    virtual void Begin(Place place) = 0;
-    virtual void Drag(Place place, uint32_t modifiers) = 0; // without those that are held since they chose the mode
-    virtual bool IsFreehand() const { return false; }       // every place of the hand counts
+    virtual void Begin(FloatPoint place) = 0;
+    // `modifiers` lack those that are held since they chose the mode.
+    virtual void Drag(FloatPoint place, uint32_t modifiers) = 0;
+    virtual bool IsFreehand() const { return false; } // every place of the hand counts
     virtual bool SnapsToGuides() const { return false; }
     virtual bool EndsWithRelease() const { return true; }
-    virtual bool EndsWithPress(Place, uint32_t /*when*/) { return false; }
-    virtual std::vector<Place> Outline() const = 0; // so far, as a chain of lines
+    virtual bool EndsWithPress(FloatPoint, uint32_t /*when*/) { return false; }
+    virtual std::vector<FloatPoint> Outline() const = 0; // so far, as a chain of lines
     virtual void Select(canvas& document, SelectionMode mode) const;
 
     void InvertOutline() const;
@@ -94,8 +92,8 @@ protected:
     float WindowPixel() const; // its size in the document, while drawing
 
 private:
-    Place PlaceUnder(const DocMouseEvent& event) const;
-    std::vector<Place> PlacesUntil(const DocMouseEvent& event) const;
+    FloatPoint PlaceUnder(const DocMouseEvent& event) const;
+    std::vector<FloatPoint> PlacesUntil(const DocMouseEvent& event) const;
 
     DbryEditArea* m_area = nullptr; // while an outline is being drawn
     SelectionMode m_mode = SelectionMode::Replace;
@@ -109,17 +107,17 @@ public:
     using COutlineTool::COutlineTool;
 
 protected:
-    void Begin(Place place) override;
-    void Drag(Place place, uint32_t modifiers) override;
+    void Begin(FloatPoint place) override;
+    void Drag(FloatPoint place, uint32_t modifiers) override;
     bool SnapsToGuides() const override { return true; }
-    std::vector<Place> Outline() const override;
+    std::vector<FloatPoint> Outline() const override;
     void Select(canvas& document, SelectionMode mode) const override;
 
 private:
     FRect Box() const;
 
-    Place m_pressed = {};
-    Place m_first = {}, m_last = {}; // opposite corners
+    FloatPoint m_pressed = {};
+    FloatPoint m_first = {}, m_last = {}; // opposite corners
 };
 
 // Freehand; while Option is pressed during the drag, with straight lines from click to click.
@@ -134,17 +132,17 @@ public:
     void AdjustCursor(const DocMouseEvent& event) override;
 
 protected:
-    void Begin(Place place) override;
-    void Drag(Place place, uint32_t modifiers) override;
+    void Begin(FloatPoint place) override;
+    void Drag(FloatPoint place, uint32_t modifiers) override;
     bool IsFreehand() const override { return !m_straight; }
     bool EndsWithRelease() const override { return !m_straight; }
-    bool EndsWithPress(Place place, uint32_t when) override;
-    std::vector<Place> Outline() const override { return m_points; }
+    bool EndsWithPress(FloatPoint place, uint32_t when) override;
+    std::vector<FloatPoint> Outline() const override { return m_points; }
 
 private:
     void FollowOption(const DocMouseEvent& event);
 
-    std::vector<Place> m_points; // of straight lines the last one follows the pointer until it is clicked down
+    std::vector<FloatPoint> m_points; // of straight lines the last one follows the pointer until it is clicked down
     bool m_straight = false;
     bool m_option_was_up = false; // since the first press, where it means something else
     uint32_t m_last_press = 0;
