@@ -95,8 +95,7 @@ void posterize_using_color_set()
         return;
     }
     if (cruiser* const layer = document->current_layer;
-        layer &&
-        (refuse_group(*layer) || refuse_locked_layer(*document, layer) || !confirm_commit_dynamic_layer(layer)))
+        layer && (refuse_group(*layer) || refuse_locked_layer(layer) || !confirm_commit_dynamic_layer(layer)))
         return;
     const operation_target found = get_operation_target(document);
     picture* target = document;

@@ -289,7 +289,7 @@ bool convert_current_document(canvas& document, const CMTransform& transform, st
 {
     if (layers == ConvertedLayers::Dropped)
         for (const cruiser& member : list_members<cruiser>(document.members))
-            if (refuse_locked_layer(document, &member))
+            if (refuse_locked_layer(&member))
                 return false;
     const StepGroup group(document, L"Convert to Profile");
     DocumentChange change(document);

@@ -205,12 +205,6 @@ Answered ask_layer_mask(int16_t condition, const cruiser* current)
     }
 }
 
-bool stands_in_image_layer(canvas& document, const cruiser& item)
-{
-    const cruiser_group* parent = find_parent_group(document, &item);
-    return parent && parent != &document && parent->type == CruiserType::Image;
-}
-
 bool top_layers_have_no_watercolour(canvas& document)
 {
     for (cruiser& item : list_members<cruiser>(document.members))
@@ -222,14 +216,14 @@ bool top_layers_have_no_watercolour(canvas& document)
 }
 
 // About the current layer; there is one.
-Answered ask_current_layer(int16_t condition, canvas& document, cruiser& current)
+Answered ask_current_layer(int16_t condition, const cruiser& current)
 {
     const bool is_plugin = current.type == CruiserType::PlugIn;
     const bool is_image = current.type == CruiserType::Image;
     const auto* plugin = is_plugin ? static_cast<const cruiser_plugin*>(&current) : nullptr;
     switch (condition) {
     case kLayerInsideLayer:
-        return is_image && stands_in_image_layer(document, current);
+        return is_image && floats_on(current);
     case kLayerHasFloaters:
         return is_image && !list_is_empty(&static_cast<const cruiser_group&>(current).members);
     case kHasCurrentLayer:
@@ -529,7 +523,7 @@ int16_t answer(int16_t condition)
         return *known;
     if (!layer_is_current)
         return answer_without_layer(condition);
-    const Answered known = ask_current_layer(condition, *document, *document->current_layer);
+    const Answered known = ask_current_layer(condition, *document->current_layer);
     return known ? *known : told_ui_state(condition);
 }
 

@@ -165,6 +165,12 @@ canvas* document_of(const cruiser& item)
     return outermost->is_canvas ? static_cast<canvas*>(const_cast<cruiser*>(outermost)) : nullptr;
 }
 
+canvas* document_for(const cruiser& item)
+{
+    canvas* const document = document_of(item);
+    return document ? document : current_document();
+}
+
 cruiser_group* group_around(const cruiser& item)
 {
     return item.holder && !item.holder->is_canvas ? item.holder : nullptr;

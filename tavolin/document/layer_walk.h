@@ -70,6 +70,7 @@ bool is_container(const cruiser& item);
 
 // Where an item lies; null: nowhere. A document lies in itself.
 canvas* document_of(const cruiser& item);
+canvas* document_for(const cruiser& item);        // what lies nowhere yet is for the current one
 cruiser_group* group_around(const cruiser& item); // a group or image layer
 layer* floats_on(const cruiser& item);            // the image layer whose floater it is
 

@@ -6,6 +6,7 @@
 #include "tavolin/document/documents.h"
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/picture_databases.h"
 #include "tavolin/document/rects.h"
 
@@ -300,6 +301,6 @@ void drop_tiles_before_layer(layer* object)
 
 void grow_layer_to_document(layer* object)
 {
-    if (const canvas* document = current_document())
+    if (const canvas* const document = document_of(*object))
         grow_layer_databases(object, document->height, document->width);
 }

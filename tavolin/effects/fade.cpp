@@ -57,7 +57,7 @@ undo_stack_entry* faded_step()
     undo_stack_entry* const step = document ? newest_undo_entry(document) : nullptr;
     const bool fits = step && step->kind == UndoKind::Pixels && step->pixels && !step->pixels->IsMask() &&
                       step->pixels->HasSizeOfPicture() && !step->ChangesOtherPictures();
-    if (!fits || (step->target != document && layer_is_locked(*document, *step->target)))
+    if (!fits || (step->target != document && layer_is_locked(*step->target)))
         return nullptr;
     return is_empty_rect(changed_rect(*step)) ? nullptr : step; // a stroke beside the picture
 }

@@ -94,7 +94,7 @@ void move_layer(canvas& document, cruiser& item, Fixed dh, Fixed dv)
         offset_layer(&document, &item, h, v);
         undo_entry_add_layer_offset(&item, h, v);
     }
-    if (cruiser_group* const parent = find_parent_group(document, &item); parent && parent != &document) {
+    if (cruiser_group* const parent = group_around(item)) {
         update_group_bounds(*parent);
         undo_entry_add_group_refresh(parent);
     }
@@ -147,9 +147,9 @@ void align_selected_layers(AlignTo horizontal, AlignTo vertical)
         return;
     const TNxRect all = extent_of_all(*document, aligned); // locked ones stay, and the others go to them
     const cruiser* const first = aligned.front();
-    std::erase_if(aligned, [document](const cruiser* item) { return layer_is_locked(*document, *item); });
+    std::erase_if(aligned, [](const cruiser* item) { return layer_is_locked(*item); });
     if (aligned.empty()) {
-        refuse_locked_layer(*document, first);
+        refuse_locked_layer(first);
         return;
     }
     const auto way_of = [&](cruiser* item) {

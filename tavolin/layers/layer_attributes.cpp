@@ -55,7 +55,7 @@ bool change_layers(canvas& document, std::vector<cruiser*> changed, Value layer_
     std::erase_if(changed, [&](const cruiser* object) { return (*blend_of(object)).*attribute == value; });
     if (changed.empty())
         return true;
-    if (!leave_out_locked_layers(document, changed))
+    if (!leave_out_locked_layers(changed))
         return false;
     DocumentChange change(document);
     prepare_undo_kind(&document, kind, name_id, false);
@@ -242,7 +242,7 @@ void set_selected_layers_depth_method(canvas& document, int16_t depth_method)
         },
         false);
     if (!found.empty()) {
-        if (!leave_out_locked_layers(document, found))
+        if (!leave_out_locked_layers(found))
             return;
         DocumentChange change(document);
         prepare_undo_kind(&document, UndoKind::LayerMethods, methods_step, false);
@@ -272,8 +272,7 @@ void lock_layer(canvas& document, cruiser& object, bool locked)
 {
     set_flag_with_members(object, cruiser_flag::locked, locked);
     if (!locked) // a lock around it would go on keeping it; the other members have locks of their own
-        for (cruiser* around = find_parent_group(document, &object); around && around != &document;
-             around = find_parent_group(document, around))
+        for (cruiser* around = group_around(object); around; around = group_around(*around))
             set_flag(*around, cruiser_flag::locked, false);
     tell_document_changed(document);
     record_layer_lock(document, object, locked);

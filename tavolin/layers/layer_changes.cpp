@@ -49,7 +49,8 @@ void move_kind(const canvas* document, cruiser& moved, int dh, int dv)
             painted.transform.dest_x += dh * 65536;
             painted.transform.dest_y += dv * 65536;
         }
-        grow_layer_to_document(&painted);
+        if (document)
+            grow_layer_databases(&painted, document->height, document->width);
     }
 }
 

@@ -212,7 +212,7 @@ bool script_commit_layer(const ScriptCall& call)
         canvas& document = *current_document();
         if (is_plain_image(*document.current_layer))
             convert_nothing(document);
-        else if (!layer_is_locked(document, *document.current_layer)) // else commands on the whole picture do it
+        else if (!layer_is_locked(*document.current_layer)) // else commands on the whole picture do it
             commit_dynamic_layer(document.current_layer);
     });
 }
@@ -294,7 +294,7 @@ void convert_selected_layers()
     std::vector<cruiser*> converted = layers_to_convert(*document);
     if (converted.empty() && !is_script_playing())
         message_box_by_key("Nothing Painted");
-    if (!converted.empty() && leave_out_locked_layers(*document, converted) && convert_all(*document, converted))
+    if (!converted.empty() && leave_out_locked_layers(converted) && convert_all(*document, converted))
         record_script_opcode(convert_record.opcode);
 }
 
@@ -302,7 +302,7 @@ void convert_current_layer()
 {
     canvas* const document = current_document();
     cruiser* const current = document ? document->current_layer : nullptr;
-    if (current && !is_plain_image(*current) && refuse_locked_layer(*document, current))
+    if (current && !is_plain_image(*current) && refuse_locked_layer(current))
         return;
     if (current && current->type == CruiserType::Text)
         convert_text_to_layers(); // its shadow gets a layer of its own

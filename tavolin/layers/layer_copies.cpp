@@ -126,7 +126,7 @@ layer* new_layer_like(const layer& source, canvas* target, const Rect* area)
 {
     const uint32_t clear = source.pixels->GetConstValue();
     const Rect& covered = area ? *area : source.bounds;
-    canvas* document = target ? target : current_document();
+    canvas* document = target ? target : document_for(source);
     if (source.type == CruiserType::WaterColor)
         return new_water_color_layer(document, &covered);
     if (source.type == CruiserType::LiquidInk)
@@ -228,7 +228,7 @@ cruiser* copy_cruiser(canvas* target, cruiser* source, const Rect* area)
     copy->name = source->name;
     copy->link_url = source->link_url;
     copy->carried_value = source->carried_value;
-    const canvas* document = target ? target : current_document();
+    const canvas* document = target ? target : document_for(*source);
     const bool has_floaters = source->type == CruiserType::Image && !area;
     if ((has_floaters && !copy_floaters(static_cast<layer&>(*source), target, static_cast<layer&>(*copy))) ||
         (source->layer_mask && document && !copy_layer_mask(source, copy, document->bounds))) {
@@ -240,7 +240,7 @@ cruiser* copy_cruiser(canvas* target, cruiser* source, const Rect* area)
 
 layer* copy_layer_as_image_layer(layer* source)
 {
-    canvas* document = current_document();
+    canvas* document = document_for(*source);
     owned_cruiser<layer> copy(document ? new_layer_for_rect(document, source->bounds, source->pixels->GetConstValue())
                                        : nullptr);
     if (!copy)

@@ -289,7 +289,7 @@ struct NameAndPlace {
 // Within the newest step; completes the change.
 void rename_and_move(DocumentChange& change, canvas& document, cruiser& object, NameAndPlace wanted)
 {
-    if ((wanted.dh || wanted.dv) && refuse_locked_layer(document, &object))
+    if ((wanted.dh || wanted.dv) && refuse_locked_layer(&object))
         wanted.dh = wanted.dv = 0;
     cruiser* const moved[] = {&object};
     limit_layer_move(moved, wanted.dh, wanted.dv);
@@ -363,7 +363,7 @@ bool edit_liquid_ink_attributes(canvas& document, liquid_ink_layer& ink)
         return false;
     const OneStepForBoth one_step(document, ink, dialog.Wanted(), dialog.HasNewSurface());
     apply_attributes(document, ink, dialog.Wanted());
-    if (dialog.HasNewSurface() && !refuse_locked_layer(document, &ink)) {
+    if (dialog.HasNewSurface() && !refuse_locked_layer(&ink)) {
         set_ink_surface(document, ink, dialog.Surface());
         record_liquid_ink_options(ink);
     }

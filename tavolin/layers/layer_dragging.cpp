@@ -227,9 +227,7 @@ bool float_selection(canvas* document, bool rectangular, bool copy)
 void copy_dragged_layers(canvas* document, cruiser* picked)
 {
     const busy_cursor busy;
-    const cruiser_group* parent = find_parent_group(*document, picked);
-    const bool on_layer = parent && parent != document && parent->type == CruiserType::Image;
-    if (on_layer && picked->type == CruiserType::Image)
+    if (floats_on(*picked) && picked->type == CruiserType::Image)
         drop_copy(*document, *picked);
     else
         duplicate_selected_layers(*document);
@@ -274,7 +272,7 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
     bool rectangular = false;
     const bool in_selection =
         point_in_selection(document, document->WindowToPicturePoint(pressed), &rectangular) || options.inside_selection;
-    if (in_selection && refuse_locked_layer(*document, document->current_layer))
+    if (in_selection && refuse_locked_layer(document->current_layer))
         return;
     const bool floated = in_selection && float_selection(document, rectangular, options.copy);
 
@@ -283,7 +281,7 @@ void drag_layers(canvas* document, const EventRecord& press, const layer_drag_op
                                     : layer_under_point(*document, document->WindowToPictureFixed(pressed));
     if (!picked.layer && !options.use_current)
         return track_layer_marquee(document, press);
-    if (!picked.layer || refuse_locked_layer(*document, picked.layer))
+    if (!picked.layer || refuse_locked_layer(picked.layer))
         return;
     if (!floated)
         choose_layer(document, picked.layer, press.modifiers & shiftKey);

@@ -109,9 +109,9 @@ void remember_current_layer(canvas& document)
         step->other_layers.emplace(document);
 }
 
-void take_out(canvas& document, cruiser& item, bool undoable)
+void take_out(cruiser& item, bool undoable)
 {
-    cruiser_group* const holder = find_parent_group(document, &item);
+    cruiser_group* const holder = group_around(item);
     item.selected = false;
     if (undoable) {
         undo_entry_add_removed_layer(&item);
@@ -119,7 +119,7 @@ void take_out(canvas& document, cruiser& item, bool undoable)
         take_layer_out(item);
         release_cruiser(&item);
     }
-    if (holder && holder != &document)
+    if (holder)
         update_group_bounds(*holder);
 }
 
@@ -150,7 +150,7 @@ bool drop_into_document(canvas& document, const std::vector<cruiser*>& dropped, 
     if (!set_current_layer(&document, nullptr))
         document.current_layer = nullptr;
     for (cruiser* const item : dropped)
-        take_out(document, *item, undoable);
+        take_out(*item, undoable);
     selection.Finish();
     change.Finish();
     return true;
@@ -198,11 +198,10 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
 {
     if (!floater)
         floater = document->current_layer;
-    cruiser_group* const holder = floater ? find_parent_group(*document, floater) : nullptr;
-    if (!holder || holder == document || holder->type != CruiserType::Image || floater->type != CruiserType::Image ||
-        layer_is_locked(*document, *floater))
+    layer* const holder = floater ? floats_on(*floater) : nullptr;
+    if (!holder || floater->type != CruiserType::Image || layer_is_locked(*floater))
         return false;
-    auto& target = static_cast<layer&>(*holder);
+    layer& target = *holder;
     note_layer_changed(document, floater);
     DocumentChange change(*document);
     prepare_undo_layer(document, &target, false, int16_t(drop_record.opcode));
@@ -213,7 +212,7 @@ bool drop_layer(canvas* document, cruiser* floater, bool keep)
     if (!keep) {
         if (!set_current_layer(document, &target))
             document->current_layer = &target;
-        take_out(*document, *floater, true);
+        take_out(*floater, true);
     }
     selection.Finish();
     layer_content_bounds(&target, false);
@@ -235,7 +234,7 @@ bool drop_selected_layers(canvas* document, bool undoable)
     if (drop_layer(document, nullptr, false))
         return true;
     std::vector<cruiser*> dropped = selected_layer_rows(*document);
-    return !dropped.empty() && leave_out_locked_layers(*document, dropped) &&
+    return !dropped.empty() && leave_out_locked_layers(dropped) &&
            drop_into_document(*document, dropped, undoable, int16_t(drop_record.opcode), dropping_title,
                               HiddenLayers::Merged);
 }
@@ -263,7 +262,7 @@ void drop_floaters(canvas& document)
     if (!holder || list_is_empty(&holder->members))
         return drop_current_floater(document);
     auto& floater = static_cast<cruiser&>(*holder->members.prev);
-    if (layer_is_locked(document, floater))
+    if (layer_is_locked(floater))
         return;
     record_floating_select(document, &floater); // scripts drop the current layer
     if (drop_layer(&document, &floater, false))

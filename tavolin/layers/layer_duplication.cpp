@@ -25,7 +25,7 @@ cruiser* duplicate_layer(canvas& document, cruiser& source)
     cruiser* const copy = copy_layer_to_new_layer(&source);
     if (!copy)
         return nullptr;
-    put_layer(*copy, right_above(place_outside_locks(document, source)));
+    put_layer(*copy, right_above(place_outside_locks(source)));
     undo_entry_add_object(copy);
     if (document.current_layer == &source)
         set_current_layer(&document, copy);

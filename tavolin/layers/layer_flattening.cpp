@@ -261,7 +261,7 @@ bool collapse_layers()
     if (!document || !document->current_layer)
         return false;
     std::vector<cruiser*> rows = selected_layer_rows(*document);
-    if (!rows.empty() && !leave_out_locked_layers(*document, rows))
+    if (!rows.empty() && !leave_out_locked_layers(rows))
         return false;
     std::erase_if(rows, [](const cruiser* row) { return !shows_something(*row); }); // they stay, and stay hidden
     if (rows.empty()) {

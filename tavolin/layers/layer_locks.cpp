@@ -21,20 +21,19 @@ bool holds_lock(const cruiser& item)
 
 } // namespace
 
-bool layer_is_locked(canvas& document, const cruiser& item)
+bool layer_is_locked(const cruiser& item)
 {
     if (holds_lock(item))
         return true;
-    for (const cruiser* around = find_parent_group(document, &item); around && around != &document;
-         around = find_parent_group(document, around))
+    for (const cruiser* around = group_around(item); around; around = group_around(*around))
         if (around->flags & cruiser_flag::locked)
             return true;
     return false;
 }
 
-bool refuse_locked_layer(canvas& document, const cruiser* changed)
+bool refuse_locked_layer(const cruiser* changed)
 {
-    if (!changed || changed == &document || !layer_is_locked(document, *changed))
+    if (!changed || changed->is_canvas || !layer_is_locked(*changed))
         return false;
     show_alert_message(message_no_paint_target);
     return true;
@@ -55,25 +54,24 @@ static const cruiser* edited_layer(const canvas& document)
 
 bool refuse_locked_channel(canvas& document, const channel_item& changed)
 {
-    return refuse_locked_layer(document, owner_of(document, changed));
+    return refuse_locked_layer(owner_of(document, changed));
 }
 
 bool refuse_locked_target(canvas& document)
 {
-    return refuse_locked_layer(document, edited_layer(document));
+    return refuse_locked_layer(edited_layer(document));
 }
 
 bool target_is_locked(canvas& document)
 {
     const cruiser* const edited = edited_layer(document);
-    return edited && edited != &document && layer_is_locked(document, *edited);
+    return edited && layer_is_locked(*edited);
 }
 
-cruiser& place_outside_locks(canvas& document, cruiser& below)
+cruiser& place_outside_locks(cruiser& below)
 {
     cruiser* place = &below;
-    for (cruiser* around = find_parent_group(document, &below); around && around != &document;
-         around = find_parent_group(document, around))
+    for (cruiser* around = group_around(below); around; around = group_around(*around))
         if (around->flags & cruiser_flag::locked)
             place = around;
     return *place;
@@ -101,14 +99,14 @@ void spread_locks(cruiser_group& holder)
 bool refuse_any_lock(canvas& document)
 {
     return std::ranges::any_of(list_members<cruiser>(document.members),
-                               [&document](const cruiser& item) { return refuse_locked_layer(document, &item); });
+                               [](const cruiser& item) { return refuse_locked_layer(&item); });
 }
 
-bool leave_out_locked_layers(canvas& document, std::vector<cruiser*>& changed)
+bool leave_out_locked_layers(std::vector<cruiser*>& changed)
 {
     const cruiser* const first = changed.empty() ? nullptr : changed.front();
-    std::erase_if(changed, [&document](const cruiser* item) { return layer_is_locked(document, *item); });
+    std::erase_if(changed, [](const cruiser* item) { return layer_is_locked(*item); });
     if (changed.empty())
-        refuse_locked_layer(document, first);
+        refuse_locked_layer(first);
     return !changed.empty();
 }

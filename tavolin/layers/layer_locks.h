@@ -12,10 +12,10 @@ struct cruiser_group;
 // resized.
 
 // Whether a lock protects an item: its own, that of something around it, or that of something which it holds.
-bool layer_is_locked(canvas& document, const cruiser& item);
+bool layer_is_locked(const cruiser& item);
 
 // The same for a layer that is about to change; the painter is told. Null is the document, which has no lock.
-bool refuse_locked_layer(canvas& document, const cruiser* changed);
+bool refuse_locked_layer(const cruiser* changed);
 
 // The same for the owner of a mask or channel, and for what the painter edits now, be it pixels or a mask. Channels of
 // the document have no lock.
@@ -24,7 +24,7 @@ bool refuse_locked_target(canvas& document);
 bool target_is_locked(canvas& document);
 
 // Where something new can come to stand: right above an item, or above the locked groups around it.
-cruiser& place_outside_locks(canvas& document, cruiser& below);
+cruiser& place_outside_locks(cruiser& below);
 
 // The same for a group, where only a layer will do. Scripts go on without a word.
 bool refuse_group(const cruiser& changed);
@@ -35,4 +35,4 @@ bool refuse_any_lock(canvas& document); // for what takes all layers at once
 void spread_locks(cruiser_group& holder);
 
 // Of several, only the locked ones stay as they are. False, after the message: there are no others.
-bool leave_out_locked_layers(canvas& document, std::vector<cruiser*>& changed);
+bool leave_out_locked_layers(std::vector<cruiser*>& changed);

@@ -114,7 +114,7 @@ void set_layer_masking(canvas& document, cruiser& object, LayerMasking masking)
     if (!masked)
         return;
     if (get_layer_masking_mode(masked) != masking) {
-        if (refuse_locked_layer(document, &object))
+        if (refuse_locked_layer(&object))
             return;
         DocumentChange change(document);
         prepare_undo_kind(&document, UndoKind::LayerMasking, int16_t(masking_opcode), false);

@@ -96,7 +96,7 @@ void limit_layer_move(std::span<cruiser* const> moved, int& dh, int& dv)
 void move_selected_layers(canvas& document, int dh, int dv, bool same_step)
 {
     std::vector<cruiser*> moved = uppermost_selected(document);
-    if (moved.empty() || !leave_out_locked_layers(document, moved))
+    if (moved.empty() || !leave_out_locked_layers(moved))
         return;
     if (!is_script_playing() && std::ranges::all_of(moved, is_clear)) {
         if (!same_step)
@@ -113,7 +113,7 @@ void move_selected_layers(canvas& document, int dh, int dv, bool same_step)
         note_layer_changed(&document, object);
         offset_layer(&document, object, dh, dv);
         undo_entry_add_layer_offset(object, int16_t(dh), int16_t(dv));
-        if (cruiser_group* parent = find_parent_group(document, object); parent && parent != &document) {
+        if (cruiser_group* const parent = group_around(*object)) {
             update_group_bounds(*parent);
             undo_entry_add_group_refresh(parent);
         }

@@ -60,10 +60,9 @@ ListLink* place_for(cruiser_group& holder, cruiser& moved, LayerStep step)
 }
 
 // None when it stands there already.
-ListLink* new_place_of(canvas& document, cruiser& moved, LayerStep step)
+ListLink* new_place_of(cruiser& moved, LayerStep step)
 {
-    cruiser_group* const holder = find_parent_group(document, &moved);
-    ListLink* const place = holder ? place_for(*holder, moved, step) : &moved;
+    ListLink* const place = moved.holder ? place_for(*moved.holder, moved, step) : &moved;
     return place == &moved || place == moved.prev ? nullptr : place;
 }
 
@@ -78,12 +77,12 @@ bool is_up(LayerStep step)
 }
 
 // The group comes to stand where the uppermost of them is.
-bool can_be_grouped(canvas& document, const std::vector<cruiser*>& grouped)
+bool can_be_grouped(const std::vector<cruiser*>& grouped)
 {
     int levels = 0;
     for (const cruiser* member : grouped)
         levels = std::max(levels, container_levels(*member));
-    const cruiser_group* const holder = find_parent_group(document, grouped.back());
+    const cruiser_group* const holder = grouped.back()->holder;
     return holder && can_hold_levels(*holder, levels + 1);
 }
 
@@ -168,14 +167,14 @@ const ScriptCommands commands = {order_command<0>, order_command<1>, order_comma
 
 } // namespace
 
-bool can_move_layer(canvas& document, cruiser& moved, LayerStep step)
+bool can_move_layer(cruiser& moved, LayerStep step)
 {
-    return new_place_of(document, moved, step) != nullptr;
+    return new_place_of(moved, step) != nullptr;
 }
 
 void move_layer(canvas& document, cruiser& moved, LayerStep step)
 {
-    ListLink* const place = new_place_of(document, moved, step);
+    ListLink* const place = new_place_of(moved, step);
     if (!place)
         return;
     DocumentChange change(document);
@@ -190,10 +189,9 @@ bool group_selected_layers()
 {
     canvas* const document = current_document();
     std::vector<cruiser*> grouped = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
-    cruiser_group* const group =
-        grouped.empty() || !leave_out_locked_layers(*document, grouped) || !can_be_grouped(*document, grouped)
-            ? nullptr
-            : new_cruiser_group();
+    cruiser_group* const group = grouped.empty() || !leave_out_locked_layers(grouped) || !can_be_grouped(grouped)
+                                     ? nullptr
+                                     : new_cruiser_group();
     if (!group)
         return false;
     std::wstring name_template;
@@ -222,7 +220,7 @@ bool ungroup_selected()
     canvas* const document = current_document();
     std::vector<cruiser*> groups = document ? selected_layer_rows(*document) : std::vector<cruiser*>();
     std::erase_if(groups, [](const cruiser* object) { return object->type != CruiserType::Group || object->open; });
-    if (groups.empty() || !leave_out_locked_layers(*document, groups))
+    if (groups.empty() || !leave_out_locked_layers(groups))
         return false;
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(group_opcode), document);
@@ -271,7 +269,7 @@ void toggle_layer_lock()
 void move_current_layer(LayerStep step)
 {
     canvas* const document = current_document();
-    if (!document || !document->current_layer || refuse_locked_layer(*document, document->current_layer))
+    if (!document || !document->current_layer || refuse_locked_layer(document->current_layer))
         return;
     move_layer(*document, *document->current_layer, step);
     record_script_opcode_word(is_far(step) ? far_opcode : near_opcode, is_up(step));

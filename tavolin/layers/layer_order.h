@@ -8,7 +8,7 @@ struct cruiser;
 
 enum class LayerStep { ToTop, ToBottom, UpOne, DownOne }; // one: past the next layer that it overlaps
 
-bool can_move_layer(canvas& document, cruiser& moved, LayerStep step); // false: it stands there already
+bool can_move_layer(cruiser& moved, LayerStep step); // false: it stands there already
 void move_layer(canvas& document, cruiser& moved, LayerStep step);
 
 // On the selected layers. False when nothing could be done.

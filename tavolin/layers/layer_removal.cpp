@@ -40,7 +40,7 @@ void take_out(canvas& document, cruiser_group& holder, cruiser& removed)
 
 void remove_layer(canvas* document, cruiser* removed, bool with_undo)
 {
-    cruiser_group* const holder = find_parent_group(*document, removed);
+    cruiser_group* const holder = removed->holder;
     if (!holder)
         return;
     if (!with_undo) {

@@ -90,14 +90,14 @@ cruiser& listed_item(canvas& document, cruiser& item)
 
 bool move_layer_above(canvas& document, cruiser& moved, cruiser* below)
 {
-    cruiser_group* const from = find_parent_group(document, &moved);
-    cruiser_group* const to = below ? find_parent_group(document, below) : &document;
+    cruiser_group* const from = moved.holder;
+    cruiser_group* const to = below ? below->holder : &document;
     const LayerPlace place = below ? right_above(*below) : bottom_of(document);
     const bool into_itself = below == &moved || (below && holds(moved, *below));
     const bool onto_a_layer = to && to != from && to != &document && to->type == CruiserType::Image;
     if (!from || !to || into_itself || onto_a_layer || moved.prev == place.below ||
-        !can_hold_levels(*to, container_levels(moved)) || refuse_locked_layer(document, &moved) ||
-        (below && &place_outside_locks(document, *below) != below && refuse_locked_layer(document, below)))
+        !can_hold_levels(*to, container_levels(moved)) || refuse_locked_layer(&moved) ||
+        (below && &place_outside_locks(*below) != below && refuse_locked_layer(below)))
         return false;
     DocumentChange change(document);
     record_floater_move_layers(document, moved, below);

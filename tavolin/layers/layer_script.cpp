@@ -368,8 +368,7 @@ bool ink_command(const ScriptCall& call)
             return false;
         canvas& document = *current_document();
         auto* const ink = dynamic_cast<liquid_ink_layer*>(document.current_layer);
-        if (ink && !refuse_locked_layer(document, ink) && std::isfinite(surface.threshold) &&
-            std::isfinite(surface.relief))
+        if (ink && !refuse_locked_layer(ink) && std::isfinite(surface.threshold) && std::isfinite(surface.relief))
             set_ink_surface(document, *ink, surface);
         return true;
     }
@@ -463,7 +462,7 @@ std::string layer_path_text(canvas& document, const cruiser* item)
         return {document_mark};
     std::string path;
     while (item && item != &document) {
-        const cruiser_group* const holder = find_parent_group(document, item);
+        const cruiser_group* const holder = item->holder;
         if (!holder)
             return {};
         path = "/" + std::to_string(row_in(*holder, item)) + path;

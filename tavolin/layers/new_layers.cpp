@@ -41,12 +41,10 @@ LayerPlace place_above_current(canvas& document)
     cruiser* const current = document.current_layer;
     if (!current)
         return top_of(document);
-    if (cruiser& place = place_outside_locks(document, *current); &place != current)
+    if (cruiser& place = place_outside_locks(*current); &place != current)
         return right_above(place);
-    cruiser_group* const holder = find_parent_group(document, current);
-    const bool is_floater =
-        current->type == CruiserType::Image && holder && holder != &document && holder->type == CruiserType::Image;
-    return right_above(is_floater ? *holder : *current);
+    layer* const holder = current->type == CruiserType::Image ? floats_on(*current) : nullptr;
+    return right_above(holder ? *holder : *current);
 }
 
 void record_create_floater(const Rect& area, bool water_color)
@@ -70,8 +68,7 @@ void put_new_layer(canvas& document, cruiser& made, bool above_current, uint16_t
     record();
     record_floater_move_layers(document, made, static_cast<cruiser*>(place.below));
     put_layer(made, place);
-    if (cruiser_group* const holder = find_parent_group(document, &made); holder != &document)
-        update_group_bounds(*holder);
+    update_group_bounds(*made.holder);
 }
 
 // --- Script commands: "create_floater" and "create_water_color"
@@ -263,7 +260,7 @@ void delete_selected_layers(canvas& document)
         return;
     }
     std::vector<cruiser*> deleted = uppermost_selected(document);
-    if (!leave_out_locked_layers(document, deleted))
+    if (!leave_out_locked_layers(deleted))
         return;
     DocumentChange change(document);
     prepare_undo_layers(int16_t(delete_opcode), &document);

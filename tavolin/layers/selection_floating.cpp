@@ -177,7 +177,7 @@ const ScriptCommands commands = {float_command};
 
 bool float_selection_to_layer(canvas* document, picture* source, const float_options& options)
 {
-    if (!picture_has_selection(document) || refuse_locked_layer(*document, source))
+    if (!picture_has_selection(document) || refuse_locked_layer(source))
         return false;
     const busy_cursor busy;
     DocumentChange change(*document);

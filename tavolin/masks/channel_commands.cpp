@@ -217,7 +217,7 @@ void copy_channel_to_layer()
 {
     canvas* const document = current_document();
     layer* const target = document ? as_painted_layer(document->current_layer) : nullptr;
-    if (!target || target->type == CruiserType::LiquidInk || refuse_locked_layer(*document, target))
+    if (!target || target->type == CruiserType::LiquidInk || refuse_locked_layer(target))
         return;
     const MaskValues values(*document);
     const Rect area = values.Exist() ? common_rect(target->bounds, values.Place()) : Rect{};

@@ -102,7 +102,7 @@ void apply_mask_to_relief(layer& object, const layer_mask_channel& mask)
 void create_layer_mask(canvas& document)
 {
     cruiser* owner = masked_layer(document, false);
-    if (!owner || refuse_locked_layer(document, owner))
+    if (!owner || refuse_locked_layer(owner))
         return;
     DocumentChange change(document);
     prepare_undo_kind(&document, UndoKind::LayerMaskAdded, create_record.opcode, false);
@@ -117,7 +117,7 @@ void create_layer_mask(canvas& document)
 void create_layer_mask_from_transparency(canvas& document)
 {
     cruiser* current = has_current_layer(&document) ? document.current_layer : nullptr;
-    if (!current || current->type != CruiserType::Image || refuse_locked_layer(document, current))
+    if (!current || current->type != CruiserType::Image || refuse_locked_layer(current))
         return;
     auto* owner = static_cast<layer*>(current);
     DocumentChange change(document);
@@ -144,7 +144,7 @@ void create_layer_mask_from_transparency(canvas& document)
 void delete_layer_mask(canvas& document)
 {
     cruiser* owner = masked_layer(document, true);
-    if (!owner || refuse_locked_layer(document, owner))
+    if (!owner || refuse_locked_layer(owner))
         return;
     DocumentChange change(document);
     prepare_undo_kind(&document, UndoKind::LayerMaskDeleted, delete_record.opcode, false);
@@ -183,7 +183,7 @@ bool apply_mask_of(canvas& document, cruiser* owner)
 void apply_layer_mask(canvas& document)
 {
     cruiser* const owner = masked_layer(document, true);
-    if (!owner || refuse_locked_layer(document, owner))
+    if (!owner || refuse_locked_layer(owner))
         return;
     const JoinedSteps steps(document, apply_record.opcode);
     {

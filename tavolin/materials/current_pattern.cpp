@@ -98,7 +98,7 @@ void use_pattern(owned_cruiser<layer> picture, bool keep_clone_source)
 }
 
 // At the size that it has in use.
-canvas* document_of(const layer& tile)
+canvas* document_made_of(const layer& tile)
 {
     constexpr uint32_t white = 0xFFFFFF;
     canvas* const document = new_document(tile.height, tile.width, {}, white, true);
@@ -305,7 +305,7 @@ void check_out_pattern_document()
     const library_item_place item = pattern().place;
     canvas* const tile = !item.library            ? nullptr
                          : pattern().scale == one ? load_library_item_as_document(*item.library, item.name)
-                                                  : document_of(*pattern().picture);
+                                                  : document_made_of(*pattern().picture);
     if (!tile)
         return;
     tile->name = utf8_to_wide(item.name);

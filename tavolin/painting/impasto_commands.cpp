@@ -336,7 +336,7 @@ void clear_impasto()
     const bool has_thick_paint = target && !is_flat(*target);
     if (document && !has_thick_paint && !is_script_playing())
         message_box_by_key("No Thick Paint");
-    if (!has_thick_paint || refuse_locked_layer(*document, target))
+    if (!has_thick_paint || refuse_locked_layer(target))
         return;
     const Rect whole = target->Whole();
     const bool on_canvas = target == document;

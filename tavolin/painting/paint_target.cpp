@@ -99,8 +99,7 @@ void drop_floaters_for_painting(canvas* document)
         drop_layer(document, static_cast<cruiser*>(holder->members.prev), false);
         return;
     }
-    const cruiser_group* const parent = find_parent_group(*document, current);
-    if (parent && parent != document && parent->type == CruiserType::Image)
+    if (current && floats_on(*current))
         drop_layer(document, current, false);
 }
 

@@ -48,7 +48,7 @@ constexpr BareScriptCommand diffuse_record = {"diffuse_water_color_layer", 324, 
 water_color_layer* unlocked_water_color(canvas* document)
 {
     water_color_layer* const current = document ? as_water_color(document->current_layer) : nullptr;
-    return current && !layer_is_locked(*document, *current) ? current : nullptr;
+    return current && !layer_is_locked(*current) ? current : nullptr;
 }
 
 void show_flow(canvas& document, water_color_layer& flowing, const Rect& area)

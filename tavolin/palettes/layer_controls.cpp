@@ -81,7 +81,7 @@ void update_layer_controls(bool notify)
     const layer* const blended = as_blended_layer(current);
     const std::optional<layer_blend> blend = blend_of(current);
     const bool at_rest = current_tool_kind() != ToolKind::Transform; // which shows a layer of its own
-    const bool can_change = at_rest && current && !layer_is_locked(*document, *current);
+    const bool can_change = at_rest && current && !layer_is_locked(*current);
     for (const int16_t object : {objects::preserve_transparency, objects::pick_up_underlying_color})
         EnableObjects(blended && at_rest, object, false);
     EnableObjects(blended && can_change, objects::layer_depth_method, false);

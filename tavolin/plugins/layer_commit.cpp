@@ -97,7 +97,7 @@ picture* committed_picture(canvas& document)
     cruiser* const current = document.current_layer;
     if (!current)
         return &document;
-    if (refuse_group(*current) || (!is_plain_image(*current) && refuse_locked_layer(document, current)) ||
+    if (refuse_group(*current) || (!is_plain_image(*current) && refuse_locked_layer(current)) ||
         !confirm_commit_dynamic_layer(current))
         return nullptr;
     return as_painted_layer(document.current_layer);

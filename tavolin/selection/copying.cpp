@@ -207,7 +207,7 @@ bool cut_pixels_or_layer(canvas& document)
     cruiser* const current = document.current_layer;
     const bool selected = picture_has_selection(&document);
     const bool has_pixels = !current || as_painted_layer(current);
-    if (refuse_locked_layer(document, current))
+    if (refuse_locked_layer(current))
         return false;
     if (has_pixels && !selected && (!current || current->type == CruiserType::Image))
         return false;

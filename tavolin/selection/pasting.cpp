@@ -79,10 +79,10 @@ LayerPlace place_of_paste(canvas& document, cruiser& pasted)
     cruiser* const current = document.current_layer;
     if (!current)
         return top_of(document);
-    if (cruiser& place = place_outside_locks(document, *current); &place != current)
+    if (cruiser& place = place_outside_locks(*current); &place != current)
         return right_above(place);
-    cruiser_group* const holder = find_parent_group(document, current);
-    if (!holder || holder == &document || holder->type != CruiserType::Image)
+    layer* const holder = floats_on(*current);
+    if (!holder)
         return right_above(*current);
     if (pasted.type != CruiserType::Image || is_container(pasted) || !drop_layer(&document, current, false))
         return right_above(*holder);

@@ -135,8 +135,7 @@ bool fits_inside(const shape& inner, const shape& outer)
 // The menu asks for the right shapes alone.
 void tell_of_locked_shapes(canvas& document)
 {
-    std::ranges::any_of(selected_layer_rows(document),
-                        [&](const cruiser* row) { return refuse_locked_layer(document, row); });
+    std::ranges::any_of(selected_layer_rows(document), refuse_locked_layer);
 }
 
 // --- Scripts

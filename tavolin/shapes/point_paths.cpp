@@ -375,7 +375,7 @@ std::string item_path_text(canvas& document, const cruiser& item)
     std::string text;
     const cruiser* at = &item;
     while (at != &document) {
-        const cruiser_group* const holder = find_parent_group(document, at);
+        const cruiser_group* const holder = at->holder;
         if (!holder)
             return {};
         text = "(" + std::to_string(index_of(*at, holder->members)) + (text.empty() ? "" : "*") + text + ")";
@@ -450,7 +450,7 @@ std::string control_point_path_text(canvas& document, const point_place& place)
         at = holder;
     }
     for (const cruiser* at = place.layer; at != &document;) {
-        const cruiser_group* const holder = find_parent_group(document, at);
+        const cruiser_group* const holder = at->holder;
         if (!holder)
             return {};
         layers = "/" + std::to_string(index_of(*at, holder->members)) + layers;

@@ -394,7 +394,7 @@ void shape_attributes_command()
     canvas* const document = current_document();
     const CommonLook common = document ? common_look(*document) : CommonLook();
     if (!common.shapes && document && !selected_shapes(*document).empty() &&
-        refuse_locked_layer(*document, document->current_layer))
+        refuse_locked_layer(document->current_layer))
         return;
     if (common.shapes)
         change_selected_shapes(*document, common);

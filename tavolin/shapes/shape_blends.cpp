@@ -66,11 +66,10 @@ bool are_alike_items(const cruiser& a, const cruiser& b)
     return a.type == CruiserType::Group && all_pairs(members_of(a), members_of(b), are_alike_items);
 }
 
-int depth_of(canvas& document, const cruiser& item)
+int depth_of(const cruiser& item)
 {
     int depth = 0;
-    for (const cruiser* around = find_parent_group(document, &item); around && around != &document;
-         around = find_parent_group(document, around))
+    for (const cruiser* around = group_around(item); around; around = group_around(*around))
         ++depth;
     return depth;
 }
@@ -481,9 +480,9 @@ bool can_blend_shapes(canvas& document)
     const std::vector<cruiser*> rows = selected_layer_rows(document);
     if (rows.size() < 2)
         return false;
-    const int depth = depth_of(document, *rows[0]);
+    const int depth = depth_of(*rows[0]);
     return std::ranges::all_of(
-        rows, [&](const cruiser* row) { return depth_of(document, *row) == depth && are_alike_items(*rows[0], *row); });
+        rows, [&](const cruiser* row) { return depth_of(*row) == depth && are_alike_items(*rows[0], *row); });
 }
 
 void blend_selected(canvas& document, const BlendSettings& settings)
@@ -502,7 +501,7 @@ void blend_selected(canvas& document, const BlendSettings& settings)
             steps->name = TNxStringUTF8(name_of_blend(++document.blend_counter));
             steps->selected = true;
             update_group_bounds(*steps);
-            edit.Add(*steps, place_of(place_outside_locks(document, *rows[i])));
+            edit.Add(*steps, place_of(place_outside_locks(*rows[i])));
             // Matched outlines have more points than the ones that were selected.
             for_each_shape_in(*steps, [&](shape& step) {
                 if (shape_has_selection(step))

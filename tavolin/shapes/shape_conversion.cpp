@@ -113,7 +113,7 @@ void convert_shapes_to_selection()
     if (!document || !document->view)
         return;
     std::vector<shape*> closed = unlocked_selected_shapes(*document);
-    if (closed.empty() && refuse_locked_layer(*document, document->current_layer))
+    if (closed.empty() && refuse_locked_layer(document->current_layer))
         return;
     const size_t selected = closed.size();
     std::erase_if(closed, [](const shape* object) { return object->IsOpen() || object->points.size() < 2; });

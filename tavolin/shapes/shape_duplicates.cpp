@@ -218,7 +218,7 @@ void duplicate_shapes(canvas& document)
             if (!copy)
                 break;
             map_shapes(document, *copy, transform);
-            edit.Add(*copy, right_above(place_outside_locks(document, *original)));
+            edit.Add(*copy, right_above(place_outside_locks(*original)));
             copies.push_back(copy);
         }
         unselect_all_layers(&document);    // and what groups hold

@@ -86,7 +86,7 @@ void ShapeEdit::Remove(cruiser& object)
 
 void ShapeEdit::RemoveWithEmptyGroups(cruiser& object)
 {
-    cruiser_group* const holder = find_parent_group(m_document, &object);
+    cruiser_group* const holder = object.holder;
     Remove(object);
     if (holder && holder->type == CruiserType::Group && list_is_empty(&holder->members))
         RemoveWithEmptyGroups(*holder);

@@ -175,7 +175,7 @@ bool point_on_shape_stroke(TNxPoint point, const shape& object)
 
 bool shape_outline_hit(TNxPoint point, const shape& object)
 {
-    const canvas* const document = current_document();
+    const canvas* const document = document_of(object);
     const ShapePreferences& preferences = shape_preferences();
     if (!document || !document->view || (object.IsHidden() && !preferences.pick_hidden))
         return false;

@@ -14,7 +14,7 @@ void change_letters()
 {
     canvas* const document = current_document();
     text_cruiser* const layer = edited_text(document);
-    if (layer && !refuse_locked_layer(*document, layer))
+    if (layer && !refuse_locked_layer(layer))
         edit(*layer);
 }
 

@@ -434,7 +434,7 @@ void tell_nothing_to_convert()
 text_cruiser* text_to_convert()
 {
     text_cruiser* const layer = current_text_layer(current_document());
-    if (!layer || refuse_locked_layer(*layer->text->document, layer))
+    if (!layer || refuse_locked_layer(layer))
         return nullptr;
     if (has_letters(*layer->text) || has_visible_shadow(*layer->text))
         return layer;

@@ -132,7 +132,7 @@ void change_text_style(const TextStyleEdit& edit, ChangeStage stage)
     if (layer && text_is_locked(*layer)) {
         load_text_controls(*layer); // which go on showing what it has
         if (stage == ChangeStage::Final)
-            refuse_locked_layer(*layer->text->document, layer);
+            refuse_locked_layer(layer);
         return;
     }
     edit(tool().style);

@@ -26,7 +26,7 @@ text_cruiser* edited_layer(canvas* document)
 text_cruiser* changed_layer(canvas* document)
 {
     text_cruiser* const layer = edited_layer(document);
-    return layer && !refuse_locked_layer(*document, layer) ? layer : nullptr;
+    return layer && !refuse_locked_layer(layer) ? layer : nullptr;
 }
 
 // Commands pressed while letters are drawn stay commands, and Alt with a letter opens a menu.

@@ -197,7 +197,7 @@ transform_quad mirrored_in(const Rect& whole, const Rect& bounds, bool horizonta
 bool flip_layers(canvas& document, bool horizontal, int16_t name)
 {
     std::vector<cruiser*> flipped = selected_layer_rows(document);
-    if (!leave_out_locked_layers(document, flipped) ||
+    if (!leave_out_locked_layers(flipped) ||
         tell_unchanged(!flipped.empty() && are_symmetrical_layers(document, flipped, horizontal)))
         return false;
     prepare_undo_layers(name, &document);

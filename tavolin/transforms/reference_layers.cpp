@@ -258,7 +258,7 @@ private:
 bool make_plain_image(canvas& document)
 {
     const auto current = [&] { return as_painted_layer(document.current_layer); };
-    if (refuse_locked_layer(document, current()))
+    if (refuse_locked_layer(current()))
         return false;
     while (current() && !list_is_empty(&current()->members))
         if (!drop_layer(&document, static_cast<cruiser*>(current()->members.prev), false))
@@ -540,7 +540,7 @@ void free_transform_current_layer()
 
 void commit_reference_layer(cruiser* object)
 {
-    if (!object || !reference_frame(*object) || refuse_locked_layer(*document_of(*object), object))
+    if (!object || !reference_frame(*object) || refuse_locked_layer(object))
         return;
     bool done = false;
     {

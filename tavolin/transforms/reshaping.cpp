@@ -478,7 +478,7 @@ bool commit_selected_dynamic_layers(canvas& document)
 {
     std::vector<cruiser*> layers;
     for (cruiser* const item : selected_layer_rows(document)) {
-        if (layer_is_locked(document, *item))
+        if (layer_is_locked(*item))
             continue;
         if (item->type == CruiserType::Group)
             for_each_layer_in(static_cast<cruiser_group&>(*item), [&](cruiser& member) { layers.push_back(&member); });
@@ -587,7 +587,7 @@ void fit_selected_layers_to_paint(canvas& document)
 bool reshape_selected_layers(canvas& document, int16_t name, int16_t title, const std::function<QuadOfBounds()>& plan)
 {
     std::vector<cruiser*> selected = selected_layer_rows(document);
-    if (!leave_out_locked_layers(document, selected))
+    if (!leave_out_locked_layers(selected))
         return false;
     const busy_cursor busy;
     const ScriptRecordingPause pause;

@@ -39,7 +39,7 @@ bool settle_members(canvas& document, cruiser_group& holder)
         if (holds_any && member.type == CruiserType::Group) {
             auto& group = static_cast<cruiser_group&>(member);
             const bool members_count =
-                group.open && (!group.selected || find_parent_group(group, document.current_layer));
+                group.open && (!group.selected || (document.current_layer && holds(group, *document.current_layer)));
             if (!members_count)
                 for_each_layer_and_group_in(group, [&](cruiser& inner) { select(document, inner, false); });
             select(document, group, !members_count);
@@ -62,7 +62,7 @@ cruiser* topmost_selected(canvas& document)
 cruiser* selected_around(canvas& document, cruiser* object)
 {
     while (object && object != &document && !object->selected)
-        object = find_parent_group(document, object);
+        object = object->holder;
     return object == &document ? nullptr : object;
 }
 

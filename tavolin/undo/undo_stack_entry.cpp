@@ -74,7 +74,7 @@ void undo_stack_entry::Swap()
         refresh_channels_palette();
     });
     show_within_memory([&] {
-        if (document && !find_parent_group(*document, document->current_layer)) // it left
+        if (document && (!document->current_layer || !document->current_layer->holder)) // it left
             choose_next_layer(*document);
     });
     in_use = false;

@@ -49,7 +49,7 @@ template <LayerStep step>
 void adjust_order(CommandState& state)
 {
     canvas* const document = current_document();
-    state.enabled = state.enabled && can_move_layer(*document, *document->current_layer, step);
+    state.enabled = state.enabled && can_move_layer(*document->current_layer, step);
 }
 
 constexpr CommandTableRow rows[] = {

@@ -34,7 +34,7 @@ void check_tracker_view(CommandState& state)
 void commit_current_layer()
 {
     if (canvas* const document = current_document();
-        document && document->current_layer && !refuse_locked_layer(*document, document->current_layer))
+        document && document->current_layer && !refuse_locked_layer(document->current_layer))
         commit_dynamic_layer(document->current_layer);
 }
 

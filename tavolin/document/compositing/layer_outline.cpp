@@ -4,6 +4,7 @@
 #include "tavolin/document/frisket.h"
 #include "tavolin/document/inverting_pen.h"
 #include "tavolin/document/layer.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/document/rects.h"
 
 #include <vector>
@@ -36,7 +37,7 @@ void draw_paths(const InvertingPen& pen, const ListLink& friskets, const picture
 
 void draw_layer_outline(cruiser* object)
 {
-    canvas* document = current_document();
+    canvas* const document = document_of(*object);
     if (!document || !document->window || object->type == CruiserType::Text)
         return;
     const InvertingPen pen(*document);

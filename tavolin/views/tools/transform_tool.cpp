@@ -75,7 +75,7 @@ bool prepare_target(canvas& document, bool converts)
 {
     cruiser* const current = document.current_layer;
     if (current) {
-        if (layer_is_locked(document, *current) || current->type == CruiserType::Group ||
+        if (layer_is_locked(*current) || current->type == CruiserType::Group ||
             (!converts && !is_plain_image(*current)) || !confirm_commit_dynamic_layer(current))
             return false;
     }
@@ -140,7 +140,7 @@ bool CTransformTool::TellObstacle() const
     if (!document || m_transform)
         return false;
     const cruiser* const current = document->current_layer;
-    if (current && (refuse_group(*current) || refuse_locked_layer(*document, current)))
+    if (current && (refuse_group(*current) || refuse_locked_layer(current)))
         return true;
     if (current && !is_plain_image(*current))
         return false;

@@ -21,3 +21,13 @@ TEST_F(LayerContent, IsBoundedByItsOutermostPixels)
         EXPECT_EQ(object->bounds, expected);
     }
 }
+
+TEST_F(LayerContent, OfAnEmptyLayerLiesWhereItsOwnDocumentIs)
+{
+    layer* const empty = add_layer({10, 10, 20, 20}, clear);
+    const Owned<canvas> in_front(new_document(50, 50, "", white, false));
+    set_current_document(in_front.get());
+    layer_content_bounds(empty, false);
+    set_current_document(document.get());
+    EXPECT_EQ(empty->bounds, document->bounds);
+}

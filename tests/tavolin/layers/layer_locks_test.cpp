@@ -142,9 +142,9 @@ TEST_F(LockedLayers, OfAGroupAreFreedOneByOne)
     lock_layer(*document, group, true);
     auto& inner = static_cast<cruiser_group&>(*static_cast<cruiser*>(group.members.next));
     auto& member = *static_cast<cruiser*>(inner.members.next);
-    EXPECT_TRUE(layer_is_locked(*document, member));
+    EXPECT_TRUE(layer_is_locked(member));
     lock_layer(*document, member, false);
-    EXPECT_FALSE(layer_is_locked(*document, member));
+    EXPECT_FALSE(layer_is_locked(member));
 }
 
 TEST_F(LockedLayers, LockWhatTheyHoldInFilesOfOthers)
@@ -166,7 +166,7 @@ TEST_F(LockedLayers, TakeNoNewOnesIntoTheirGroup)
     const layer* const made = new_layer_command(false, true);
     ASSERT_TRUE(made);
     EXPECT_EQ(made->prev, &group);
-    EXPECT_FALSE(layer_is_locked(*document, *made));
+    EXPECT_FALSE(layer_is_locked(*made));
 }
 
 } // namespace

@@ -110,9 +110,9 @@ TEST_F(LayerScripts, DoAgainWhatWasDoneInTheList)
     EXPECT_FALSE(group->open);
     EXPECT_TRUE(members[2]->IsHidden());
     play_text("layer_lock 1 item_size 4\n  string_data  (1)~\n");
-    EXPECT_TRUE(layer_is_locked(*document, *members[2]));
+    EXPECT_TRUE(layer_is_locked(*members[2]));
     play_text("layer_lock 0 item_size 4\n  string_data  (1)~\n");
-    EXPECT_FALSE(layer_is_locked(*document, *members[2]));
+    EXPECT_FALSE(layer_is_locked(*members[2]));
 }
 
 TEST_F(LayerScripts, GoOnWhereALayerIsMissing)
