@@ -15,23 +15,21 @@ namespace
 constexpr uint16_t delete_opcode = 33;
 
 // The one below takes over; of the lowest member its group, and below the lowest layer there is only the document.
-cruiser* layer_after_removal(canvas& document, cruiser_group& holder, const cruiser& removed)
+cruiser* layer_after_removal(const cruiser& removed)
 {
-    if (removed.prev != &holder.members)
-        return static_cast<cruiser*>(removed.prev);
-    return &holder == &document ? nullptr : &holder;
+    return removed.prev != &removed.holder->members ? static_cast<cruiser*>(removed.prev) : group_around(removed);
 }
 
 // Within the newest step.
-void take_out(canvas& document, cruiser_group& holder, cruiser& removed)
+void take_out(canvas& document, cruiser& removed)
 {
+    cruiser_group& holder = *removed.holder;
     const bool was_current = document.current_layer == &removed;
-    cruiser* const next_current = layer_after_removal(document, holder, removed);
+    cruiser* const next_current = layer_after_removal(removed);
     note_layer_changed(&document, &removed);
     removed.selected = false;
     undo_entry_add_removed_layer(&removed);
-    if (&holder != &document)
-        update_group_bounds(holder);
+    update_group_bounds(holder);
     if (was_current)
         set_current_layer(&document, next_current);
 }
@@ -40,16 +38,15 @@ void take_out(canvas& document, cruiser_group& holder, cruiser& removed)
 
 void remove_layer(canvas* document, cruiser* removed, bool with_undo)
 {
-    cruiser_group* const holder = removed->holder;
-    if (!holder)
+    if (!removed->holder)
         return;
     if (!with_undo) {
-        take_out(*document, *holder, *removed);
+        take_out(*document, *removed);
         return;
     }
     DocumentChange change(*document);
     prepare_undo_layers(int16_t(delete_opcode), document);
-    take_out(*document, *holder, *removed);
+    take_out(*document, *removed);
     change.IsDrawn();
     change.Finish();
 }

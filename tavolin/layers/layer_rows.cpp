@@ -31,7 +31,7 @@ void append_rows(cruiser_group& holder, int depth, std::vector<LayerRow>& rows)
         if (item.type == CruiserType::Image && static_cast<const layer&>(item).unlisted)
             continue;
         item.depth = int16_t(depth);
-        rows.push_back({&item, &holder, depth});
+        rows.push_back({&item, depth});
         if (shows_members(item))
             append_rows(static_cast<cruiser_group&>(item), depth + 1, rows);
     }

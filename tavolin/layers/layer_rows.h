@@ -9,8 +9,7 @@ struct cruiser_group;
 // A row of the Layers list.
 struct LayerRow {
     cruiser* item;
-    cruiser_group* holder; // whose member it is
-    int depth;             // 1 for members of the document
+    int depth; // 1 for members of the document
 };
 
 // From the top of the stack down, each open group and each layer with floaters before its members. The document itself,

@@ -37,7 +37,7 @@ namespace
 std::vector<LayerRow> all_rows(canvas& document)
 {
     std::vector<LayerRow> rows = listed_layers(document);
-    rows.push_back({&document, nullptr, 1});
+    rows.push_back({&document, 1});
     return rows;
 }
 

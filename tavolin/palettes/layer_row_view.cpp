@@ -9,6 +9,7 @@
 #include "tavolin/document/compositing/thumbnails.h"
 #include "tavolin/document/layer.h"
 #include "tavolin/document/layer_mask.h"
+#include "tavolin/document/layer_walk.h"
 #include "tavolin/interface/icons.h"
 #include "tavolin/interface/thumb_list_settings.h"
 #include "tavolin/painting/water_color_layer.h"
@@ -46,14 +47,13 @@ bool is_chosen(const canvas& document, const cruiser& item)
     return item.is_canvas ? !document.current_layer : item.selected;
 }
 
-const char* image_icon(const LayerRow& row)
+const char* image_icon(const layer& item)
 {
-    const auto& item = static_cast<const layer&>(*row.item);
     if (item.flags & cruiser_flag::clone_source)
         return "CloneSource";
     if (is_reference_layer(item))
         return "ReferenceLayer";
-    if (row.holder && !row.holder->is_canvas && row.holder->type == CruiserType::Image)
+    if (floats_on(item))
         return "FloatingLayer";
     constexpr int16_t dye = 1;
     return shows_thumbnails() ? nullptr : item.composite_method == dye ? "DyeLayer" : "ImageLayer";
@@ -67,7 +67,7 @@ const char* kind_icon(const canvas& document, const LayerRow& row)
     cruiser& item = *row.item;
     switch (item.type) {
     case CruiserType::Image:
-        return item.is_canvas ? nullptr : image_icon(row);
+        return item.is_canvas ? nullptr : image_icon(static_cast<const layer&>(item));
     case CruiserType::Group:
         return nullptr;
     case CruiserType::Shape:
